@@ -1,0 +1,17 @@
+/** What an installation sets for the app; the server hands it over with the first page. */
+export interface AppSettings {
+  /** Base of every server call; ends with "salesapi/". */
+  API_URL: string
+  /** Folder of the interface pictures. */
+  IMG_URL: string
+  /** The application key that travels with each sign-in: 32 hexadecimal digits. */
+  AppKey: string
+  SupportPhone: string
+  /** Address of the desktop web version. */
+  DesktopUrl: string
+  /** Where the user agreement and the privacy policy stand; empty: the app's own pages. */
+  AgreementUrl: string
+  PrivacyUrl: string
+  /** The company that runs this installation. */
+  CompanyName: string
+}

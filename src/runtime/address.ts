@@ -1,0 +1,34 @@
+export type Query = Record<string, string | number | boolean | undefined>
+
+/** Builds a page's address; the only place where values enter a query. */
+export const pageUrl = (path: string, query: Query = {}) => {
+  const pairs = Object.entries(query).flatMap(([name, value]) => value === undefined ? [] : [`${name}=${encodeURIComponent(value)}`])
+  return pairs.length ? `${path}?${pairs.join('&')}` : path
+}
+
+const decode = (text: string) => {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** Reads a query; empty pairs, as in "a=1&&b=2", are passed over. */
+const parseQuery = (query: string) => {
+  const options: Record<string, string> = {}
+  for (const pair of query.split('&')) {
+    const [, name, value = ''] = /^([^=]+)=?(.*)$/s.exec(pair) ?? []
+    if (name) options[name] = decode(value)
+  }
+  return options
+}
+
+/** Splits an address into the route and its query; a relative one starts from the folder of `from`. */
+export const parseUrl = (url: string, from = '') => {
+  const cut = url.indexOf('?')
+  const address = cut < 0 ? url : url.slice(0, cut)
+  const rooted = address.startsWith('pages/') ? `/${address}` : address
+  const path = decode(new URL(rooted, `http://app/${from}`).pathname).slice(1)
+  return { path, options: cut < 0 ? {} : parseQuery(url.slice(cut + 1)) }
+}

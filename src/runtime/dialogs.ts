@@ -1,0 +1,71 @@
+import { closeDialog, showConfirmDialog, showLoadingToast, showToast as showVantToast, allowMultipleToast, type ToastWrapperInstance } from 'vant'
+import 'vant/es/toast/style'
+import 'vant/es/dialog/style'
+import { coverPage } from '#src/runtime/pages.ts'
+import { say } from '#src/runtime/words.ts'
+import { txt } from '#src/utils/written.ts'
+
+allowMultipleToast()
+
+interface ToastOptions {
+  /** Milliseconds. */
+  duration?: number
+  /** Holds back taps while the notice stands. */
+  mask?: boolean
+  /** Address of a picture drawn above the text. */
+  picture?: string
+}
+
+/** The platform's short notice; it stands over every page. */
+export const showToast = (message: string, { duration = 1500, mask = false, picture }: ToastOptions = {}) => {
+  showVantToast({ message, duration, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
+}
+
+let loading: ToastWrapperInstance | undefined
+
+/** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it. */
+export const showLoading = (message: string, { mask = true } = {}) => {
+  hideLoading()
+  loading = showLoadingToast({ message, duration: 0, forbidClick: mask })
+}
+
+export const hideLoading = () => {
+  loading?.close()
+  loading = undefined
+}
+
+interface ModalOptions {
+  content: string
+  title?: string
+  /** Whether the person may refuse. */
+  cancel?: boolean
+  confirmText?: string
+  cancelText?: string
+}
+
+let turn: Promise<unknown> = Promise.resolve()
+
+/** Asks and resolves to whether the person agreed. Questions wait for one another. */
+export const showModal = ({ content, title = say(txt('提示')), cancel = true, confirmText = say(txt('确定')), cancelText = say(txt('取消')) }: ModalOptions) => {
+  const ask = () => new Promise<boolean>(resolve => {
+    const uncover = coverPage(() => {
+      closeDialog()
+      resolve(!cancel)
+    })
+    const answer = (agreed: boolean) => {
+      uncover()
+      resolve(agreed)
+    }
+    showConfirmDialog({
+      title,
+      message: content,
+      showCancelButton: cancel,
+      confirmButtonText: confirmText,
+      cancelButtonText: cancelText,
+      closeOnPopstate: false,
+    }).then(() => answer(true), () => answer(false))
+  })
+  const answer = turn.then(ask)
+  turn = answer
+  return answer
+}

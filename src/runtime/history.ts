@@ -1,0 +1,31 @@
+/**
+ * Keeps one entry of the browser's history for each open page, so that the browser's and the phone's back button
+ * go one page back. Steps through the history end later than they are called: they wait for one another here.
+ */
+let turn = Promise.resolve()
+let arrived: (() => void) | undefined
+
+const inTurn = (step: () => void | Promise<void>) => { turn = turn.then(step) }
+
+const address = (url: string) => `#${url.startsWith('/') ? '' : '/'}${url}`
+
+export const browserHistory = {
+  add: (depth: number, url: string) => inTurn(() => history.pushState({ depth }, '', address(url))),
+  replace: (depth: number, url: string) => inTurn(() => history.replaceState({ depth }, '', address(url))),
+  step: (by: number) => {
+    if (by === 0) return
+    inTurn(() => new Promise(done => {
+      const end = () => { arrived = undefined; clearTimeout(late); done() }
+      const late = setTimeout(end, 500)
+      arrived = end
+      history.go(by)
+    }))
+  },
+  /** Tells of the steps that the person took; `depth` is missing when an address was typed or followed. */
+  listen: (moved: (depth: number | undefined) => void) => {
+    addEventListener('popstate', event => {
+      if (arrived) arrived()
+      else moved(event.state?.depth)
+    })
+  },
+}

@@ -1,0 +1,28 @@
+import { requestTimeout, uploadTimeout } from '#src/runtime/settings.ts'
+
+export interface Call {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  url: string
+  body?: string
+  timeout?: number
+}
+
+/** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
+const send = async (url: string, init: RequestInit, timeout: number): Promise<unknown> => {
+  try {
+    const answer = await fetch(url, { ...init, signal: AbortSignal.timeout(timeout) })
+    return await answer.json()
+  } catch {
+    return undefined
+  }
+}
+
+export const request = ({ method, url, body, timeout = requestTimeout }: Call) =>
+  send(url, { method, body, headers: body === undefined ? {} : { 'content-type': 'application/json' } }, timeout)
+
+/** Sends one file as the form field "file". */
+export const upload = (url: string, file: Blob, name: string) => {
+  const form = new FormData()
+  form.append('file', file, name)
+  return send(url, { method: 'POST', body: form }, uploadTimeout)
+}

@@ -1,0 +1,37 @@
+import type { AppSettings } from '#model/settings.ts'
+
+const defaults: AppSettings = {
+  API_URL: 'salesapi/',
+  IMG_URL: 'files/applet-img/sales/',
+  AppKey: '0'.repeat(32),
+  SupportPhone: '400-000-0000',
+  DesktopUrl: '',
+  AgreementUrl: '',
+  PrivacyUrl: '',
+  CompanyName: 'Vantrel',
+}
+
+/** The store server writes the installation's settings into the page that starts the app. */
+const given = (): Partial<AppSettings> => {
+  try {
+    return JSON.parse(document.getElementById('settings')?.textContent ?? '{}')
+  } catch {
+    return {}
+  }
+}
+
+const absolute = (address: string) => new URL(address, document.baseURI).href
+
+const read = (): AppSettings => {
+  const settings = { ...defaults, ...given() }
+  return { ...settings, API_URL: absolute(settings.API_URL), IMG_URL: absolute(settings.IMG_URL) }
+}
+
+export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
+
+export const Version = 'v3.12.10'
+export const PageSize = 20
+/** Asks a paged list for all its rows. */
+export const MaxPageSize = 1000
+export const requestTimeout = 20_000
+export const uploadTimeout = 60_000

@@ -1,0 +1,34 @@
+import type { StorageKeys } from '#src/runtime/storageKeys.ts'
+
+const prefix = 'vantrel.'
+
+const read = <K extends keyof StorageKeys>(key: K): StorageKeys[K] | undefined => {
+  const text = localStorage.getItem(prefix + key)
+  if (text === null) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+const write = <K extends keyof StorageKeys>(key: K, value: StorageKeys[K]) => {
+  localStorage.setItem(prefix + key, JSON.stringify(value))
+}
+
+const remove = (...keys: (keyof StorageKeys)[]) => {
+  for (const key of keys) localStorage.removeItem(prefix + key)
+}
+
+/** The phone's key-value storage: the signed-in state, preferences, caches and what one page hands to the next. */
+export const storage = {
+  get: read,
+  set: write,
+  remove,
+  /** Reads a hand-over and removes it, so that it is used once. */
+  take: <K extends keyof StorageKeys>(key: K) => {
+    const value = read(key)
+    remove(key)
+    return value
+  },
+}

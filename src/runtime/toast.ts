@@ -1,0 +1,43 @@
+import { reactive } from 'vue'
+import { usePage } from '#src/runtime/pages.ts'
+import { say } from '#src/runtime/words.ts'
+import { txt } from '#src/utils/written.ts'
+
+export interface ToastRecord {
+  /** The icon to draw; empty for a text toast. */
+  type: string
+  cls: string
+  text: string
+  visible: boolean
+}
+
+interface ToastOptions {
+  type?: string
+  text?: string
+  /** Milliseconds. */
+  timer?: number
+}
+
+const kinds: Partial<Record<string, Pick<ToastRecord, 'type' | 'cls'>>> = {
+  success: { type: 'success_no_circle', cls: 'toast-success' },
+  cancel: { type: 'cancel', cls: 'toast-cancel' },
+  forbidden: { type: 'warn', cls: 'toast-forbidden' },
+  text: { type: '', cls: 'toast-text' },
+}
+
+/** A page's own short notices: they cover only the page that shows them and vanish with it. */
+export const useToast = () => {
+  const page = usePage()
+  return {
+    /** Resolves once the notice has hidden. A second notice takes the place of the first at once. */
+    show: ({ type, text = say(txt('已完成')), timer = 1500 }: ToastOptions = {}) => {
+      page.toast = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
+      return new Promise<void>(done => {
+        setTimeout(() => {
+          if (page.toast) page.toast.visible = false
+          done()
+        }, timer)
+      })
+    },
+  }
+}
