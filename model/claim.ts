@@ -1,0 +1,72 @@
+import type { PageQuery } from './reply.ts'
+
+/** 1 reimbursed, 2 not yet. */
+export type ExpensesInvoiceStatus = 1 | 2
+
+/** What a member of staff paid for the store. */
+export interface ExpensesInvoice {
+  ID: number
+  InvoiceNo: string
+  ExpensesInvoiceTypeID: number
+  ExpensesInvoiceTypeName: string
+  Price: number
+  /** The invoice's date, in Unix seconds. */
+  ExpensesTime: number
+  /** Unix seconds. */
+  Created: number
+  /** Who entered it. */
+  UserName: string
+  /** Whom it is for. */
+  ClerkID: number
+  ClerkUserName: string
+  Status: ExpensesInvoiceStatus
+  PayeeAccount: string
+  /** The settle account that it is paid from. */
+  PayeeAccountTypeID: number
+  /** Stored paths joined by ";". */
+  Files: string
+  Desc: string
+}
+
+export interface ExpensesInvoiceType {
+  /** Absent in a new one. */
+  ID?: number
+  GroupID: number
+  /** 0 = built in. */
+  StoreID: number
+  Icon: string
+  Name: string
+}
+
+export interface ExpensesInvoiceQuery extends PageQuery {
+  ID: number
+  /** 0 = all. */
+  Status: 0 | ExpensesInvoiceStatus
+  ExpensesInvoiceSearchType: number
+  InvoiceNo: string
+  ClerkID: number
+  ClerkUserName: string
+  Start: number
+  End: number
+  PayeeAccountTypeID: number
+  Desc: string
+}
+
+export interface ExpensesClerk {
+  ID: number
+  UserName: string
+}
+
+export interface ExpensesClerkQuery extends PageQuery {
+  ClerkUserName: string
+  /** -1 = all. */
+  IsJob: number
+  Start: number
+  End: number
+}
+
+/** A remark that was used before. */
+export interface ClaimCommonRemark {
+  ID: number
+  Desc: string
+}

@@ -1,0 +1,166 @@
+import type { Flag, PageQuery } from './reply.ts'
+
+/** The fixed customers of the counter. They are never stored and may not carry debts. */
+export const WalkInRetailCustomerID = 1
+export const WalkInWholesaleCustomerID = 2
+
+/** The price class: 0 retail, 1 wholesale, 2 agent. */
+export type CustomerType = 0 | 1 | 2
+
+/** 0 is no member, 1 to 3 are the levels. */
+export type MemberLevel = 0 | 1 | 2 | 3
+
+export interface Customer {
+  CustomerID: number
+  CustomerNumber: string
+  Name: string
+  /** The pinyin initials of the name, by which lists find the customer. */
+  Code: string
+  GroupID: number
+  StoreID: number
+  Linkman: string
+  Mobile: string
+  Tel: string
+  Address: string
+  /** Ids of the customer's tags, such as "3,7". */
+  LabelID: string
+  Description: string
+  Created: string
+  /** What the customer owes. */
+  Receivables: number
+  InitalReceivables: number
+  CustomerType: CustomerType
+  MemberLevel: MemberLevel
+  MemberLevelName?: string
+  MemberNumber: string
+  CardBalance: number
+  MemberPoints: number
+  /** The salesperson; 0 = none. */
+  OperatorID: number
+  /** 1 = may order online. */
+  OpenQuorvel: Flag
+  /** The customer's own store in the system; 0 = not linked. */
+  CustomerStoreID: number
+  CustomerStoreNo: number
+  /** The last follow-up note; only in the list of customers that have one. */
+  FollowUpContent?: string
+}
+
+export interface CustomerPageQuery extends PageQuery {
+  CustomerName: string
+  /** 1 = only those who owe something. */
+  type: Flag
+  CustomerID: number
+  /** -1 = all. */
+  CustomerType: -1 | CustomerType
+  /** 0 = everybody's. */
+  OperatorID: number
+  LabelID: string
+  Mobile: string
+  Orderby?: string
+  /** 1 descending, 0 ascending. */
+  UpDown?: Flag
+}
+
+export interface CustomerLabel {
+  ID: number
+  StoreID: number
+  LabelName: string
+}
+
+export interface FollowUpLog {
+  ID: number
+  StoreID: number
+  CustomerID: number
+  CustomerName: string
+  FollowUpID: number
+  FollowUpName: string
+  FollowUpContent: string
+  FollowUpDate: string
+  /** The author's avatar. */
+  UserPic?: string
+}
+
+export interface FollowUpQuery extends PageQuery {
+  CustomerID: number
+  CustomerName: string
+  type: number
+  CustomerType: number
+}
+
+export interface StatementQuery extends PageQuery {
+  CustomerID: number
+  /** Eight digits, as is the end. */
+  Start: string
+  End: string
+}
+
+export interface CustomerStatement {
+  StartAmount: number
+  EndAmount: number
+  /** What was collected in the range. */
+  IncomeAmount: number
+  /** What was added in the range. */
+  ReFundAmount: number
+  items: StatementItem[] | null
+}
+
+export interface StatementItem {
+  OrderID: number
+  /** 1 and 2 sale and sales return, 3 receipt, 6 reservation order. */
+  TypeID: number
+  OrderTypeName: string
+  Price: number
+  /** Unix seconds. */
+  Created: number
+}
+
+/** What one customer was promised for one goods. */
+export interface CustomerOffer {
+  OfferID: number
+  GroupID: number
+  StoreID: number
+  ProductID: number
+  /** The customer. */
+  TargetID: number
+  RetailPrice: number
+  /** The quote; `RetailPrice` holds the same. */
+  WholesalePrice: number
+  KeyAccountPrice: number
+  OperatorID: number
+  Desc?: string
+  LastDate?: string
+  Created?: string
+  AgentPrice?: number
+  /** The customer's last bill of the goods; 0 = none. */
+  LastOrderPrice?: number
+  /** Unix seconds. */
+  LastOrderDate?: number
+  /** The customer's name, in the list of one goods' quotes. */
+  Name?: string
+  ProductName?: string
+}
+
+export interface CustomerOfferQuery extends PageQuery {
+  ID: number
+  Name: string
+  OrderBy: number
+  OrderField: string
+  StoreID: number
+}
+
+/** One change of a quoted price. */
+export interface CustomerOfferLog {
+  OfferID: number
+  Created: string
+  WholesalePrice: number
+  Desc: string
+  CustomerName: string
+  ProductName?: string
+}
+
+export interface OfferProductQuery extends PageQuery {
+  CustomerID: number
+  ProductTypeID: number
+  ProductName: string
+}

@@ -1,0 +1,25 @@
+/** The letter codes of documents. A document's number is shown as its code and its `OrderID`. */
+export type DocumentTypeCode =
+  | 'XSD' // sale
+  | 'XTD' | 'TXSD' // sales return: in numbers, and in printing and type names
+  | 'SKD' // receipt
+  | 'JHD' | 'CGD' // purchase: everywhere, and in the list of unpaid purchases
+  | 'JTD' | 'TJHD' // purchase return: in numbers, and in printing and type names
+  | 'FKD' // payment
+  | 'SRD' // other income
+  | 'ZCD' // other expense
+  | 'XSDD' | 'YDD' // reservation order: everywhere, and in account flows
+  | 'CGYF' // freight of a purchase
+  | 'XSYF' | 'XSYFD' | 'KDD' // freight of an express note
+  | 'CZD' // member-card recharge
+  | 'PDD' // stock check
+  | 'DBD' // transfer between warehouses
+  | 'CKD' // stock-out
+  | 'RKD' // stock-in
+  | 'BX' // expense claim
+
+/** What a saved document hands to the print page. */
+export type PrintableDocument = 'XSD' | 'TXSD' | 'JHD' | 'TJHD' | 'XSDD'
+
+/** Which party an income or expense belongs to: nobody, a customer, a supplier. */
+export type CounterpartyKind = 0 | 1 | 2

@@ -1,0 +1,199 @@
+import type { CounterpartyKind, DocumentTypeCode } from './document.ts'
+import type { Flag, PageQuery } from './reply.ts'
+
+/** 1 cash, 2 bank, 3 card terminal, 4 WeChat, 5 Alipay, 6 other. */
+export type AccountType = 1 | 2 | 3 | 4 | 5 | 6
+
+export interface SettleAccount {
+  SettleAccountID: number
+  GroupID: number
+  StoreID: number
+  SettleAccountName: string
+  AccountTypeID: AccountType
+  Balance: number
+  /** The bank and the number there. */
+  AccountName: string
+  Account: string
+  /** The stored path of the payment code's picture. */
+  QRCode: string
+  UseQRCode: Flag
+  /** 1 = a bill starts with this account. */
+  IsDefault: Flag
+}
+
+export interface SettleAccountOrderQuery extends PageQuery {
+  /** The account. */
+  ID: number
+  /** Eight digits, as is the end. */
+  Start: string
+  End: string
+}
+
+/** One movement of an account. */
+export interface SettleAccountOrder {
+  OrderDate: string
+  OrderType: DocumentTypeCode
+  OrderID: number
+  /** 1 = `ID` names a customer, else a supplier. */
+  IDType: number
+  ID: number
+  /** Signed: what left the account is negative. */
+  TotalPrice: number
+  Name: string
+  Icon: string
+}
+
+export interface AccountTransfer {
+  AccountTransferID?: number
+  /** Eight digits. */
+  OrderDatetime: string
+  GroupID: number
+  StoreID: number
+  Desc: string
+  Amount: number
+  FromAccountID: number
+  TargetAccountID: number
+  /** The accounts' names. */
+  FromAccount: string
+  TargetAccount: string
+  /** Unix seconds. */
+  Created?: number
+}
+
+export interface AccountTransferQuery extends PageQuery {
+  StoreID: number
+  SettleAccountID: number
+  TransferDirection: number
+  /** Eight digits, as is the end. */
+  Start: string
+  End: string
+}
+
+/** Money received from a customer. */
+export interface CollectionOrder {
+  CollectionID: number
+  /** 0 in a new document: the server numbers it. */
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  CustomerID: number
+  CustomerName?: string
+  Pay: number
+  SettleAccountID: number
+  OrderDate: string
+  Desc: string
+  OperatorID: number
+  /** The sales it settles, such as "12,13". */
+  SalesOrderIDs?: string
+}
+
+/** Money paid to a supplier. */
+export interface PaymentOrder {
+  CollectionID: number
+  /** 0 in a new document: the server numbers it. */
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  SupplierID: number
+  SupplierName?: string
+  Pay: number
+  SettleAccountID: number
+  OrderDate: string
+  Desc: string
+  OperatorID: number
+  /** The purchases it settles (_1) or no longer settles (_0), such as "12_1,13_0". */
+  PurchaseOrderIDs?: string
+}
+
+export interface PaymentOrderQuery extends PageQuery {
+  UserID: number
+  OperatorID: number
+  StoreID: number
+  OrderID: number
+  StartDate: string
+  EndDate: string
+  LabelID: string
+  SupplierName: string
+}
+
+/** What other incomes and other expenses share. */
+export interface OtherFundOrder {
+  Icon: string
+  GroupID: number
+  /** 0 in a new document: the server numbers it. */
+  OrderID: number
+  StoreID: number
+  Counterparty: CounterpartyKind
+  CounterpartyID: number
+  CounterpartyName?: string
+  SettleAccountID: number
+  /** Stored paths joined by ";". */
+  BillPic: string
+  Pay: number
+  OrderDate: string
+  Desc: string
+  OperatorID: number
+}
+
+export interface OtherIncome extends OtherFundOrder {
+  IncomeID: number
+  IncomeTypeID: number
+}
+
+export interface OtherExpenditure extends OtherFundOrder {
+  ExpenditureID: number
+  ExpenditureTypeID: number
+}
+
+export interface IncomeType {
+  IncomeTypeID: number
+  IncomeTypeName: string
+  /** A picture number. */
+  Icon: string
+  GroupID: number
+  StoreID: number
+}
+
+export interface ExpenditureType {
+  ExpenditureTypeID: number
+  ExpenditureTypeName: string
+  /** A picture number. */
+  Icon: string
+  GroupID: number
+  StoreID: number
+}
+
+export interface FundOrderQuery extends PageQuery {
+  UserID: number
+  OperatorID: number
+  OrderID: number | ''
+  CounterpartyName: string
+  /** Eight digits, as is the end. */
+  StartDate: string
+  EndDate: string
+  /** 1 income, 2 expense. */
+  OrderType: 1 | 2
+  SearchType: string
+}
+
+/** Any document that moved money, as the funds lists show it. */
+export interface IncomeExpenseOrder {
+  OrderType: DocumentTypeCode
+  OrderID: number
+  OrderTypeName: string
+  Name: string
+  Icon: string
+  Counterparty: CounterpartyKind
+  CounterpartyID: number
+  CounterpartyName: string
+  SettleAccountID: number
+  Pay: number
+  OrderDate: string
+  IsReturn: Flag
+}
+
+export interface FundOrderPage {
+  Datas: IncomeExpenseOrder[]
+  /** Over the whole filter, not only this page. */
+  StatisMoney: number
+}

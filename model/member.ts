@@ -1,0 +1,55 @@
+import type { PageQuery } from './reply.ts'
+
+export interface MemberSetting {
+  MemberSettingID: number
+  StoreID: number
+  /** Out of 10: 9.8 means that the member pays 98 %. */
+  DiscountLevel1: number
+  DiscountLevel2: number
+  DiscountLevel3: number
+  /** Whether members have a discount and a card. */
+  ISDiscount: boolean
+  /** Whether sales earn and spend points. */
+  ISPoint: boolean
+  /** Points earned per money unit. */
+  Point: number
+  /** Points that pay for one money unit. */
+  PointPay: number
+  /** The most points that one sale may spend. */
+  PointMax: number
+}
+
+/** Money put on a member's card, or paid back from it when `Pay` is negative. */
+export interface MemberRecharge {
+  /** The settle account. */
+  PayType: number
+  Pay: number
+  GrantMoney: number
+  GrantPoints: number
+  CustomerID: number
+}
+
+export interface MemberLogQuery extends PageQuery {
+  /** The customer. */
+  ID: number
+  /** Recharges and refunds, or sales. */
+  Name: 'all' | 'sales'
+  /** Eight digits, as is the end. */
+  Start: string
+  End: string
+}
+
+export interface MemberLog {
+  /** The sale's `OrderID`, or the recharge's id. */
+  LogID: number
+  LogType: 'sales' | 'recharge'
+  CustomerName: string
+  Pay: number
+  GrantPoints: number
+  GrantMoney?: number
+  PayType: number
+  SettleAccountName?: string
+  OperatorName: string
+  /** Unix seconds. */
+  Created: number
+}

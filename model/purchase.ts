@@ -1,0 +1,134 @@
+import type { Flag, PageQuery } from './reply.ts'
+
+/** A purchase, or a purchase return. */
+export interface PurchaseOrderInfo {
+  PurchaseOrder: PurchaseOrder
+  PurchaseOrderProducts: PurchaseOrderProduct[]
+}
+
+export interface PurchaseOrder {
+  /** 0 in a new document: the server numbers it. */
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  SupplierID: number
+  SupplierName: string
+  Status: number
+  /** Quantity in all. */
+  Count: number
+  /** YYYY-MM-DD hh:mm:ss; read with a "T" in the middle. */
+  OrderDate: string
+  OrderType: number
+  /** Paid out of the settle account, or into it for a return. */
+  Pay: number
+  OperatorID: number
+  SalesmanID: number
+  /** Before the discount. */
+  TotalPrice: number
+  /** After it. */
+  TotalPriceFinal: number
+  SettleAccountID: number
+  ExpressID: string | 0
+  Desc: string
+  /** Stored paths joined by ";". */
+  PurchaseOrderImg?: string
+  PurchaseOrderID: number
+  /** The freight that was paid with it; 0 = none. */
+  PurchaseExpressFeeID?: number
+  /** 0 = the goods are still on their way; absent = arrived. */
+  IsArrival?: Flag
+  IsReserveOrder?: Flag
+  WarehouseID: number
+  /** Joined by commas. */
+  ProductNames: string
+  Created?: string
+}
+
+export interface PurchaseOrderProduct {
+  OrderProductID: number
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  /** The quantity before an edit. */
+  OldAmount?: number
+  BarCode: string
+  UnitID: number
+  ProductID: number
+  ProductName: string
+  ProductPic: string
+  Spec: string
+  /** The quantity. */
+  Amount: number
+  Price: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  Desc?: string
+}
+
+/** Names what a deletion takes away. */
+export interface PurchaseOrderDeletion {
+  PurchaseOrder: Pick<PurchaseOrder, 'OrderID'>
+  PurchaseOrderProducts: Pick<PurchaseOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
+}
+
+/** The freight of a purchase. It counts once a saved purchase names it. */
+export interface PurchaseExpressFee {
+  PurchaseExpressFeeID: number
+  GroupID: number
+  OrderID: number
+  StoreID: number
+  OperatorID: number
+  SupplierID: number
+  SupplierName: string
+  SettleAccountID: number
+  Pay: number
+  OrderDate: string
+  Created: string
+}
+
+export interface PurchaseOrderQuery extends PageQuery {
+  UserID: number
+  /** -1 = all. */
+  IsArrival: -1 | Flag
+  SupplierName: string
+  OrderID: number
+  /** 0 = everybody's. */
+  OperatorID: number
+  OrderFieldsName: string
+  OrderByMethod: Flag
+  LabelID: string
+  StartDate: string
+  EndDate: string
+}
+
+export interface PurchaseReturnQuery extends PageQuery {
+  UserID: number
+  StartDate: string
+  EndDate: string
+  OrderID: number
+  OperatorID: number
+  SupplierName: string
+}
+
+export interface PurchaseSumQuery {
+  SupplierName: string
+  OperatorID: number
+  UserID?: number
+  OrderID: number
+  /** Eight digits, as a number. */
+  Start: number
+  End: number
+}
+
+export interface DebtPurchaseOrderQuery extends PageQuery {
+  /** The supplier. */
+  ID: number
+  OrderField: string
+  OrderBy: string
+  Start: number | ''
+  End: number | ''
+}
+
+/** A purchase with an open amount. */
+export type DebtPurchaseOrder = Pick<PurchaseOrder,
+  'OrderID' | 'OrderDate' | 'SupplierID' | 'SupplierName' | 'TotalPriceFinal' | 'Pay'>

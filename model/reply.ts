@@ -1,0 +1,24 @@
+/**
+ * Every answer of the server. `ret` tells the outcome: 200 read or done, 201 created, 204 saved,
+ * below 0 a refusal with its reason in `Data`; 0 means that no answer came.
+ */
+export interface Reply<T = unknown> {
+  ret: number
+  Data?: T
+  /** A text to show when the call was refused. */
+  Msg?: string
+  /** Rows in all, of which a paged list holds one page. */
+  Amount?: number
+  Count?: number
+  Sum?: number
+}
+
+/** Money and quantities travel as numbers; the server also reads their decimal text. */
+export interface PageQuery {
+  /** From 1. */
+  Page: number
+  PageSize: number
+}
+
+/** A flag that travels as a number. */
+export type Flag = 0 | 1

@@ -1,0 +1,116 @@
+import type { Flag, PageQuery } from './reply.ts'
+
+/** 0 not started, 1 partly delivered, 2 completed. */
+export type ReserveOrderStatus = 0 | 1 | 2
+
+export interface ReserveOrderInfo {
+  ReserveOrder: ReserveOrder
+  ReserveOrderProducts: ReserveOrderProduct[]
+}
+
+export interface ReserveOrder {
+  /** 0 in a new order: the server numbers it. */
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  CustomerID: number
+  CustomerName: string
+  Status: ReserveOrderStatus
+  /** Quantity in all. */
+  Count: number
+  OrderDate: string
+  DeliveryDate: string
+  OperatorID: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  /** The deposit, and what deliveries have not used of it. */
+  EarnestMoney: number
+  RemainEarnestMoney?: number
+  SettleAccountID: number
+  Desc: string
+  Created: string
+  /** 1 = the body changes a stored order. */
+  IsUpdate?: Flag
+  /** Joined by commas. */
+  ProductNames: string
+}
+
+export interface ReserveOrderProduct {
+  OrderProductID: number
+  GroupID: number
+  StoreID: number
+  OrderID: number
+  ProductID: number
+  ProductName: string
+  ProductPic: string
+  /** Ordered, and delivered so far. */
+  Amount: number
+  SendedAmount?: number
+  Price: number
+  PreferentialPrice: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  Created: string
+  OrderDate?: string
+  Desc: string
+  Spec?: string
+  UnitID?: number
+  Cost: number
+  Profit: number
+  TotalCost: number
+  RetailPrice?: number
+  WholesalePrice?: number
+}
+
+export interface ReserveOrderQuery {
+  /** 1 by order date, 2 by delivery date. */
+  Type: 1 | 2
+  StoreID: number
+  /** 0 = everybody's. */
+  OperatorID: number
+  StartDate: string
+  EndDate: string
+  /** -1 = all. */
+  Status: -1 | ReserveOrderStatus
+}
+
+/** What the open reservations need of one goods. */
+export interface ReserveDemand {
+  ProductID: number
+  ProductName: string
+  /** Ordered, delivered, in stock. */
+  Amount: number
+  SendAmount: number
+  StoreAmount: number
+  DeliveryDate: string
+}
+
+export interface ReserveStatQuery extends PageQuery {
+  Status: 0 | 1
+  Start: number
+  End: number
+  /** The goods; 0 = all. */
+  ID: number
+  OrderBy: number
+  OrderField: string
+  StoreID: number
+}
+
+/** What is still to be delivered of one goods. */
+export interface ReserveStat {
+  ProductID: number
+  ProductName: string
+  SendedAmount: number
+  TotalAmount: number
+  /** Number of orders. */
+  TotalCount: number
+}
+
+export interface ReserveStatLine {
+  OrderID: number
+  CustomerName: string
+  Amount: number
+  SendedAmount: number
+  Created: string
+  DeliveryDate: string
+}

@@ -1,0 +1,236 @@
+import type { Flag, PageQuery } from './reply.ts'
+
+/** A sale, or a sales return. */
+export interface SalesOrderInfo {
+  SalesOrder: SalesOrder
+  SaleOrderProducts: SaleOrderProduct[]
+  /** Null or absent when the sale has no extra fees. */
+  SalesOtherIncomeExpend?: SalesOtherIncomeExpend | null
+}
+
+export interface SalesOrder {
+  /** 0 in a new document: the server numbers it. */
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  CustomerID: number
+  CustomerName: string
+  /** Where the goods go. */
+  CustomerAddress?: string
+  Status: number
+  /** Quantity in all. */
+  Count: number
+  /** YYYY-MM-DD hh:mm:ss; read with a "T" in the middle. */
+  OrderDate: string
+  OrderType: number
+  /** Paid into the settle account, or out of it for a return. */
+  Pay: number
+  SalesmanID: number
+  /** The member of staff who sold. */
+  OperatorID: number
+  /** Before the discount. */
+  TotalPrice: number
+  /** After it. */
+  TotalPriceFinal: number
+  Cost: number
+  Profit: number
+  SettleAccountID: number
+  /** The parcel's tracking number; 0 or empty = none. */
+  ExpressID: string | 0
+  Desc: string
+  /** Points earned; negative when a return takes them back. */
+  Point: number
+  /** Points used, and what they paid for. */
+  PointPay: number
+  PointTransPrice: number
+  CardPay: number
+  Created: string
+  IsSend?: number
+  /** Labels with a comma before each, such as ",1,3". */
+  LabelID?: string
+  /** Stored paths joined by ";". */
+  SalesOrderImg?: string
+  /** Extra fees that the customer pays, and that the store paid for him. */
+  SalesOtherIncome?: number
+  SalesOtherExpend?: number
+  WarehouseID: number
+  /** Joined by commas. */
+  ProductNames: string
+  /** The reservation that this sale delivers. */
+  ReserveOrderID?: number
+  /** 1 = settled by a receipt. */
+  IsRepayment?: Flag
+}
+
+export interface SaleOrderProduct {
+  OrderProductID: number
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  /** The quantity before an edit. */
+  OldAmount?: number
+  BarCode: string
+  UnitID: number
+  ProductID: number
+  ProductName: string
+  ProductPic: string
+  Spec: string
+  /** The quantity. */
+  Amount: number
+  Price: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  OrderDate?: string
+  Created?: string
+  Desc?: string
+  Cost: number
+  Profit: number
+  MinStock?: number
+  ReserveOrderID?: number
+  OperatorName?: string
+}
+
+/** The extra fees of a sale: what the customer pays, and what the store paid for him. */
+export interface ExtraFees {
+  IncomeFreightCost: number
+  IncomeMaterialsCost: number
+  IncomePackCost: number
+  IncomeInstallCost: number
+  IncomeRecycleCost: number
+  IncomeOtherCost: number
+  IncomeDesc: string
+  ExpendFreightCost: number
+  ExpendMaterialsCost: number
+  ExpendPackCost: number
+  ExpendInstallCost: number
+  ExpendOtherCost: number
+  ExpendDesc: string
+}
+
+export interface SalesOtherIncomeExpend extends ExtraFees {
+  SalesOtherIncomeExpendID: number
+  SalesOrderID: number
+  StoreID: number
+  OperaterID: number
+  CreateDate: number
+  UpdateDate: number
+}
+
+/** Names what a deletion takes away. */
+export interface SalesOrderDeletion {
+  SalesOrder: Pick<SalesOrder, 'OrderID'>
+  SaleOrderProducts: Pick<SaleOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
+}
+
+export interface SalesOrderQuery extends PageQuery {
+  UserID: number
+  Name: string
+  OrderID: number
+  /** 0 = everybody's. */
+  OperatorID: number
+  OrderFieldsName: string
+  OrderByMethod: Flag
+  LabelID: string
+  StartDate: string
+  EndDate: string
+  /** Which field `Name` is looked for in. */
+  selectTypeID?: number
+}
+
+export interface SalesOrderPage {
+  SalesOrders: SalesOrder[]
+  /** Over the whole filter, not only this page. */
+  TotalPriceFinal: number
+}
+
+/** Asks for sales returns, or for receipts. */
+export interface CustomerOrderQuery extends PageQuery {
+  UserID: number
+  StartDate: string
+  EndDate: string
+  OrderID: number
+  OperatorID: number
+  CustomerName: string
+}
+
+export interface SalesSumQuery {
+  UserID: number
+  Name: string
+  OrderID: number
+  /** Eight digits, as a number. */
+  StartDate: number
+  EndDate: number
+}
+
+/** The lines that one salesperson sold. */
+export interface SalespersonLineQuery extends PageQuery {
+  ID: number
+  /** YYYY-MM-DD; travels as eight digits. */
+  Start: string
+  End: string
+}
+
+/** Sales labels 1 to 8 exist in every store: 2 is settled, 6 owing. */
+export interface SalesLabel {
+  ID: number
+  StoreID: number
+  LabelName: string
+}
+
+export interface ExpressOrder {
+  ExpressOrderID: number
+  GroupID: number
+  StoreID: number
+  OrderID: number
+  /** The tracking number. */
+  ExpressID: string
+  CustomerMobile: string
+  CustomerName: string
+  StoreMobile: string
+  SMS: string
+  Status: number
+  OperatorID: number
+  /** 0 = the name was typed. */
+  ExpressCompanyID: number
+  ExpressCompanyName: string
+  /** The freight. */
+  Pay: number
+  SettleAccountID: number
+}
+
+export interface ExpressCompany {
+  ExpressCompanyID: number
+  ExpressCompanyName: string
+}
+
+export interface ExpressSms {
+  CustomerName?: string
+  /** The tracking number. */
+  ExpressID: string
+  ExpressName: string
+  ToMobile: string
+  /** The store's number. */
+  ContactMobile: string
+}
+
+/** Opens a sale to whoever has its link, and the password if there is one. */
+export interface SharedOrder {
+  StoreID: number
+  OrderID: number
+  ViewPassword: string
+  IsReturn: Flag
+}
+
+export interface DebtSalesOrderQuery extends PageQuery {
+  StoreID: number
+  CustomerID: number
+  OrderFieldsName: string
+  OrderByMethod: Flag
+  StartDate: number | ''
+  EndDate: number | ''
+}
+
+/** A sale with an open amount. */
+export type DebtSalesOrder = Pick<SalesOrder,
+  | 'OrderID' | 'OrderDate' | 'CustomerID' | 'CustomerName' | 'TotalPriceFinal'
+  | 'Pay' | 'CardPay' | 'PointTransPrice'> & { SalesOtherIncome: number, SalesOtherExpend: number }

@@ -1,0 +1,33 @@
+import type { Flag, PageQuery } from './reply.ts'
+
+/** The fixed supplier of the counter. It is never stored and may not carry debts. */
+export const WalkInSupplierID = 1
+
+export interface Supplier {
+  SupplierID: number
+  GroupID: number
+  StoreID: number
+  SupplierName: string
+  /** The pinyin initials of the name. */
+  Code: string
+  Linkman: string
+  Tel: string
+  Mobile: string
+  Address: string
+  Description: string
+  Created: string
+  /** What the store owes the supplier. */
+  Payables: number
+  InitalPayables: number
+}
+
+export interface SupplierPageQuery extends PageQuery {
+  SupplierName: string
+  /** 1 = only those that are owed something. */
+  Payables: Flag
+  /** 1 descending, 0 ascending. */
+  UpDown: Flag
+  OrderBy: number
+  OrderField: string
+  Orderby?: string
+}

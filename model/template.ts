@@ -1,0 +1,104 @@
+import type { PageQuery } from './reply.ts'
+import type { ExtraFees } from './sales.ts'
+
+/** The header that all templates share. */
+export interface TemplateHeader {
+  /** 0 in a new template. */
+  ID: number
+  StoreID: number
+  GroupID: number
+  ModelName: string
+  Creater: number
+  /** Unix seconds; sent as 0. */
+  CreatedDate: number
+  UpdateDate: number
+  Status: number
+}
+
+export interface TemplateLine {
+  /** Absent in a line added since the template was read. */
+  ID?: number
+  StoreID: number
+  ProductID: number
+  ProductName: string
+  ProductPic: string
+  BarCode: string
+  Spec: string
+  UnitID: number
+  Count: number
+  SalesModelID: number
+  Price: number
+  CreatedDate: number
+  UpdateDate: number
+  Desc: string
+  /** The goods' price today; only when read. */
+  RetailPrice?: number
+}
+
+export interface SalesIncomeExpendModel extends ExtraFees {
+  ID: number
+  StoreID: number
+  OperaterID: number
+  SalesModelID: number
+  IsArrival?: boolean
+  CreateDate: number
+  UpdateDate: number
+}
+
+export interface SalesTemplate {
+  SalesModel: TemplateHeader
+  SalesIncomeExpendModel: SalesIncomeExpendModel
+  SalesModelProductList: TemplateLine[]
+}
+
+export interface ReserveTemplate {
+  OrderModel: TemplateHeader
+  OrderModelProductList: TemplateLine[]
+}
+
+/** Prices that can be quoted to any customer. */
+export interface OfferTemplate {
+  OfferModel: TemplateHeader & { OfferModelID?: number }
+  OfferModelProductList: OfferTemplateLine[]
+}
+
+export interface OfferTemplateLine {
+  ID: number
+  StoreID: number
+  ProductID: number
+  ProductName: string
+  ProductPic: string
+  BarCode: string
+  OfferModelID: number
+  /** The goods' unit, when written; read as `UnitID`. */
+  Unit?: number
+  UnitID?: number
+  Spec?: string
+  /** The quote; `RetailPrice` holds the same. */
+  Offer: number
+  RetailPrice: number
+  Desc?: string
+  CreatedDate: number
+  UpdateDate: number
+}
+
+export interface TemplateQuery extends PageQuery {
+  ModelName: string
+  /** 0 = no limit. */
+  Start: number
+  End: number
+}
+
+/** The bills that are kept as a whole form. */
+export type DocumentTemplateType =
+  | 'PurchaseOrder' | 'SalesReturnOrder' | 'PurchaseReturnOrder'
+  | 'CollectionOrder' | 'PaymentOrder' | 'OtherIncome' | 'OtherExpenditure'
+
+export interface DocumentTemplate {
+  TemplateName: string
+  /** The form as JSON text. */
+  TemplateValue: string
+  TemplateType: DocumentTemplateType
+  /** Unix seconds; only when read. */
+  CreatedDate?: number
+}
