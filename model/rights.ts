@@ -1,0 +1,75 @@
+/** The permissions that a store's owner gives to staff, by the numbers that both programs exchange. */
+export const Right = {
+  // Documents of sales, purchases and funds
+  seeSales: 1,
+  /** The home screen's sales figures count the person's own sales only. */
+  ownSalesFigures: 2,
+  seeAllSales: 3,
+  editSales: 4,
+  deleteSales: 62,
+  seePurchases: 5,
+  seeAllPurchases: 7,
+  editPurchases: 8,
+  deletePurchases: 63,
+  seeFunds: 9,
+  seeAllFunds: 11,
+  editFunds: 12,
+  deleteFunds: 64,
+
+  // Billing
+  billSales: 15,
+  sell: 16,
+  takeSalesReturn: 17,
+  receivePayment: 18,
+  billPurchases: 19,
+  purchase: 20,
+  returnPurchase: 21,
+  pay: 22,
+  otherIncome: 24,
+  otherExpense: 25,
+  changePrice: 50,
+
+  // Reservation orders
+  seeReservations: 47,
+  /** Who holds it and is no store master sees only the person's own reservation orders. */
+  ownReservations: 48,
+  reserve: 51,
+  deleteReservation: 65,
+
+  // Goods and stock
+  chooseGoodsCategory: 13,
+  editGoods: 14,
+  checkStock: 31,
+  seeStockChecks: 32,
+  reportLoss: 43,
+  seeWholesalePrice: 45,
+  seeStockCost: 46,
+  seePurchasePrice: 52,
+  seeAgentPrice: 53,
+
+  // Customers and suppliers
+  seeCustomers: 26,
+  seeAllCustomers: 28,
+  editCustomer: 29,
+  deleteCustomer: 30,
+  seeSuppliers: 59,
+  editSupplier: 60,
+  deleteSupplier: 61,
+
+  // Statistics
+  statistics: 33,
+  incomeAnalysis: 34,
+  expenseAnalysis: 35,
+  salesStatistics: 36,
+  purchaseStatistics: 37,
+  profitStatistics: 38,
+  salesPerformance: 39,
+  memberConsumption: 40,
+  memberRecharge: 41,
+  stockWarnings: 57,
+  lossStatistics: 58,
+} as const
+
+/** Owners (role 1) and store masters may do everything, others what their list names; no number asks for an owner or master. */
+export const rolejudge = (role: number | string | undefined, isMaster: boolean | undefined, roleStr: string | undefined, number?: number | string) =>
+  Number(role) === 1 || isMaster === true || Boolean(Number(number) && roleStr?.split(',').some(held => Number(held) === Number(number)))

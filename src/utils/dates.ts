@@ -1,0 +1,126 @@
+import { txt } from '#src/utils/written.ts'
+
+/** Two day texts (YYYY-MM-DD); both ends belong to the range. */
+export interface DateRange {
+  startDate: string
+  endDate: string
+}
+
+type Moment = Date | number | string
+
+const two = (part: number) => String(part).padStart(2, '0')
+
+const dayText = (date: Date) => `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
+const clockText = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
+
+/** Reads the texts of the server and of the date pickers as local time; anything else is an invalid date. */
+const readDate = (text: string) => {
+  const parts = /^\d{4}\D/.test(text) ? text.match(/\d+/g) ?? [] : []
+  const [year = NaN, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map(Number)
+  return new Date(year, month - 1, day, hour, minute, second)
+}
+
+const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : new Date(moment)
+
+/** "2024-05-03 09:05:07" */
+export const formatTime = (date = new Date()) => `${dayText(date)} ${clockText(date)}`
+
+/** With a date: its day and the time of now, the way documents send their date. Without one: today. */
+export const transDate = (date?: string, separator?: string) =>
+  date ? `${date.slice(0, 10)} ${clockText(new Date())}` : formatSpecial(dayText(new Date()), separator || '-')
+
+export const timeToString = (moment?: number | string) => {
+  if (!moment) return undefined
+  const date = toDate(moment)
+  return { date: dayText(date), time: clockText(date) }
+}
+
+/** The day of a moment that the server gives in seconds or in milliseconds. */
+export const timeToYYYYMMDD = (moment: number) => dayText(new Date(moment < 1e10 ? moment * 1000 : moment))
+
+/** Fills the first run of each of y, M, d, h, m, s, q and S; one letter gives the bare number, more give two digits. */
+export const dateFormat = (date: Date, pattern: string) => {
+  const parts: [RegExp, number][] = [
+    [/M+/, date.getMonth() + 1],
+    [/d+/, date.getDate()],
+    [/h+/, date.getHours()],
+    [/m+/, date.getMinutes()],
+    [/s+/, date.getSeconds()],
+    [/q+/, Math.floor(date.getMonth() / 3) + 1],
+    [/S/, date.getMilliseconds()],
+  ]
+  const withYear = pattern.replace(/y+/, run => dayText(date).slice(0, 4).slice(-run.length))
+  return parts.reduce((text, [run, part]) => text.replace(run, ({ length }) => length > 1 ? two(part) : String(part)), withYear)
+}
+
+/** Changes the "-" of a date; without a separator a day becomes a compact one, "20240503". */
+export const formatSpecial = (text?: string, separator = '') => (text ?? '').replaceAll('-', separator)
+
+export const gettTime = (text: string) => readDate(text).getTime()
+
+const unitLength = { dd: 86_400_000, hh: 3_600_000, mm: 60_000, ss: 1000 }
+
+/** Whole units from one time to another, rounded down; not a number when a text is no time. */
+export const getTimeDiff = (from: string, to: string, unit: keyof typeof unitLength = 'mm') =>
+  Math.floor((gettTime(to) - gettTime(from)) / unitLength[unit])
+
+const compact = (value: string | number) => String(value).replace(/[T ].*/s, '').replaceAll('-', '')
+const monthNumber = (month: string) => Number(month.slice(0, 4)) * 12 + Number(month.slice(4))
+const dayNumber = (day: string) => Date.parse(day.replace(/(\d{4})(\d\d)(\d\d)/, '$1-$2-$3')) / unitLength.dd
+
+/** 0 when a report may ask for this span, else the text that says why not. */
+export const checkDate = (start: string | number, end: string | number) => {
+  const [from, to] = [compact(start), compact(end)]
+  if (from.length !== to.length) return txt('开始日期与结束日期格式不一致！')
+  if (from.length === 6 && Math.abs(monthNumber(to) - monthNumber(from)) > 24) return txt('查询区间不能超过24个月！')
+  if (from.length === 8 && Math.abs(dayNumber(to) - dayNumber(from)) > 730) return txt('查询区间不能超过730天！')
+  return 0
+}
+
+/** The day text of a day, a month counted from 0 and a year; what is missing is taken from today. */
+export const calculateDate = (day?: number, month?: number, year?: number) => {
+  const today = new Date()
+  return dayText(new Date(year || today.getFullYear(), month ?? today.getMonth(), day || today.getDate()))
+}
+
+/** The number of days of a month counted from 0. */
+export const getMonthDays = (year: number, month: number) => new Date(year, month + 1, 0).getDate()
+
+/** From the first day of a month, counted from 0, to the last day of the `months`-th month from there. */
+const wholeMonths = (year: number, month: number, months: number): DateRange => ({
+  startDate: dayText(new Date(year, month, 1)),
+  endDate: dayText(new Date(year, month + months, 0)),
+})
+
+const fromToday = (days: number) => {
+  const today = new Date()
+  return dayText(new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
+}
+
+const daysSinceMonday = () => (new Date().getDay() + 6) % 7
+
+/** Monday to today. */
+export const getThisWeek = (): DateRange => ({ startDate: fromToday(-daysSinceMonday()), endDate: fromToday(0) })
+
+/** Monday to Sunday of the week before. */
+export const getlastWeek = (): DateRange => ({ startDate: fromToday(-daysSinceMonday() - 7), endDate: fromToday(-daysSinceMonday() - 1) })
+
+/** Kind 2: last month; kind 3: the month before it; else the date's month up to the date, never beyond today in this month. */
+export const getAssignMonth = (moment: Moment, kind?: number | string): DateRange => {
+  const today = new Date()
+  if (Number(kind) === 2) return wholeMonths(today.getFullYear(), today.getMonth() - 1, 1)
+  if (Number(kind) === 3) return wholeMonths(today.getFullYear(), today.getMonth() - 2, 1)
+  const date = toDate(moment)
+  const { startDate } = wholeMonths(date.getFullYear(), date.getMonth(), 1)
+  const isThisMonth = startDate.slice(0, 7) === dayText(today).slice(0, 7)
+  return { startDate, endDate: dayText(isThisMonth && date > today ? today : date) }
+}
+
+/** Kind 2: the quarter before; else the current one, to its last day. */
+export const getQuarter = (kind?: number | string): DateRange => {
+  const today = new Date()
+  const first = Math.floor(today.getMonth() / 3) * 3
+  return wholeMonths(today.getFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
+}
+
+export const getAssignYear = (year?: number) => year ? wholeMonths(year, 0, 12) : undefined

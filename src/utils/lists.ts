@@ -1,0 +1,62 @@
+/** Hangs every item under its parent, as `children`, and gives the items without one. */
+export const createTree = <T extends { children?: T[] }>(list: T[], id: keyof T, parentID: keyof T) => {
+  const byID = new Map(list.map(item => [item[id], item]))
+  for (const item of list) delete item.children
+  return list.filter(item => {
+    const parent = byID.get(item[parentID])
+    if (parent) (parent.children ??= []).push(item)
+    return !parent
+  })
+}
+
+/** Sorts records by a field, ascending; values of different kinds stand in the order of their kinds, missing ones last. */
+export const comparisonSize = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
+  compare(a[field], b[field])
+
+/** The same, descending. */
+export const comparisonSizeBig = <K extends PropertyKey>(field: K) => (a: Partial<Record<K, unknown>>, b: Partial<Record<K, unknown>>) =>
+  compare(b[field], a[field])
+
+const compare = (a: unknown, b: unknown) => {
+  if (a === b) return 0
+  if (typeof a === 'number' && typeof b === 'number') return a - b
+  const [left, right] = typeof a === typeof b ? [String(a), String(b)] : [typeof a, typeof b]
+  return left < right ? -1 : 1
+}
+
+/** Sorts the list and gives one item per value of the field, without values of 0 and below or empty texts. */
+export const arrayDuplicateRemoval = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], field: K) => {
+  let last = '0'
+  return list.sort(comparisonSize(field)).filter(item => {
+    const value: unknown = item[field]
+    if (value === '' || String(value) === last || typeof value === 'number' && value < 0) return false
+    last = String(value)
+    return true
+  })
+}
+
+const isEmpty = (entry: unknown) => !entry && !Number.isNaN(entry) || Array.isArray(entry) && !entry.length
+
+/** Takes the empty entries out of the list itself. */
+export const filterEmptyArray = <T>(list: T[]) => {
+  list.splice(0, list.length, ...list.filter(entry => !isEmpty(entry)))
+  return list
+}
+
+export const onlyShowName = <T extends { name?: string }>(name: string, list: T[]) => list.filter(entry => entry.name === name)
+
+/** A deep copy, also of what Vue watches. */
+export const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value))
+
+interface StockLine {
+  ProductID: number | string
+  Amount: number | string
+}
+
+/** Takes the quantities of a document's lines off the stock of the goods. */
+export const hanldProductStorage = <T extends { ProductID: number | string, Amount: number }>(goods: T[], lines: StockLine[]) => {
+  const moved = new Map<string, number>()
+  for (const { ProductID, Amount } of lines) moved.set(String(ProductID), (moved.get(String(ProductID)) ?? 0) + Number(Amount))
+  for (const item of goods) item.Amount = Number((item.Amount - (moved.get(String(item.ProductID)) ?? 0)).toFixed(4))
+  return goods
+}

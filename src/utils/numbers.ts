@@ -1,0 +1,37 @@
+/** A number as it is, or the number at the start of a text. */
+export const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
+
+/** The value itself while it has at most so many decimals, else a text with exactly so many. */
+export const toFixed = (value: number | string, decimals: number) => {
+  const [whole = '', fraction = '', ...more] = String(value).split('.')
+  const plain = more.length ? `${whole}.${fraction}` : value
+  const isTiny = typeof value === 'number' && String(value).includes('e-')
+  return fraction.length > decimals || isTiny ? Number(plain).toFixed(decimals) : plain
+}
+
+/** Rounds and keeps the kind: a text stays a text and gets exactly so many decimals, a number stays a number. */
+export function twoDecimal(value: string, decimals?: number): string
+export function twoDecimal(value: number, decimals?: number): number
+export function twoDecimal(value: string | number, decimals?: number): string | number
+export function twoDecimal(value: string | number, decimals = 2) {
+  const number = leadingNumber(value)
+  if (Number.isNaN(number)) return value
+  return typeof value === 'string' ? number.toFixed(decimals) : Number(number.toFixed(decimals))
+}
+
+/** Rounds money to a text with exactly two decimals; `otherwise` is the answer for what holds no number. */
+export function changeTwoDecimal(value: unknown): string
+export function changeTwoDecimal<T>(value: unknown, otherwise: T): string | T
+export function changeTwoDecimal(value: unknown, otherwise: unknown = '') {
+  const number = leadingNumber(value)
+  return Number.isNaN(number) ? otherwise : (Math.round(number * 100) / 100).toFixed(2)
+}
+
+export const decimalCount = (value: number | string) => {
+  const text = String(value)
+  return text.includes('.') ? text.length - text.indexOf('.') - 1 : 0
+}
+
+/** True for digits with an optional fraction, also behind a minus sign unless the value is zero. */
+export const isNumber = (text: string | number) =>
+  /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)
