@@ -1,0 +1,83 @@
+import { readonly, shallowRef } from 'vue'
+import { Locale } from 'vant'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { setTranslator } from '#src/runtime/words.ts'
+import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
+import { asWritten } from '#src/utils/written.ts'
+
+interface Language {
+  name: string
+  /** The code under which the choice is stored. */
+  value: string
+  /** The language's code in web pages. */
+  tag: string
+  load: () => Promise<{ languageMap: Record<string, string> }>
+}
+
+const chinese: Language = {
+  name: asWritten('简体中文'),
+  value: 'zh_CN',
+  tag: 'zh-CN',
+  load: async () => ({ languageMap: sentences }),
+}
+
+/** In the order in which people choose them. Pages are written in Simplified Chinese, so its pack holds only the long messages. */
+export const languageList: Language[] = [
+  chinese,
+  { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', load: () => import('#src/static/lang/zh_TW.ts') },
+  { name: 'English', value: 'en_US', tag: 'en', load: () => import('#src/static/lang/en_US.ts') },
+  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', load: () => import('#src/static/lang/zh_UEY.ts') },
+  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', load: () => import('#src/static/lang/vi_VN.ts') },
+]
+
+const code = shallowRef(chinese.value)
+const chineseWords = new Map(Object.entries(sentences))
+const words = shallowRef(chineseWords)
+
+/** The code of the current language; what is drawn with it or with `translateTxt` follows a change. */
+export const language = readonly(code)
+
+/** The text in the current language, or the text itself where its pack has none. */
+export const translateTxt = (text: string) => words.value.get(text) || chineseWords.get(text) || text
+
+setTranslator(translateTxt)
+
+/** The current language's entry of the list. */
+export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese
+
+/** The texts that the ready-made controls bring along. */
+const controlTexts = () => ({
+  cancel: translateTxt('取消'),
+  confirm: translateTxt('确认'),
+  loading: translateTxt('加载中...'),
+  vanPullRefresh: { pulling: translateTxt('下拉即可刷新...'), loosing: translateTxt('释放即可刷新...') },
+})
+
+const speak = async (value: string) => {
+  const { tag, load } = languageList.find(entry => entry.value === value) ?? chinese
+  const { languageMap } = await load()
+  words.value = new Map(Object.entries(languageMap))
+  code.value = value
+  document.documentElement.lang = tag
+  document.documentElement.dir = tag === 'ug' ? 'rtl' : 'ltr'
+  Locale.add({ 'zh-CN': controlTexts() })
+}
+
+/** Speaks another language at once and remembers it. */
+export const changeLanguage = async (value: string) => {
+  try {
+    await speak(value)
+  } catch {
+    return showToast(translateTxt('修改失败'))
+  }
+  storage.set('Language', value)
+  showToast(translateTxt('修改成功'))
+}
+
+/** Speaks the language chosen last; the app calls it before it draws its first page. */
+export const initLanguage = async () => {
+  const chosen = storage.get('Language') || chinese.value
+  storage.set('Language', chosen)
+  await speak(chosen).catch(() => speak(chinese.value))
+}
