@@ -1,0 +1,154 @@
+export interface NearbyDevice {
+  deviceId: string
+  name: string
+}
+
+export interface Characteristic {
+  service: string
+  uuid: string
+  notify: boolean
+  read: boolean
+  write: boolean
+  /** Whether the device confirms what is written. */
+  confirms: boolean
+}
+
+export interface Service {
+  uuid: string
+  characteristics: Characteristic[]
+}
+
+export interface Bluetooth {
+  state(): Promise<'on' | 'off' | 'unsupported'>
+  /**
+   * Reports the devices nearby until `stopSearch`. Most browsers let the person choose one instead, among those
+   * called `name`: the promise then resolves when they have chosen.
+   */
+  search(name: string, found: (device: NearbyDevice) => void): Promise<void>
+  stopSearch(): Promise<void>
+  connect(deviceId: string): Promise<boolean>
+  isConnected(deviceId: string): boolean
+  /** The two services that every device has come first, then its own, those for printing in front. */
+  services(deviceId: string): Promise<Service[] | undefined>
+  notify(deviceId: string, characteristic: Characteristic): Promise<boolean>
+  /** Resolves to whether all bytes have gone out; writes go out in the order of their calls. */
+  write(deviceId: string, characteristic: Characteristic, bytes: ArrayBuffer): Promise<boolean>
+  disconnect(deviceId: string): Promise<void>
+}
+
+const full = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
+
+const commonServices = [full('1800'), full('1801')]
+
+/** The services that receipt printers print through: a browser opens only those that were asked for. */
+const printServices = [
+  full('18f0'),
+  'e7810a71-73ae-499d-8c15-faa9aef0c3f2',
+  '49535343-fe7d-4ae5-8fa9-9fafd205e455',
+  full('ff00'), full('fff0'), full('ffe0'), full('ae30'), full('fee7'),
+]
+
+/** The bytes that fit into one packet of every radio. */
+const packetSize = 20
+const patience = 10_000
+
+const load = async () => {
+  const { BleClient } = await import('@capacitor-community/bluetooth-le')
+  // In a queue, one call that a jammed printer never answers would hold up all later ones.
+  BleClient.disableQueue()
+  return BleClient
+}
+
+/** The result of the work; nothing when it failed or took too long. */
+const inTime = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
+  const late = setTimeout(resolve, patience, undefined)
+  work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
+})
+
+const succeeds = async (work: Promise<unknown>) => await inTime(work.then(() => true)) ?? false
+
+const rank = ({ uuid }: Service) => printServices.includes(uuid) ? printServices.indexOf(uuid) : printServices.length
+
+const connected = new Set<string>()
+let lastWrite = Promise.resolve(true)
+
+export const bluetooth: Bluetooth = {
+  async state() {
+    const { Capacitor } = await import('@capacitor/core')
+    if (!Capacitor.isNativePlatform() && !('bluetooth' in navigator)) return 'unsupported'
+    const ble = await load()
+    try {
+      await ble.initialize()
+      return await ble.isEnabled() ? 'on' : 'off'
+    } catch {
+      return 'off'
+    }
+  },
+
+  async search(name, found) {
+    const ble = await load()
+    try {
+      await ble.requestLEScan({}, ({ device, localName }) => {
+        found({ deviceId: device.deviceId, name: device.name ?? localName ?? '' })
+      })
+    } catch {
+      const chosen = await ble.requestDevice({ name, optionalServices: printServices }).catch(() => undefined)
+      if (chosen) found({ deviceId: chosen.deviceId, name: chosen.name ?? '' })
+    }
+  },
+
+  async stopSearch() {
+    await succeeds((await load()).stopLEScan())
+  },
+
+  async connect(deviceId) {
+    const ble = await load()
+    // A device of an earlier day has to be known again before it can be connected.
+    await succeeds(ble.getDevices([deviceId]))
+    const success = await succeeds(ble.connect(deviceId, () => connected.delete(deviceId)))
+    if (success) connected.add(deviceId)
+    return success
+  },
+
+  isConnected: deviceId => connected.has(deviceId),
+
+  async services(deviceId) {
+    const listed = await inTime((await load()).getServices(deviceId))
+    if (!listed) return undefined
+    const own = listed.filter(({ uuid }) => !commonServices.includes(uuid)).map(({ uuid: service, characteristics }) => ({
+      uuid: service,
+      characteristics: characteristics.map(({ uuid, properties }) => ({
+        service,
+        uuid,
+        notify: properties.notify,
+        read: properties.read,
+        write: properties.write || properties.writeWithoutResponse,
+        confirms: properties.write,
+      })),
+    }))
+    return [...commonServices.map(uuid => ({ uuid, characteristics: [] })), ...own.sort((a, b) => rank(a) - rank(b))]
+  },
+
+  async notify(deviceId, { service, uuid }) {
+    const ble = await load()
+    return succeeds(ble.startNotifications(deviceId, service, uuid, () => {}))
+  },
+
+  write(deviceId, { service, uuid, confirms }, bytes) {
+    lastWrite = lastWrite.then(async () => {
+      const ble = await load()
+      for (let at = 0; at < bytes.byteLength; at += packetSize) {
+        const packet = new DataView(bytes.slice(at, at + packetSize))
+        const sent = confirms ? ble.write(deviceId, service, uuid, packet) : ble.writeWithoutResponse(deviceId, service, uuid, packet)
+        if (!await succeeds(sent)) return false
+      }
+      return true
+    })
+    return lastWrite
+  },
+
+  async disconnect(deviceId) {
+    await succeeds((await load()).disconnect(deviceId))
+    connected.delete(deviceId)
+  },
+}

@@ -1,0 +1,29 @@
+import type { BarcodeDetector as Detector } from 'barcode-detector/ponyfill'
+import type { Code } from '#src/device/scanner.ts'
+
+declare global {
+  var BarcodeDetector: typeof Detector | undefined
+}
+
+/** The browser's own reader, or the library's where the browser has none or one that reads nothing. */
+const createDetector = async () => {
+  const own = globalThis.BarcodeDetector
+  if (own && (await own.getSupportedFormats()).includes('ean_13')) return new own()
+  const [{ BarcodeDetector, prepareZXingModule }, { default: wasm }] = await Promise.all([
+    import('barcode-detector/ponyfill'),
+    import('zxing-wasm/reader/zxing_reader.wasm?url'),
+  ])
+  prepareZXingModule({ overrides: { locateFile: () => wasm } })
+  return new BarcodeDetector()
+}
+
+/** Gives a function that reads the code nearest to the middle of a film's current picture. */
+export const createCodeReader = async () => {
+  const detector = await createDetector()
+  return async (film: HTMLVideoElement): Promise<Code | undefined> => {
+    const offset = ({ boundingBox: { x, y, width, height } }: { boundingBox: DOMRectReadOnly }) =>
+      Math.hypot(x + width / 2 - film.videoWidth / 2, y + height / 2 - film.videoHeight / 2)
+    const [code] = (await detector.detect(film)).sort((a, b) => offset(a) - offset(b))
+    return code && { result: code.rawValue, scanType: code.format.toUpperCase() }
+  }
+}

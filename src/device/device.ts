@@ -1,0 +1,34 @@
+import { bluetooth, type Bluetooth } from '#src/device/bluetooth.ts'
+import { clipboard, type Clipboard } from '#src/device/clipboard.ts'
+import { info, type Info } from '#src/device/info.ts'
+import { permissions, type Permissions } from '#src/device/permissions.ts'
+import { phone, type Phone } from '#src/device/phone.ts'
+import { pictures, type Pictures } from '#src/device/pictures.ts'
+import { scanner, type Scanner } from '#src/device/scanner.ts'
+import { secrets, type Secrets } from '#src/device/secrets.ts'
+import { sharing, type Sharing } from '#src/device/sharing.ts'
+import { wechat, type WeChat } from '#src/device/wechat.ts'
+
+/** What the phone can do. No call throws: what was cancelled, refused or can't be had here is an answer. */
+export interface Device {
+  bluetooth: Bluetooth
+  clipboard: Clipboard
+  info: Info
+  permissions: Permissions
+  phone: Phone
+  pictures: Pictures
+  scanner: Scanner
+  secrets: Secrets
+  sharing: Sharing
+  wechat: WeChat
+}
+
+declare global {
+  /** Abilities that a phone shell or a test puts in place of the browser's, before the app starts. */
+  var vantrelDevice: Partial<Device> | undefined
+}
+
+export const device: Device = {
+  bluetooth, clipboard, info, permissions, phone, pictures, scanner, secrets, sharing, wechat,
+  ...globalThis.vantrelDevice,
+}

@@ -1,0 +1,127 @@
+import { coverPage } from '#src/runtime/pages.ts'
+
+/** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
+export interface Picture {
+  path: string
+  /** Bytes. */
+  size: number
+}
+
+export interface Pictures {
+  /** Lets the person take or choose up to `count` pictures; none when they cancelled. */
+  choose(count?: number): Promise<Picture[]>
+  /** The picture's bytes, to be uploaded. */
+  read(path: string): Promise<Blob | undefined>
+  /** Measures a picture and brings one of the web onto the phone, so that it can be drawn. */
+  measure(address: string): Promise<{ path: string, width: number, height: number } | undefined>
+  /** Shows pictures over the whole screen; resolves when the person closes them. */
+  preview(addresses: string[], start?: number): Promise<void>
+  /** Saves a picture where the phone keeps them. */
+  save(path: string, name: string): Promise<boolean>
+}
+
+/** Enough to read a photographed delivery note; a camera's own pictures are ten times as large. */
+const longestSide = 1600
+const smallEnough = 300_000
+
+const pathOf = (blob: Blob) => new Promise<string>((resolve, reject) => {
+  const reader = new FileReader()
+  reader.onload = () => resolve(String(reader.result))
+  reader.onerror = () => reject(reader.error)
+  reader.readAsDataURL(blob)
+})
+
+const compress = async (file: Blob): Promise<Blob> => {
+  if (file.size <= smallEnough) return file
+  try {
+    const image = await createImageBitmap(file)
+    const scale = Math.min(1, longestSide / Math.max(image.width, image.height))
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(image.width * scale)
+    canvas.height = Math.round(image.height * scale)
+    const pen = canvas.getContext('2d')
+    if (!pen) return file
+    pen.fillStyle = '#fff'
+    pen.fillRect(0, 0, canvas.width, canvas.height)
+    pen.drawImage(image, 0, 0, canvas.width, canvas.height)
+    image.close()
+    const smaller = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.8))
+    return smaller && smaller.size < file.size ? smaller : file
+  } catch {
+    // A kind of picture that this browser can't draw.
+    return file
+  }
+}
+
+const chooseFiles = async (several: boolean) => {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'image/*'
+  input.multiple = several
+  input.hidden = true
+  // Some browsers forget a field that stands on no page before the person has chosen.
+  document.body.append(input)
+  await new Promise(chosen => {
+    input.onchange = chosen
+    input.oncancel = chosen
+    input.click()
+  })
+  input.remove()
+  return [...input.files ?? []]
+}
+
+export const pictures: Pictures = {
+  async choose(count = 1) {
+    const files = await chooseFiles(count > 1)
+    return Promise.all(files.slice(0, count).map(async file => {
+      const picture = await compress(file)
+      return { path: await pathOf(picture), size: picture.size }
+    }))
+  },
+
+  async read(path) {
+    try {
+      const answer = await fetch(path)
+      return answer.ok ? await answer.blob() : undefined
+    } catch {
+      return undefined
+    }
+  },
+
+  async measure(address) {
+    const picture = await pictures.read(address)
+    if (!picture) return undefined
+    try {
+      const image = new Image()
+      image.src = await pathOf(picture)
+      await image.decode()
+      return { path: image.src, width: image.naturalWidth, height: image.naturalHeight }
+    } catch {
+      return undefined
+    }
+  },
+
+  async preview(addresses, start = 0) {
+    const [{ showImagePreview }] = await Promise.all([import('vant'), import('vant/es/image-preview/style')])
+    await new Promise<void>(resolve => {
+      const view = showImagePreview({
+        images: addresses,
+        startPosition: start,
+        closeOnPopstate: false,
+        onClose: () => { uncover(); resolve() },
+      })
+      const uncover = coverPage(() => view?.close())
+    })
+  },
+
+  async save(path, name) {
+    const picture = await pictures.read(path)
+    if (!picture) return false
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(picture)
+    link.download = name
+    link.click()
+    setTimeout(URL.revokeObjectURL, 60_000, link.href)
+    return true
+  },
+}

@@ -1,0 +1,40 @@
+import { createApp } from 'vue'
+import { coverPage } from '#src/runtime/pages.ts'
+
+export interface Code {
+  result: string
+  /** The kind of code, as "EAN_13" or "QR_CODE". */
+  scanType: string
+}
+
+export interface Scanner {
+  /** Reads a code with the camera; nothing when the person cancelled or the camera can't be used. */
+  scan(): Promise<Code | undefined>
+}
+
+let open = false
+
+export const scanner: Scanner = {
+  async scan() {
+    // The second tap of a hurried hand.
+    if (open) return undefined
+    open = true
+    try {
+      const { default: ScannerView } = await import('#src/device/ScannerView.vue')
+      return await new Promise<Code | undefined>(resolve => {
+        const place = document.body.appendChild(document.createElement('div'))
+        const end = (code?: Code) => {
+          uncover()
+          view.unmount()
+          place.remove()
+          resolve(code)
+        }
+        const uncover = coverPage(end)
+        const view = createApp(ScannerView, { onEnd: end })
+        view.mount(place)
+      })
+    } finally {
+      open = false
+    }
+  },
+}

@@ -1,0 +1,54 @@
+export interface Secrets {
+  read(name: string): Promise<string | undefined>
+  keep(name: string, secret: string): Promise<void>
+  forget(name: string): Promise<void>
+}
+
+interface Sealed {
+  /** The browser uses this key and shows it to nobody. */
+  key: CryptoKey
+  iv: Uint8Array<ArrayBuffer>
+  data: ArrayBuffer
+}
+
+const finished = <T>(request: IDBRequest<T>) => new Promise<T>((resolve, reject) => {
+  request.onsuccess = () => resolve(request.result)
+  request.onerror = () => reject(request.error)
+})
+
+const store = async (mode: IDBTransactionMode) => {
+  const opening = indexedDB.open('vantrel.secrets')
+  opening.onupgradeneeded = () => opening.result.createObjectStore('sealed')
+  return (await finished(opening)).transaction('sealed', mode).objectStore('sealed')
+}
+
+/** Where the browser can't keep a secret (plain http, private windows), nothing is remembered. */
+export const secrets: Secrets = {
+  async read(name) {
+    try {
+      const sealed: Sealed | undefined = await finished((await store('readonly')).get(name))
+      if (!sealed) return undefined
+      const { key, iv, data } = sealed
+      return new TextDecoder().decode(await crypto.subtle.decrypt({ name: 'AES-GCM', iv }, key, data))
+    } catch {
+      return undefined
+    }
+  },
+  async keep(name, secret) {
+    try {
+      const key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
+      const iv = crypto.getRandomValues(new Uint8Array(12))
+      const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(secret))
+      await finished((await store('readwrite')).put({ key, iv, data } satisfies Sealed, name))
+    } catch {
+      await secrets.forget(name)
+    }
+  },
+  async forget(name) {
+    try {
+      await finished((await store('readwrite')).delete(name))
+    } catch {
+      // Nothing was kept.
+    }
+  },
+}

@@ -1,0 +1,27 @@
+import { clipboard } from '#src/device/clipboard.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { say } from '#src/runtime/words.ts'
+import { txt } from '#src/utils/written.ts'
+
+export interface ShareCard {
+  title: string
+  /** The page that the card opens, with its query. */
+  path: string
+  /** Address of the card's picture. */
+  imageUrl?: string
+}
+
+export interface Sharing {
+  /** Offers the card to the person's other apps; resolves to whether it was handed on. */
+  share(card: ShareCard): Promise<boolean>
+}
+
+export const sharing: Sharing = {
+  async share({ title, path }) {
+    const url = new URL(`#/${path.replace(/^\//, '')}`, location.href).href
+    if (navigator.share) return navigator.share({ title, url }).then(() => true, () => false)
+    const copied = await clipboard.copy(`${title} ${url}`.trim())
+    showToast(say(copied ? txt('复制成功') : txt('复制失败')))
+    return copied
+  },
+}
