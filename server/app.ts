@@ -1,0 +1,101 @@
+import Fastify, { type FastifyRequest } from 'fastify'
+import { ZodError } from 'zod'
+import type { IncomingMessage } from 'node:http'
+import type { Reply } from '#model/reply.ts'
+import { callerOf, tokenForm, type Caller } from '#server/accounts/sessions.ts'
+import { readBody } from '#server/body.ts'
+import type { Db } from '#server/db.ts'
+import { domains } from '#server/domains.ts'
+import { endpoints } from '#server/endpoints.ts'
+import { checkGuard, Refusal, type Call, type Route } from '#server/http.ts'
+import type { Services } from '#server/services.ts'
+
+export const apiRoot = '/salesapi/api'
+
+const tokens = new WeakMap<IncomingMessage, string>()
+
+/** Takes the sign-in token off the end of the address, so that routes stay plain and no log line ever holds one. */
+const takeToken = (request: IncomingMessage) => {
+  const [path = '', query] = (request.url ?? '').split('?', 2)
+  const segments = path.split('/').filter(Boolean)
+  const last = segments.at(-1) ?? ''
+  if (tokenForm.test(last)) {
+    tokens.set(request, last)
+    segments.pop()
+  }
+  return `/${segments.join('/')}${query === undefined ? '' : `?${query}`}`
+}
+
+export const tokenOf = (request: FastifyRequest) => tokens.get(request.raw) ?? ''
+
+const nobody: Caller = { UserID: 0, StoreID: 0, Role: 2, isMaster: false, roleStr: '' }
+
+const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
+
+const answer = (db: Db, services: Services, route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>): Promise<Reply> => {
+  const token = tokenOf(request)
+  const caller = token ? callerOf(db, token) : undefined
+  if (!caller && !route.open) return expired
+  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, token }
+  const run = () => {
+    checkGuard(route, call)
+    return route.run(call, readBody(request.body ?? '', route.rawText))
+  }
+  try {
+    return await (route.waits ? run() : db.transaction(run))
+  } catch (error) {
+    if (error instanceof Refusal) return error.reply
+    if (error instanceof ZodError) {
+      const reason = `提交的内容有误：${error.issues[0]?.path.join('.') ?? ''}`
+      return { ret: -400, Data: reason, Msg: reason }
+    }
+    request.log.error({ err: error, route: `${route.method} ${route.path}` })
+    return { ret: 500, Msg: '服务器出错，请稍后再试' }
+  }
+}
+
+/** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
+export const buildApp = (db: Db, services: Services) => {
+  for (const { tables } of domains) if (tables) db.exec(tables)
+
+  const app = Fastify({
+    rewriteUrl: takeToken,
+    routerOptions: { caseSensitive: false, ignoreTrailingSlash: true, maxParamLength: 500 },
+    bodyLimit: 4 * 2 ** 20,
+    // No line holds an address: some carry a password's digest.
+    logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
+  })
+
+  app.removeAllContentTypeParsers()
+  app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
+
+  app.addHook('onRequest', async (request, reply) => {
+    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'access-control-allow-origin': '*' })
+    if (request.method === 'OPTIONS') {
+      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type' }).send()
+    }
+  })
+
+  const routes = domains.flatMap(domain => domain.routes)
+  for (const route of routes) app.route({ method: route.method, url: apiRoot + route.path, handler: answer(db, services, route) })
+
+  const form = (method: string, path: string) => `${method} ${path.toLowerCase().replace(/:\w+/g, ':')}`
+  const built = new Set(routes.map(({ method, path }) => form(method, path)))
+  const missing = endpoints.filter(({ method, path }) => !built.has(form(method, path)))
+  for (const { method, path } of missing) {
+    app.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
+  }
+
+  app.get('/salesapi/server.html', async () => ({ ret: services.maintenance() ? 1 : 0 }))
+  app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {
+    reply.code(200)
+    return { ret: 404, Msg: '没有这个地址' }
+  })
+  app.setErrorHandler(async (error, request, reply): Promise<Reply> => {
+    request.log.error(error)
+    reply.code(200)
+    return { ret: -400, Data: '提交的内容有误', Msg: '提交的内容有误' }
+  })
+
+  return Object.assign(app, { missing, built: endpoints.length - missing.length })
+}

@@ -1,0 +1,85 @@
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+
+export type Value = SQLInputValue | boolean | undefined
+type Row = Record<string, unknown>
+
+const bind = (value: unknown): SQLInputValue => {
+  if (typeof value === 'boolean') return Number(value)
+  if (typeof value === 'number' || typeof value === 'string' || typeof value === 'bigint' || value === null) return value
+  if (value === undefined) return null
+  throw new TypeError(`A ${typeof value} can't be stored`)
+}
+
+/** The one way to the data: statements are prepared once and every value is bound. */
+export const openDb = (file: string) => {
+  const sqlite = new DatabaseSync(file)
+  // A document that was answered as saved survives a power cut.
+  sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on; pragma temp_store = memory')
+  const statements = new Map<string, StatementSync>()
+  const columns = new Map<string, string[]>()
+
+  const prepare = (sql: string) => {
+    const known = statements.get(sql)
+    if (known) return known
+    const statement = sqlite.prepare(sql)
+    statements.set(sql, statement)
+    return statement
+  }
+
+  /** The columns of a table that a record fills; names that the table does not know never reach the SQL. */
+  const columnsOf = (table: string, row: Row) => {
+    let names = columns.get(table)
+    if (!names) {
+      names = prepare('select name from pragma_table_info(?)').all(table).map(({ name }) => String(name))
+      columns.set(table, names)
+    }
+    return names.filter(name => row[name] !== undefined)
+  }
+
+  let inTransaction = false
+
+  return {
+    exec: (sql: string) => sqlite.exec(sql),
+    all: <T>(sql: string, ...values: Value[]) => prepare(sql).all(...values.map(bind)) as T[],
+    get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(bind)) as T | undefined,
+    run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(bind)).changes),
+
+    /** Adds a record and returns its row id; fields that are not columns are passed over. */
+    insert: (table: string, row: object) => {
+      const fields: Row = { ...row }
+      const names = columnsOf(table, fields)
+      const sql = `insert into ${table} (${names.map(name => `"${name}"`).join()}) values (${names.map(() => '?').join()})`
+      return Number(prepare(sql).run(...names.map(name => bind(fields[name]))).lastInsertRowid)
+    },
+
+    /** Changes the record that has the key's values; returns how many there were. */
+    update: (table: string, row: object, key: Record<string, Value>) => {
+      const fields: Row = { ...row }
+      const names = columnsOf(table, fields).filter(name => !(name in key))
+      if (!names.length) return 0
+      const keys = columnsOf(table, key)
+      const sql = `update ${table} set ${names.map(name => `"${name}" = ?`).join()} where ${keys.map(name => `"${name}" = ?`).join(' and ')}`
+      return Number(prepare(sql).run(...names.map(name => bind(fields[name])), ...keys.map(name => bind(key[name]))).changes)
+    },
+
+    /** All of it or nothing; inside another transaction it is part of that one. */
+    transaction: <T>(work: () => T): T => {
+      if (inTransaction) return work()
+      sqlite.exec('begin')
+      inTransaction = true
+      try {
+        const result = work()
+        sqlite.exec('commit')
+        return result
+      } catch (error) {
+        sqlite.exec('rollback')
+        throw error
+      } finally {
+        inTransaction = false
+      }
+    },
+    close: () => sqlite.close(),
+  }
+}
+
+export type Db = ReturnType<typeof openDb>

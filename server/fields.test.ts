@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { range, readMoment, stamp } from '#server/fields.ts'
+
+test.each([
+  ['2024-05-03', '2024-05-03'],
+  ['2024/5/3 9:05', '2024-05-03T09:05:00'],
+  ['2024-05-03T23:59:59', '2024-05-03T23:59:59'],
+  [20240503, '2024-05-03'],
+  ['202405', '2024-05'],
+  [1714700000, stamp(new Date(1714700000000))],
+  ['2024-05-03T10:00:00.000Z', stamp(new Date('2024-05-03T10:00:00Z'))],
+  [0, ''],
+  ['', ''],
+  ['gestern', undefined],
+])('reads %s as %s', (value, moment) => {
+  expect(readMoment(value)).toBe(moment)
+})
+
+test.each([
+  ['2024-05-01', '2024-05-03', '2024-05-03T23:59:59'],
+  ['2024-05', '2024-05', '2024-05-31T23:59:59'],
+  ['', '', '9999'],
+])('a range from %s to %s ends at %s', (start, end, to) => {
+  expect(range(start, end).to).toBe(to)
+})

@@ -1,0 +1,82 @@
+import { z } from 'zod'
+
+/**
+ * The kinds of fields in a request's body. Phones send numbers as text, leave fields out
+ * and write dates in five forms; a handler always gets the kind that is named here.
+ */
+const field = <T>(read: (value: unknown) => T | undefined) =>
+  z.unknown().optional().transform((value, context): T => {
+    const result = read(value)
+    if (result !== undefined) return result
+    context.addIssue({ code: 'custom', message: '格式有误' })
+    return z.NEVER
+  })
+
+const absent = (value: unknown) => value === undefined || value === null || value === ''
+
+const readNumber = (value: unknown) => {
+  if (absent(value)) return 0
+  const number = typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? Number(value) : NaN
+  return Number.isFinite(number) ? number : undefined
+}
+
+/** A number; 0 when it is missing. */
+export const num = field(readNumber)
+
+/** An amount of money, rounded to cents. */
+export const money = field(value => {
+  const number = readNumber(value)
+  return number === undefined ? undefined : Math.round(number * 100) / 100
+})
+
+export const int = field(value => {
+  const number = readNumber(value)
+  return number === undefined ? undefined : Math.trunc(number)
+})
+
+/** A text; empty when it is missing. */
+export const text = field(value => absent(value) ? '' : typeof value === 'object' ? undefined : String(value))
+
+/** 1 or 0, also from true and "false". */
+export const flag = field(value => absent(value) || value === 'false' ? 0 : Number(Boolean(Number(value) || value === true || value === 'true')))
+
+const two = (number: number) => String(number).padStart(2, '0')
+
+/** Date and time as the store keeps them: local, without a zone. */
+export const stamp = (date: Date) =>
+  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
+
+/** Reads YYYY-MM-DD with or without a time, YYYYMMDD, YYYYMM and Unix seconds; 0 and an empty text mean no limit. */
+export const readMoment = (value: unknown): string | undefined => {
+  if (absent(value) || Number(value) === 0) return ''
+  const written = String(value)
+  const compact = /^(\d{4})(\d{2})(\d{2})?$/.exec(written)
+  if (compact) return compact.slice(1).filter(Boolean).join('-')
+  if (/^\d{9,10}$/.test(written)) return stamp(new Date(Number(written) * 1000))
+  if (/^\d{11,13}$/.test(written)) return stamp(new Date(Number(written)))
+  const zoned = /Z|[+-]\d\d:\d\d$/.test(written) && written.includes('T')
+  if (zoned) return stamp(new Date(written))
+  const [, year, month, day, hour, minute, second = '0'] = /^(\d{4})[-/](\d{1,2})(?:[-/](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?)?/.exec(written) ?? []
+  if (!year || !month) return undefined
+  const date = [year, month, day].filter(part => part !== undefined).map(part => two(Number(part))).join('-')
+  return hour && minute ? `${date}T${[hour, minute, second].map(part => two(Number(part))).join(':')}` : date
+}
+
+/** A month, a day, or a day with its time, as `stamp` writes it; empty means no limit. */
+export const moment = field(readMoment)
+
+const endOf = (end: string) => {
+  if (end.length === 7) return `${end}-31T23:59:59`
+  return end.length === 10 || end.endsWith('T00:00:00') ? `${end.slice(0, 10)}T23:59:59` : end
+}
+
+/** The first and the last moment of a range, both ends included; an open end is without limit. */
+export const range = (start: string, end: string) => ({ from: start || '0000', to: end ? endOf(end) : '9999' })
+
+/** What every paged list takes. */
+export const paging = { Page: int, PageSize: int }
+
+export const limits = ({ Page, PageSize }: { Page: number, PageSize: number }) => {
+  const size = Math.min(Math.max(PageSize || 20, 1), 5000)
+  return { limit: size, offset: (Math.max(Page, 1) - 1) * size }
+}

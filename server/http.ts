@@ -1,0 +1,77 @@
+import type { z } from 'zod'
+import type { Reply } from '#model/reply.ts'
+import { rolejudge } from '#model/rights.ts'
+import type { Caller } from '#server/accounts/sessions.ts'
+import type { Db } from '#server/db.ts'
+import type { Services } from '#server/services.ts'
+
+/** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */
+export interface Call extends Caller {
+  db: Db
+  now: Date
+  params: Record<string, string>
+  services: Services
+  /** The sign-in token that the request carried. */
+  token: string
+}
+
+interface Guard {
+  /** Served without a sign-in. */
+  open?: boolean
+  /** The permission that the caller needs; owners and store masters pass. */
+  right?: number
+  /** Only the store's owner, or owner and masters. */
+  only?: 'owner' | 'master'
+  /** The handler waits for something: it opens its own transactions. */
+  waits?: boolean
+  /** The body is a text that is never read as JSON. */
+  rawText?: boolean
+}
+
+export interface Route extends Guard {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  path: string
+  body?: z.ZodType
+  run: (call: Call, body: unknown) => Reply | Promise<Reply>
+}
+
+type Answer = Reply | Promise<Reply>
+
+export const get = (path: string, run: (call: Call) => Answer, guard: Guard = {}): Route => ({ method: 'GET', path, run, ...guard })
+
+export const del = (path: string, run: (call: Call) => Answer, guard: Guard = {}): Route => ({ method: 'DELETE', path, run, ...guard })
+
+const withBody = (method: Route['method']) =>
+  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: Guard = {}): Route =>
+    ({ method, path, body, run: (call, value) => run(call, body.parse(value)), ...guard })
+
+export const post = withBody('POST')
+export const put = withBody('PUT')
+export const delWith = withBody('DELETE')
+
+export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
+export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
+export const saved = (): Reply => ({ ret: 204 })
+
+/** Ends a request without a trace: whatever it wrote is taken back. */
+export class Refusal extends Error {
+  readonly reply: Reply
+  constructor(reply: Reply) {
+    super(reply.Msg ?? `ret ${reply.ret}`)
+    this.reply = reply
+  }
+}
+
+/** Refuses with a reason in plain words; documents show `Data`, all others `Msg`. */
+export const refuse = (reason: string, ret = -1): never => {
+  throw new Refusal({ ret, Data: reason, Msg: reason })
+}
+
+/** Whether the caller holds a permission; without a number, whether he is owner or master. */
+export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
+
+export const checkGuard = (route: Route, call: Call) => {
+  if (route.open) return
+  const allowed = route.only === 'owner' ? call.Role === 1 : route.only === 'master' ? may(call) : route.right === undefined || may(call, route.right)
+  if (!allowed) refuse('没有相关权限', -403)
+}

@@ -1,0 +1,24 @@
+import { join, resolve } from 'node:path'
+import type { AppSettings } from '#model/settings.ts'
+
+const env = process.env
+
+/** Everything that an installation can set, with its default. */
+export const port = Number(env.PORT ?? 8080)
+export const dataDir = resolve(env.DATA_DIR ?? 'data')
+export const webDir = resolve(env.DIST ?? 'dist')
+export const uploadsDir = join(dataDir, 'uploadfile')
+/** One value for app and server. */
+export const appKey = env.APP_KEY ?? '0'.repeat(32)
+
+/** Settings that travel to the app; what is not set keeps the app's own default. */
+export const appSettings = (): Partial<AppSettings> => ({
+  AppKey: appKey,
+  API_URL: env.API_URL,
+  IMG_URL: env.IMG_URL,
+  SupportPhone: env.SUPPORT_PHONE,
+  DesktopUrl: env.DESKTOP_URL,
+  AgreementUrl: env.AGREEMENT_URL,
+  PrivacyUrl: env.PRIVACY_URL,
+  CompanyName: env.COMPANY_NAME,
+})

@@ -1,0 +1,38 @@
+import type { Reply } from '#model/reply.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { apiRoot, buildApp } from '#server/app.ts'
+import { openDb } from '#server/db.ts'
+import { storeSeeds } from '#server/domains.ts'
+import type { Services } from '#server/services.ts'
+import { createStore } from '#server/stores/newStore.ts'
+
+/** A store server in memory, with one store whose owner is signed in. */
+export const startTestStore = (own: Partial<Services> = {}) => {
+  const sms: { To: string, Text: string }[] = []
+  const services: Services = {
+    sendSms: message => { sms.push(message) },
+    weChatIdentity: async () => undefined,
+    appKey: '0'.repeat(32),
+    uploads: '/nonexistent',
+    maintenance: () => false,
+    ...own,
+  }
+  const db = openDb(':memory:')
+  const app = buildApp(db, services)
+
+  const call = async <T = unknown>(token: string, method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown): Promise<Reply<T>> => {
+    const payload = body === undefined ? undefined : typeof body === 'string' ? body : JSON.stringify(body)
+    const answer = await app.inject({ method, url: `${apiRoot}${path}/${token}`, payload, headers: payload === undefined ? {} : { 'content-type': 'application/json' } })
+    return answer.json()
+  }
+
+  /** Another store with its own owner, or a member of staff of one. */
+  const signIn = (UserID: number, StoreID: number) => {
+    const token = openSession(db, UserID, StoreID)
+    return <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => call<T>(token, method, path, body)
+  }
+
+  const owner = 1
+  const StoreID = createStore(db, owner, { ShopName: '晨光百货' }, storeSeeds)
+  return { app, db, services, sms, call, signIn, StoreID, owner, api: signIn(owner, StoreID) }
+}

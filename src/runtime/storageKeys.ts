@@ -1,0 +1,69 @@
+import type { Customer } from '#model/customer.ts'
+import type { ExpenditureType, IncomeType, SettleAccount } from '#model/finance.ts'
+import type { Product, ProductType, Unit } from '#model/goods.ts'
+import type { ExpressCompany } from '#model/sales.ts'
+import type { Area, Industry, Store, StoreConfig, StoreListRow, StoreSetting } from '#model/store.ts'
+import type { Supplier } from '#model/supplier.ts'
+import type { Warehouse } from '#model/stock.ts'
+import type { User } from '#model/user.ts'
+
+/** Every key of the phone's storage with what it holds. Records that one page hands to the next stand at the end. */
+export interface StorageKeys {
+  // Who is signed in
+  token: string
+  loginInfo: User
+  userId: number
+  /** The number of the last sign-in; stays after a sign-out. */
+  Mobile: string
+  /** Sign in again at the next start. */
+  autoLogin: boolean
+  storeRoleID: number
+  isMaster: boolean
+  /** Permission numbers joined by ",". */
+  roleStr: string
+  lastLoginTime: string
+  loginCheckAgree: boolean
+
+  // Preferences of this phone
+  Language: string
+  /** Permission kind to the last answer of the phone; 1 = granted. */
+  permission: Partial<Record<string, number>>
+  /** Sub pages draw a floating return button. */
+  isShowReturn: boolean
+  openEye: boolean
+  hiddenPicture: boolean
+  hideStock: boolean
+
+  // The store's records that pages read again and again
+  storeList: StoreListRow[]
+  storeInfo: Store
+  storeSetting: StoreSetting
+  storeConfig: StoreConfig
+  warehouseList: Warehouse[]
+  settleAccountList: SettleAccount[]
+  industrys: Industry[]
+  areabaseList: Area[]
+  incomeTypes: IncomeType[]
+  expenseTypes: ExpenditureType[]
+  expressCompanys: ExpressCompany[]
+  productList: Product[]
+  productTypes: ProductType[]
+  customersList: Customer[]
+  supplierList: Supplier[]
+  unitList: Unit[]
+  /** When the lists were read, as YYYY-MM-DD hh:mm:ss. */
+  getProductListTime: string
+  getCustomerListTime: string
+  getSupplierListTime: string
+
+  /** When the last SMS code was sent, in milliseconds: its countdown goes on across pages. */
+  startTime: number
+  /** The report that was chosen last. */
+  currentReportType: { currentType: { page: string } }
+  tagDistance: { x: number, y: number }
+  guestSetting: object
+
+  // Hand-overs between pages
+  guestInfo: Customer
+  supplierInfo: Supplier
+}
