@@ -5,15 +5,22 @@ export type ExpensesInvoiceStatus = 1 | 2
 
 /** What a member of staff paid for the store. */
 export interface ExpensesInvoice {
+  /** 0 in a new claim: the server numbers it. */
   ID: number
+  /** The number shown behind "BX". */
   InvoiceNo: string
+  UserID: number
+  StoreID: number
+  StoreName: string
   ExpensesInvoiceTypeID: number
-  ExpensesInvoiceTypeName: string
+  ExpensesInvoiceTypeName?: string
+  ExpenditureTypeID: number
   Price: number
   /** The invoice's date, in Unix seconds. */
   ExpensesTime: number
   /** Unix seconds. */
   Created: number
+  LastOperationTime: number
   /** Who entered it. */
   UserName: string
   /** Whom it is for. */

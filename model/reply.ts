@@ -20,5 +20,8 @@ export interface PageQuery {
   PageSize: number
 }
 
+/** What saving a document answers: its number, or the reason of a refusal. */
+export type SavedID = number | string
+
 /** A flag that travels as a number. */
 export type Flag = 0 | 1

@@ -178,6 +178,11 @@ export interface ProfitFlowRow extends ProfitRow {
   IsReturn: Flag
 }
 
+export interface RechargeStatQuery extends PeriodQuery {
+  OrderBy: number
+  OrderField: string
+}
+
 export interface MemberRechargeStat {
   CustomerID: number
   CustomerName: string

@@ -266,27 +266,3 @@ export interface AssembleQuery extends PageQuery {
   OrderBy: number
   OrderField: string
 }
-
-/** 0 awaits payment, 1 shipment, 2 receipt. */
-export type ShopOrderStatus = 0 | 1 | 2
-
-export interface ShopOrderQuery extends PageQuery {
-  Status: ShopOrderStatus
-  IsRefund: Flag
-  OrderID: number | string
-  ShopOrderID: number
-  CheckStr: string
-  StartDate: number
-  EndDate: number
-  OrderBy: number
-  OrderField: string
-  StoreID: number
-}
-
-export interface ShopOrderShipment {
-  OrderID: number
-  Express: string
-  ExpressPrice: number
-  /** The tracking number; as a number only when that loses nothing. */
-  ExpressOrderNum: number | string
-}

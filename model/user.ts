@@ -71,6 +71,19 @@ export interface WeChatRegistration extends WeChatSignIn {
   ImgPath: string
 }
 
+/** Binds the WeChat identity of the app to the account that is signed in. */
+export interface WeChatLink {
+  Code: string
+  AppletKey: string
+  WxNickName: string
+}
+
+/** Binds a WeChat identity without an account to one that exists. */
+export interface AccountBinding extends Credentials {
+  /** The token that the WeChat sign-in answered without a user. */
+  AppletAccessToken: string
+}
+
 export interface PasswordReset extends Credentials {
   GUID: string
 }
@@ -81,6 +94,11 @@ export interface MobileBinding {
   Guid: string
   Smscode: string
   PassWord: string
+}
+
+export interface PasswordChange {
+  OldPassword: string
+  NewPassword: string
 }
 
 export interface MobileChange {
@@ -95,6 +113,11 @@ export interface ImageCode {
   Guid: string
   /** The picture as Base64 JPEG. */
   Code: string
+}
+
+export interface ImageCodeCheck {
+  Guid: string
+  ImageCode: string
 }
 
 /** Asks for a new image code in place of a fresh picture of the current one. */

@@ -1,0 +1,65 @@
+import type { Flag, PageQuery } from './reply.ts'
+
+/** 0 awaits payment, 1 shipment, 2 receipt. */
+export type ShopOrderStatus = 0 | 1 | 2
+
+export interface ShopOrderQuery extends PageQuery {
+  Status: ShopOrderStatus
+  IsRefund: Flag
+  OrderID: string
+  ShopOrderID: number
+  CheckStr: string
+  StartDate: string
+  EndDate: string
+  OrderBy: number
+  OrderField: string
+  StoreID: number
+}
+
+/** An order that a customer placed in the store's online mall. */
+export interface ShopOrderInfo {
+  ShopOrder: ShopOrder
+  ShopOrderProductList: ShopOrderProduct[]
+  CustomerName: string
+}
+
+export interface ShopOrder {
+  OrderID: number
+  OrderDate: string
+  PayTime: string
+  /** Unix seconds; 0 or absent before the shipment. */
+  SendTime?: number
+  TransactionID: string
+  Receiver: string
+  ReceiverPhone: string
+  ReceivesAddress: string
+  Express: string
+  ExpressOrderNum: string
+  ExpressPrice: number
+  TotalPrice: number
+  /** What was paid. */
+  TotalPriceFinal: number
+  /** Taken off for points, for the member's discount, and waived. */
+  IntegralTrans: number
+  Discounts: number
+  ExemptionPrice: number
+}
+
+export interface ShopOrderProduct {
+  ProductName: string
+  /** The chosen specification. */
+  ProductClassItemName1: string
+  ProductClassItemName2: string
+  Image: string
+  Price: number
+  Amount: number
+  TotalPriceFinal: number
+}
+
+export interface ShopOrderShipment {
+  OrderID: number
+  Express: string
+  ExpressPrice: number
+  /** The tracking number; as a number only when that loses nothing. */
+  ExpressOrderNum: number | string
+}

@@ -1,0 +1,60 @@
+import type {
+  Customer, CustomerLabel, CustomerOffer, CustomerOfferLog, CustomerOfferQuery, CustomerPageQuery, CustomerStatement, FollowUpLog,
+  FollowUpQuery, StatementQuery,
+} from '#model/customer.ts'
+import type { MemberLog, MemberLogQuery, MemberRecharge, MemberSetting } from '#model/member.ts'
+import type { SavedID } from '#model/reply.ts'
+import type { SalesOrder } from '#model/sales.ts'
+import type { MemberExpendStat, MemberRechargeStat, RechargeStatQuery } from '#model/stat.ts'
+import { cachedRead, dropping } from '#src/datas/cache.ts'
+import { del, get, post, put } from '#src/datas/http.ts'
+
+export const httpCustomer = {
+  getCustomerPageList: (query: CustomerPageQuery) => post<Customer[]>('/customer/search/list', query),
+  getCustomers: cachedRead('customersList', '/customers', 'getCustomerListTime'),
+  getCustomerById: (customerID: number) => get<Customer>(`/customer/${customerID}`),
+  /** 202: the customer number exists. */
+  postCustomer: (customer: Customer) => dropping('customersList', post<SavedID>('/customer', customer)),
+  putCustomer: (customer: Customer) => dropping('customersList', put('/customer', customer)),
+  delCustomer: (customerID: number) => dropping('customersList', del(`/customer/${customerID}`)),
+  /** What all customers owe together. */
+  getCustomerReceivablesAll: () => get<number>('/store/customer/receivables/sum'),
+  getCustomerStatisandlist: (query: StatementQuery) => post<CustomerStatement | null>('/customer/checkorder/statisandlist', query),
+
+  getCustomerTagList: () => get<CustomerLabel[]>('/customer/customerlabelget'),
+  creatCustomerLabel: (label: CustomerLabel) => post<number>('/customer/customerlabelpost', label),
+
+  createFollowRecord: (note: FollowUpLog) => post('/customer/followuplogpost', note),
+  updateFollowRecord: (note: FollowUpLog) => put('/customer/followuplogpost', note),
+  delFollowRecord: (noteID: number, storeID: number) => del(`/customer/followuplogdel/${noteID}/${storeID}`),
+  getRecordByCustomerIdList: (query: FollowUpQuery) => post<FollowUpLog[]>('/customer/followuplogbycustomeridget', query),
+  /** The customers that have notes. */
+  getCustomerFollowList: (query: CustomerPageQuery) => post<Customer[]>('/customer/havecustomerfollowuplogget', query),
+
+  memberSettingList: () => get<MemberSetting>('/customer/membersetting/detail'),
+  memberSetting: (setting: MemberSetting) => put('/customer/member/setting', setting),
+  memberRecharge: (recharge: MemberRecharge) => dropping('customersList', put('/customer/member/recharge', recharge)),
+  postMemberLogList: (query: MemberLogQuery) => post<MemberLog[]>('/customer/member/logs', query),
+  cutomerRechargeStat: (start: string, end: string) => get<MemberRechargeStat[]>(`/customer/recharge/stat/${start}/${end}`),
+  cutomerRechargeStatByPage: (query: RechargeStatQuery) => post<MemberRechargeStat[]>('/customer/recharge/stat', query),
+  cutomerRechargeDetailInfo: (customerID: number, start: string, end: string) =>
+    get<MemberLog[]>(`/customer/recharge/detail/list/${customerID}/${start}/${end}/1000/1`),
+  cutomerExpendStat: (start: string, end: string, count: number) => get<MemberExpendStat[]>(`/customer/expend/stat/${start}/${end}/${count}/1`),
+  cutomerExpendStatByPage: (start: string, end: string, pageSize: number, page: number) =>
+    get<MemberExpendStat[]>(`/customer/expend/stat/${start}/${end}/${pageSize}/${page}`),
+  cutomerExpendInfo: (customerID: number, start: string, end: string, pageSize: number) =>
+    get<SalesOrder[]>(`/customer/expend/stat/${customerID}/${start}/${end}/${pageSize}/1`),
+
+  // What customers were promised for goods.
+  getOffersCustomer: (customerID: number) => get<CustomerOffer[]>(`/customer/offersgetbycustomerid/${customerID}`),
+  getOffersCustomerByPage: (customerID: number, query: CustomerOfferQuery) =>
+    post<CustomerOffer[]>(`/customer/offersgetbycustomerid/${customerID}`, query),
+  getOffersProduct: (productID: number) => get<CustomerOffer[]>(`/customer/offer/products/${productID}`),
+  creatOffer: (offer: CustomerOffer) => post('/customer/offer', offer),
+  creatMultiOffer: (offers: readonly CustomerOffer[]) => post('/customer/customerofferpost', offers),
+  delOffer: (offerID: number) => del(`/customer/offer/${offerID}`),
+  getOfferlogs: (customerID: number, productID: number) => get<CustomerOfferLog[]>(`/customer/offerlogs/${customerID}/${productID}`),
+  delOfferlog: (offerID: number) => del(`/customer/offerlog/${offerID}`),
+  /** Whether sales update the promised prices; done when `Data` is 1. */
+  setAutoUpCustomerOffer: (on: boolean) => get<number>(`/storesetting/autoupoffer/${on ? 1 : 0}`),
+}

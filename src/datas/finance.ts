@@ -1,0 +1,61 @@
+import type {
+  AccountTransfer, AccountTransferQuery, CollectionOrder, ExpenditureType, FundOrderPage, FundOrderQuery, IncomeType, OtherExpenditure,
+  OtherIncome, PaymentOrder, PaymentOrderQuery,
+} from '#model/finance.ts'
+import type { SavedID } from '#model/reply.ts'
+import type { CustomerOrderQuery, DebtSalesOrder } from '#model/sales.ts'
+import { cachedRead, dropping } from '#src/datas/cache.ts'
+import { del, get, post, put } from '#src/datas/http.ts'
+
+export const httpFinance = {
+  getCollectionorderID: () => get<number>('/collectionorderid'),
+  postCollectionOrder: (receipt: CollectionOrder) => post<SavedID>('/collectionorder', receipt),
+  getCollectionOrder: (orderID: number) => get<CollectionOrder>(`/collectionorder/${orderID}`),
+  putCollectionOrder: (receipt: CollectionOrder) => put<SavedID>('/collectionorder', receipt),
+  delCollectionOrder: (orderID: number) => del(`/collectionorder/${orderID}`),
+  /** The sales that a receipt settled. */
+  getRelevanceSalesOrder: (orderID: number) => get<DebtSalesOrder[]>(`/salesorderbyrepaymentorder/${orderID}`),
+  postCollectionOrdersGetByDate: (query: CustomerOrderQuery) => post<CollectionOrder[]>('/collectionordersgetbydate', query),
+
+  getPaymentOrderID: () => get<number>('/paymentorderid'),
+  postPaymentOrder: (payment: PaymentOrder) => post<SavedID>('/paymentorder', payment),
+  getPaymentOrder: (orderID: number) => get<PaymentOrder>(`/paymentorder/${orderID}`),
+  putPaymentOrder: (payment: PaymentOrder) => put<SavedID>('/paymentorder', payment),
+  delPaymentOrder: (orderID: number) => del(`/paymentorder/${orderID}`),
+  /** The payment that settled a purchase. */
+  getPaymentOrderPurchaseOrder: (purchaseOrderID: number) => get<PaymentOrder>(`/paymentorder/purchaseorderid/${purchaseOrderID}`),
+  postPaymentOrdersGetByDate: (query: PaymentOrderQuery) => post<PaymentOrder[]>('/paymentordersgetbydate', query),
+
+  postAccounttransfer: (transfer: AccountTransfer) => dropping('settleAccountList', post('/accounttransfer', transfer)),
+  postAccountTransfers: (query: AccountTransferQuery) => post<AccountTransfer[]>('/accounttransfers', query),
+}
+
+export const httpOtherIncome = {
+  getOtherIncomeId: () => get<number>('/otherincomeid'),
+  createOtherIncome: (income: OtherIncome) => post<SavedID>('/otherincome', income),
+  /** Answers the document, not its type. */
+  getIncomeTypeByOrderId: (orderID: number) => get<OtherIncome>(`/otherincomegetbyorderid/${orderID}`),
+  updateOtherIncome: (income: OtherIncome) => put<SavedID>('/otherincome', income),
+  delOtherIncome: (orderID: number) => del(`/otherincome/${orderID}`),
+  getInComeOrExpensPageList: (query: FundOrderQuery) =>
+    post<FundOrderPage>(`/incomeandexpenses/orders/statis/search/${query.OrderType}`, query),
+
+  getIncomeTypes: cachedRead('incomeTypes', '/incometypes'),
+  createIncomeType: (type: IncomeType) => dropping('incomeTypes', post('/incometype', type)),
+  updateIncomeType: (type: IncomeType) => dropping('incomeTypes', put('/incometype', type)),
+  delIncomeType: (typeID: number) => dropping('incomeTypes', del(`/incometype/${typeID}`)),
+}
+
+export const httpOtherExpense = {
+  getOtherExpenseId: () => get<number>('/otherexpenditureid'),
+  createOtherExpense: (expense: OtherExpenditure) => post<SavedID>('/otherexpenditure', expense),
+  /** Answers the document, not its type. */
+  getExpenseTypeByOrderId: (orderID: number) => get<OtherExpenditure>(`/otherexpendituregetbyorderid/${orderID}`),
+  updateOtherExpense: (expense: OtherExpenditure) => put<SavedID>('/otherexpenditure', expense),
+  delOtherExpense: (orderID: number) => del(`/otherexpenditure/${orderID}`),
+
+  getExpenseTypes: cachedRead('expenseTypes', '/expendituretypes'),
+  createExpenseType: (type: ExpenditureType) => dropping('expenseTypes', post('/expendituretype', type)),
+  updateExpenseType: (type: ExpenditureType) => dropping('expenseTypes', put('/expendituretype', type)),
+  delExpenseType: (typeID: number) => dropping('expenseTypes', del(`/expendituretype/${typeID}`)),
+}

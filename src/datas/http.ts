@@ -1,0 +1,86 @@
+import type { Reply } from '#model/reply.ts'
+import { DataConfig } from '#src/app/state.ts'
+import { hideLoading, showModal } from '#src/runtime/dialogs.ts'
+import { reLaunch } from '#src/runtime/pages.ts'
+import { request, upload } from '#src/runtime/request.ts'
+import { settings } from '#src/runtime/settings.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { asWritten } from '#src/utils/written.ts'
+
+/** A record, or a text or number that travels as it stands. */
+type Body = object | string | number
+
+/** Makes one segment of a path from what somebody typed. */
+export const seg = (typed: string) => encodeURIComponent(typed)
+
+const currentToken = () => DataConfig.Token || storage.get('token') || ''
+
+/** The sign-ins that ended so far: what was asked during one of them is not told of again. */
+let endedSignIns = 0
+let telling = false
+
+const endSignIn = async (signIn: number) => {
+  if (telling || signIn !== endedSignIns) return
+  telling = true
+  hideLoading()
+  await showModal({ title: '', content: asWritten('登录已过期，请重新登录'), cancel: false })
+  endedSignIns++
+  telling = false
+  storage.set('autoLogin', false)
+  reLaunch('/pages/login/login')
+}
+
+/** An answer is taken at its operation's word: both programs share the records. */
+const readReply = <T>(answer: unknown): Reply<T> =>
+  typeof answer === 'object' && answer !== null && 'ret' in answer
+    ? { ...answer as Reply<T>, ret: Number(answer.ret) }
+    : { ret: 0 }
+
+/** Never fails: no answer is a reply with `ret` 0, and an expired sign-in leads away from the page that waits. */
+const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
+  const signIn = endedSignIns
+  const token = currentToken()
+  if (token || !signedIn) {
+    const reply = readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`))
+    if (!expired.includes(reply.ret)) return reply
+  }
+  void endSignIn(signIn)
+  return new Promise<never>(() => {})
+}
+
+const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
+
+const calls = (signedIn: boolean) => {
+  const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
+    ask<T>(path, url => request({ method, url, body }), { signedIn })
+  return {
+    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url }), {
+      signedIn,
+      // The store's settings tell of an ended sign-in by 404.
+      expired: path.startsWith('/storesetting') ? [401, 404] : [401],
+    }),
+    post: <T>(path: string, body?: Body) => call<T>('POST', path, bodyText(body === 0 ? '0' : body)),
+    put: <T>(path: string, body?: Body) => call<T>('PUT', path, bodyText(body)),
+    del: <T>(path: string) => call<T>('DELETE', path),
+    delObj: <T>(path: string, body: Body) => call<T>('DELETE', path, bodyText(body)),
+  }
+}
+
+export const { get, post, put, del, delObj } = calls(true)
+
+/** Calls made before or outside a sign-in: their address holds no token. */
+export const anonymous = calls(false)
+
+const uploadPaths = {
+  avatar: '/upload/image/0',
+  goods: '/upload/image/1',
+  document: '/upload/image/2',
+  claim: '/upload/file/2',
+}
+
+/** Answers the path under which the server keeps the file, relative to `API_URL`. */
+export const uploadFile = (purpose: keyof typeof uploadPaths, file: Blob) =>
+  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file'))
+
+/** Why the server refused, in its own words; empty when it gave none. */
+export const reasonOf = ({ Data, Msg }: Reply) => typeof Data === 'string' ? Data : Msg ?? ''

@@ -1,0 +1,62 @@
+import type { OfferProductQuery } from '#model/customer.ts'
+import type {
+  Brand, BrandQuery, Product, ProductComponent, ProductCostQuery, ProductIntroduction, ProductPage, ProductPageQuery, ProductPriceRow,
+  ProductType, Unit,
+} from '#model/goods.ts'
+import type { StockWarningQuery, StockWarningRow } from '#model/stat.ts'
+import type {
+  AssembleInfo, AssembleOrder, AssembleQuery, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
+  ScrapOrderPage, ScrapOrderQuery,
+} from '#model/stock.ts'
+import { cachedRead, dropping } from '#src/datas/cache.ts'
+import { compactDates } from '#src/datas/compactDates.ts'
+import { del, get, post, put } from '#src/datas/http.ts'
+
+export const httpProduct = {
+  getProductListPageV2: (query: ProductPageQuery) => post<ProductPage>('/product/list/page/v2', query),
+  getWarehouseGoodsList: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/page', query),
+  getProducts: cachedRead('productList', '/products', 'getProductListTime'),
+  getProductById: (productID: number) => get<Product>(`/product/${productID}`),
+  createProduct: (product: Product) => dropping('productList', post<number>('/product', product)),
+  updateProduct: (product: Product) => dropping('productList', put('/product', product)),
+  /** 205: in use; `Amount` then tells by what. */
+  delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
+  updateIntroduce: (introduction: ProductIntroduction) => put('/product/detail', introduction),
+  postProductByBarcode: (code: string) => post<Product>('/productbybarcode', `"${code}"`),
+  postProductPrice: (productIDs: readonly number[]) => post<ProductPriceRow[]>('/ProductPrice', `'${productIDs.join(',')}'`),
+  postProductDataSummarizingGet: (query: ProductCostQuery) => post<{ TotalCost: number }>('/ProductDataSummarizingGet', query),
+  getOfferProductListPage: (query: OfferProductQuery) => post<Product[]>('/product/offer/list/page', query),
+  getStockwarninglist: (query: StockWarningQuery) => post<StockWarningRow[]>('/getstockwarninglist', query),
+
+  getProductTypes: () => get<ProductType[]>('/producttypes'),
+  /** -201: the level has a category of that name, as in an update. */
+  createProductType: (type: ProductType) => post('/producttype', type),
+  updateProductType: (type: ProductType) => put('/producttype', type),
+  delProductType: (typeID: number) => del(`/producttype/${typeID}`),
+
+  getUnits: cachedRead('unitList', '/units'),
+  createUnit: (unit: Unit) => dropping('unitList', post<number>('/unit', unit)),
+  updateUnit: (unit: Unit) => dropping('unitList', put('/unit', unit)),
+  delUnit: (unitID: number) => dropping('unitList', del(`/unit/${unitID}`)),
+
+  getProductBrandPage: (query: BrandQuery) => post<Brand[]>('/product/brand/page', query),
+  creatProductBrand: (brand: Omit<Brand, 'BrandID'>) => post('/product/brand', brand),
+  updateProductBrand: (brand: Brand) => put('/product/brand', brand),
+  delProductBrand: (brandID: number) => del(`/product/brand/${brandID}`),
+
+  getProductcomponents: (productID: number) => get<ProductComponent[]>(`/productcomponents/${productID}`),
+  /** Replaces the whole bill of materials of one goods. */
+  creatProductcomponent: (components: readonly ProductComponent[]) => post('/productcomponent', components),
+  creatProductassemble: (info: AssembleInfo) => post('/productassemble', info),
+  getProductassemblelogs: (query: AssembleQuery) => post<AssembleOrder[]>('/productassemblelogs', query),
+  getProductassembleinfo: (assembleID: number) => get<AssembleInfo>(`/productassembleinfo/${assembleID}`),
+  delProductassemblelog: (assembleID: number) => del(`/productassemblelog/${assembleID}`),
+
+  getProductCheckStockID: () => get<number>('/productcheckstockid'),
+  postProductCheckStock: (info: ProductCheckStockInfo) => dropping('productList', post('/productcheckstockpost', info)),
+  getProductCheckDetail: (orderID: number) => get<ProductCheckStockDetail[]>(`/productcheckstockdetailsbyorderid/${orderID}`),
+  delProductCheckOrder: (checkID: number) => dropping('productList', del(`/productcheckstockdel/${checkID}`)),
+  postProductCheckStockPageList: (query: ProductCheckStockQuery) => post<ProductCheckStock[]>('/productcheckstockpagelist', query),
+
+  postProductScrapPageList: (query: ScrapOrderQuery) => post<ScrapOrderPage>('/scraporder/list', compactDates(query)),
+}

@@ -1,0 +1,35 @@
+import type {
+  Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferOrder, GeneralizeOrderInfo, GeneralizeQuery, VisitorBinding,
+} from '#model/promotion.ts'
+import type { Store } from '#model/store.ts'
+import { del, get, post, put } from '#src/datas/http.ts'
+
+export const httpGeneralize = {
+  // One goods. 203 on copying: it was copied before.
+  getGeneralizeID: (productID: number) => get<Generalize>(`/generalize/product/${productID}`),
+  addGeneralize: (promotion: Generalize) => post<Pick<Generalize, 'ID'>>('/generalize', promotion),
+  getGeneralizeInfo: (promotionID: number) => get<Generalize>(`/generalize/${promotionID}`),
+  copyGeneralizeProduct: (promotionID: number) => post(`/generalize/product/get/${promotionID}`),
+
+  // Several goods: offers that this store sent, and that it received.
+  addGeneralizeOffer: (offer: GeneralizeOfferInfo) => post<Pick<GeneralizeOffer, 'ID'>>('/generalize/offer', offer),
+  putGeneralizeOffer: (offer: GeneralizeOfferInfo) => put<Pick<GeneralizeOffer, 'ID'>>('/generalize/offer', offer),
+  getGeneralizeOrderInfo: (offerID: number) => get<GeneralizeOfferInfo>(`/generalize/offer/${offerID}`),
+  delHandOfferOrder: (offerID: number) => del(`/generalize/offer/${offerID}`),
+  getGeneralizeList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/list', query),
+  /** Reading an offer so makes it one that this store received. */
+  postGeneralizeOrderInfo: (offerID: number) => post<GeneralizeOfferInfo>(`/generalize/offer/receive/${offerID}`),
+  getGeneralizReceiveList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/receive/list', query),
+  delReceiveOffer: (offerID: number) => del(`/generalize/offer/receive/${offerID}`),
+  getOfferProduct: (offerID: number) => post(`/generalize/offer/product/get/${offerID}`),
+
+  // Orders on offers: this store's own, and its customers'.
+  postGeneralizeOrder: (order: GeneralizeOrderInfo) => post('/generalize/offer/order', order),
+  getOfferOrderInfo: (orderID: number) => get<GeneralizeOrderInfo>(`/generalize/offer/order/${orderID}`),
+  delMyorder: (orderID: number) => del(`/generalize/offer/order/${orderID}`),
+  delCustomerOrder: (orderID: number) => del(`/generalize/offer/customerorder/${orderID}`),
+  postMyorderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/myorder/list', query),
+  postOthersOrderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/order/list', query),
+
+  appletBandingMobile: (binding: VisitorBinding) => post<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
+}

@@ -1,0 +1,47 @@
+import type { CollectionOrder } from '#model/finance.ts'
+import type { ProductHistoryLine, ProductLineQuery } from '#model/goods.ts'
+import type { PageQuery, SavedID } from '#model/reply.ts'
+import type {
+  CustomerOrderQuery, DebtSalesOrder, DebtSalesOrderQuery, ExpressOrder, SaleOrderProduct, SalesLabel, SalesOrder, SalesOrderDeletion,
+  SalesOrderInfo, SalesOrderPage, SalesOrderQuery, SalespersonLineQuery, SalesSumQuery, SharedOrder,
+} from '#model/sales.ts'
+import { compactDates } from '#src/datas/compactDates.ts'
+import { delObj, get, post, put, seg } from '#src/datas/http.ts'
+
+export const httpSalesOrder = {
+  getSaleOrderId: () => get<number>('/salesorderid'),
+  postSalesOrderInfo: (sale: SalesOrderInfo) => post<SavedID>('/salesorderinfo', sale),
+  getSaleOrderInfo: (orderID: number) => get<SalesOrderInfo>(`/SalesOrderInfo/${orderID}`),
+  putSaleOrderInfo: (sale: SalesOrderInfo) => put<SavedID>('/salesorderinfo', sale),
+  delSalesOrder: (sale: SalesOrderDeletion) => delObj('/salesorder', sale),
+
+  getSaleReturnOrderId: () => get<number>('/salesreturnorderid'),
+  postSalesReturnOrderInfo: (saleReturn: SalesOrderInfo) => post<SavedID>('/salesreturnorderinfo', saleReturn),
+  getSaleReturnOrderInfo: (orderID: number) => get<SalesOrderInfo>(`/salesreturnorderinfo/${orderID}`),
+  putSaleReturnOrderInfo: (saleReturn: SalesOrderInfo) => put<SavedID>('/salesreturnorderinfo', saleReturn),
+  delSalesReturnOrder: (saleReturn: SalesOrderDeletion) => delObj('/salesreturnorderdelete', saleReturn),
+
+  getSaleOrderPageListNew: (query: SalesOrderQuery) => post<SalesOrderPage>('/salesorder/statis/list/check', query),
+  getSaleReturnOrderPageList: (query: CustomerOrderQuery) => post<SalesOrder[]>('/salesreturnorderspagelist', query),
+  getSalesReturnOrderDataSum: (query: SalesSumQuery) => post<Pick<SalesOrder, 'TotalPriceFinal'>>('/sales/returnorder/datasum', query),
+  getCollectionOrderDataSum: (query: SalesSumQuery) => post<Pick<CollectionOrder, 'Pay'>>('/sales/collectionorder/datasum', query),
+  postSaleProduct: (storeID: number, query: ProductLineQuery) =>
+    post<ProductHistoryLine[]>(`/saleorderproductofdetailspagelist/${storeID}`, query),
+  postSaleReturnProduct: (storeID: number, query: ProductLineQuery) =>
+    post<ProductHistoryLine[]>(`/salereturnorderproductofdetailspagelist/${storeID}`, query),
+  /** What one salesperson sold, line by line. */
+  postSaleOrderProductDetailsPageList: (storeID: number, query: SalespersonLineQuery) =>
+    post<SaleOrderProduct[]>(`/saleorderproduct/detaillist/${storeID}`, compactDates(query)),
+  getSaleTagList: (query: PageQuery) => post<SalesLabel[]>('/saleslabelgetbypage', query),
+
+  postExpressOrder: (note: ExpressOrder) => post('/expressorder', note),
+  putExpressOrder: (note: ExpressOrder) => put('/expressorder', note),
+  getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
+  getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${seg(expressID)}`),
+
+  /** 203: the document was shared before. */
+  addtransmitpost: (order: SharedOrder) => post('/ordertransmitpost', order),
+  getDebtSalesOrder: (query: DebtSalesOrderQuery) => post<DebtSalesOrder[]>('/salesorder/list/customerarrearage', query),
+  /** The receipts that settled a sale. */
+  getRelevancePayOrder: (orderID: number) => get<CollectionOrder[]>(`/otherincome/repaymentorderbysalesorder/${orderID}`),
+}

@@ -1,0 +1,69 @@
+import type { SettleAccount, SettleAccountOrder, SettleAccountOrderQuery } from '#model/finance.ts'
+import type { PrintTemplate, PrintType } from '#model/print.ts'
+import type {
+  FurtherStore, NewStore, StaffInvitation, Store, StoreConfig, StoreConfigItem, StoreGroup, StoreNotice, StoreNoticeQuery, StoreRole,
+  StoreSetting, StoreUser,
+} from '#model/store.ts'
+import type { StoreAuth, User } from '#model/user.ts'
+import { DataConfig } from '#src/app/state.ts'
+import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
+import { anonymous, del, get, post, put, seg } from '#src/datas/http.ts'
+
+const readSettleAccounts = cachedRead('settleAccountList', '/settleaccounts')
+
+const isEmployed = ({ IsValid }: StoreUser) => Number(IsValid) === 1
+
+export const httpStore = {
+  getStoreList: () => keeping('storeList', get('/store/list')),
+  getStoreInfo: (storeID: number) => get<Store>(`/store/${storeID}`),
+  createStore: (store: NewStore) => post<{ ReturnResult: number }>('/store', store),
+  creatNewStore: (store: FurtherStore) => post('/store/new/', store),
+  upStore: (store: Store) => put('/store', store),
+  postStoreLogin: (storeID: number) => post<{ User: User }>('/store/login', storeID),
+  putStoreDefault: (storeID: number) => dropping('storeList', put('/store/default/set', storeID)),
+  delStore: (storeID: number) => del(`/store/${storeID}`),
+  /** Erases all business records of the store. */
+  clearStore: (storeID: number) => del(`/store/data/clear/${storeID}`),
+  creatBrand: (group: StoreGroup) => post('/group', group),
+  getStoreNameByNo: (customerID: number, storeNo: string) => get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${seg(storeNo)}`),
+
+  getStoreAuthList: () => get<StoreAuth[]>('/store/user/storeauth/list'),
+  getStoreRoleList: () => get<StoreRole[]>('/store/role/list'),
+  /** The employed staff, or `all`, those who left included. */
+  getStoreUsers: async (all = false) => {
+    const reply = await get<StoreUser[]>('/storeuser/info/list')
+    return all ? reply : { ...reply, Data: reply.Data?.filter(isEmployed) }
+  },
+  updateStoreUserInfo: (user: StoreUser) => put('/storeuser/info', user),
+  delStoreUser: (storeUserID: number) => del(`/storeuser/${storeUserID}`),
+  postMobileInviteV1: (invitation: StaffInvitation) => post('/v1/storeuser/invitev1', invitation),
+  getAcceptInvite: (inviterID: number, mobile: string) => anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}`),
+  checkAcceptInviteCode: (inviterID: number, mobile: string, code: string) =>
+    anonymous.get<{ ReturnResult: number }>(`/storeuser/checkacceptinvitecodev1/${inviterID}/${seg(mobile)}/${seg(code)}`),
+  regainGetCode: (inviterID: number, mobile: string) => anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${seg(mobile)}`),
+
+  getStoreSetting: () => get<StoreSetting>('/storesetting'),
+  /** 404: the store never set anything. */
+  getStoreConfig: () => get<StoreConfig>('/store/config'),
+  setStoreConfigItem: (item: StoreConfigItem) => post('/store/configitem', item),
+  getNoticPageList: (query: StoreNoticeQuery) => post<StoreNotice[]>('/store/notice/page', query),
+  postNoticeRead: (noticeIDs: readonly number[]) => post('/store/notice/reading', { Noticeids: noticeIDs.join(',') }),
+
+  /** Also names the accounts for the whole app. */
+  getSettleacCounts: async (force = false) => {
+    const reply = await readSettleAccounts(force)
+    if (reply.ret === 200 && reply.Data) {
+      DataConfig.SettleAccountList = Object.fromEntries(reply.Data.map(account => [account.SettleAccountID, account.SettleAccountName]))
+    }
+    return reply
+  },
+  getSettleAccountDetail: (accountID: number) => get<SettleAccount>(`/settleaccount/${accountID}`),
+  creatSettleAccount: (account: SettleAccount) => dropping('settleAccountList', post('/settleaccount', account)),
+  updateSettleAccount: (account: SettleAccount) => dropping('settleAccountList', put('/settleaccount', account)),
+  delSettleAccount: (accountID: number) => dropping('settleAccountList', del(`/settleaccount/${accountID}`)),
+  postSettleAccountOrdersByPage: (query: SettleAccountOrderQuery) => post<SettleAccountOrder[]>('/settleaccountorders', query),
+
+  getPrintTemplate: (printType: PrintType) => get<PrintTemplate>(`/print/template/${printType}`),
+  postPrintTemplate: (template: PrintTemplate) => post('/print/template', template),
+  checkPrinter: () => get<number>('/print/warn'),
+}

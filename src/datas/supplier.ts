@@ -1,0 +1,14 @@
+import type { SavedID } from '#model/reply.ts'
+import type { Supplier, SupplierPageQuery } from '#model/supplier.ts'
+import { dropping, keeping } from '#src/datas/cache.ts'
+import { del, get, post, put } from '#src/datas/http.ts'
+
+/** The kept list holds the suppliers read last, be they all or one page of a search. */
+export const httpSupplier = {
+  getSuppliers: () => keeping('supplierList', get('/suppliers')),
+  getPageSuppliers: (query: SupplierPageQuery) => keeping('supplierList', post('/suppliers/page', query)),
+  getSupplierById: (supplierID: number) => get<Supplier>(`/supplier/${supplierID}`),
+  postSupplier: (supplier: Supplier) => dropping('supplierList', post<SavedID>('/supplier', supplier)),
+  putSupplier: (supplier: Supplier) => dropping('supplierList', put('/supplier', supplier)),
+  delSupplier: (supplierID: number) => dropping('supplierList', del(`/supplier/${supplierID}`)),
+}

@@ -1,0 +1,20 @@
+import type { PageQuery } from '#model/reply.ts'
+import type { ExpressCompany } from '#model/sales.ts'
+import type { DevelopmentEnquiry, SystemNotice } from '#model/store.ts'
+import { cachedRead } from '#src/datas/cache.ts'
+import { anonymous, get, post } from '#src/datas/http.ts'
+
+export const httpSystem = {
+  getAreabaseList: cachedRead('areabaseList', '/system/areabase/list'),
+  getIndustrys: cachedRead('industrys', '/industrys'),
+  expressCompanys: () => get<ExpressCompany[]>('/expresscompanys'),
+}
+
+export const httpNoticeSystem = {
+  postNotices: (query: PageQuery) => post<SystemNotice[]>('/notices/0/-1', query),
+  getNotice: (noticeID: number) => get<SystemNotice>(`/notice/${noticeID}`),
+}
+
+export const httpShopDevelopConsult = {
+  creatShopDevelop: (enquiry: DevelopmentEnquiry) => anonymous.post('/openapi/shopdevelopconsult', enquiry),
+}
