@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { readTexts } from './texts.ts'
+
+const page = `<script setup lang="ts">
+// 注释 is no text
+const tabs = txt([{ name: '销售', tap: () => showToast('忘了') }])
+const sign = asWritten('微信')
+type Kind = '现金'
+if (tabs[0].name === '采购') showToast(translateTxt(done ? '成功' : '失败'))
+showToast(translateTxt(\`共\${count}\`))
+</script>
+
+<template>
+  <van-field placeholder="姓名" :label="translateTxt('电话')" @click="tapped = true; title = '标题'" />
+  <p>
+    保存 {{ translateTxt('取消') }}{{ '直接' }}
+  </p>
+  <article lang="zh-CN">用户协议</article>
+</template>
+`
+
+test('finds what bypasses the language packs, and what they have to hold', () => {
+  const texts = readTexts('page.vue', page)
+  expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`)).toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])
+  expect(texts.filter(({ mend }) => !mend).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
+})

@@ -1,0 +1,108 @@
+import { globSync, readFileSync } from 'node:fs'
+import { NodeTypes, type ExpressionNode, type TemplateChildNode } from '@vue/compiler-dom'
+import ts from 'typescript'
+import { parse } from 'vue/compiler-sfc'
+import { languageMap } from '#src/static/lang/zh_CN.ts'
+
+interface Text {
+  line: number
+  text: string
+  /** What to write instead; a text without it is in order and belongs into the packs. */
+  mend?: string
+}
+
+const chinese = /\p{Script=Han}/u
+
+type Treatment = 'none' | 'lookedUp' | 'asWritten'
+
+const marks: Partial<Record<string, Treatment>> = { translateTxt: 'lookedUp', txt: 'lookedUp', say: 'lookedUp', asWritten: 'asWritten' }
+
+const isText = (node: ts.Node) => ts.isStringLiteralLike(node) || ts.isTemplateHead(node) || ts.isTemplateMiddleOrTemplateTail(node)
+
+/** What is compared, or names a property, is never shown. */
+const isShown = (text: ts.Node) => {
+  const { parent } = text
+  return !(ts.isBinaryExpression(parent) && ts.tokenToString(parent.operatorToken.kind)?.endsWith('==')
+    || ts.isCaseClause(parent)
+    || ts.isPropertyAssignment(parent) && parent.name === text
+    || ts.isElementAccessExpression(parent))
+}
+
+const isPiece = ({ parent }: ts.Node) =>
+  ts.isTemplateExpression(parent) || ts.isTemplateSpan(parent) || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
+
+/** The Chinese texts of a script or of an expression, each with its offset. */
+const scriptTexts = (script: string) => {
+  const found: { offset: number, text: string, mend?: string }[] = []
+  const visit = (node: ts.Node, treatment: Treatment) => {
+    if (ts.isTypeNode(node)) return
+    if (isText(node) && treatment !== 'asWritten' && chinese.test(node.text) && isShown(node)) {
+      const mend = treatment === 'none' ? `translateTxt('${node.text}')` : isPiece(node) ? 'look each piece up by itself, then join them' : undefined
+      found.push({ offset: node.getStart(), text: node.text, mend })
+    }
+    const mark = ts.isCallExpression(node) && ts.isIdentifier(node.expression) ? marks[node.expression.text] : undefined
+    const inside = mark ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
+    ts.forEachChild(node, child => visit(child, inside))
+  }
+  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), 'none')
+  return found
+}
+
+/** The same for a template. Under an element with a Chinese `lang` everything is as written. */
+const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptTexts> => nodes.flatMap(node => {
+  const expression = (part?: ExpressionNode) => part?.type === NodeTypes.SIMPLE_EXPRESSION
+    ? scriptTexts(`(${part.content}`).map(text => ({ ...text, offset: part.loc.start.offset + text.offset - 1 }))
+    : []
+  if (node.type === NodeTypes.INTERPOLATION) return expression(node.content)
+  if (node.type === NodeTypes.TEXT && chinese.test(node.content)) {
+    const text = node.content.trim()
+    return [{ offset: node.loc.start.offset + node.loc.source.search(/\S/), text, mend: `{{ translateTxt('${text}') }}` }]
+  }
+  if (node.type !== NodeTypes.ELEMENT) return []
+  const isChinese = node.props.some(prop => prop.type === NodeTypes.ATTRIBUTE && prop.name === 'lang' && prop.value?.content.startsWith('zh'))
+  if (isChinese) return []
+  const inProps = node.props.flatMap(prop => {
+    if (prop.type === NodeTypes.DIRECTIVE) return expression(prop.exp)
+    const text = prop.value?.content ?? ''
+    return chinese.test(text) ? [{ offset: prop.loc.start.offset, text, mend: `:${prop.name}="translateTxt('${text}')"` }] : []
+  })
+  return [...inProps, ...templateTexts(node.children)]
+})
+
+const componentTexts = (source: string) => {
+  const { template, script, scriptSetup } = parse(source, { sourceMap: false }).descriptor
+  const inScripts = [script, scriptSetup].flatMap(block => block
+    ? scriptTexts(block.content).map(text => ({ ...text, offset: block.loc.start.offset + text.offset }))
+    : [])
+  return [...inScripts, ...templateTexts(template?.ast?.children ?? [])]
+}
+
+/** The Chinese texts of a file in the order in which they stand. */
+export const readTexts = (file: string, source: string): Text[] => {
+  if (!chinese.test(source)) return []
+  const found = file.endsWith('.vue') ? componentTexts(source) : scriptTexts(source)
+  return found.map(({ offset, ...text }) => ({ line: source.slice(0, offset).split('\n').length, ...text }))
+}
+
+/**
+ * Every Chinese text of the app passes through the language packs or is marked as one that does not.
+ * With `--keys`: prints what the packs have to hold, each text with the place where it is first used.
+ */
+const check = () => {
+  const files = globSync('src/**/*.{ts,vue}', { exclude: ['src/static/lang/**', 'src/**/*.test.ts'] }).sort()
+  const texts = files.flatMap(file => readTexts(file, readFileSync(file, 'utf8')).map(text => ({ ...text, place: `${file}:${text.line}` })))
+  const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
+  const wrong = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)
+  for (const [key, [first]] of keys) {
+    if (key.startsWith('siml_') && !Object.hasOwn(languageMap, key)) wrong.push(`${first?.place} "${key}": no message stands under this tag`)
+  }
+  if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
+
+  if (process.argv.includes('--keys')) for (const [key, [first]] of keys) console.log(`${key}\t${first?.place}`)
+  if (!wrong.length) return
+  console.error(wrong.join('\n'))
+  console.error('Tables that are looked up later: txt(…). Texts that stay Chinese in every language: asWritten(…), or lang="zh-CN" on their element.')
+  process.exitCode = 1
+}
+
+if (import.meta.main) check()

@@ -1,0 +1,8 @@
+/** The size at which a loaded picture fits whole into the window. */
+export const imageUtil = (
+  { naturalWidth, naturalHeight }: Pick<HTMLImageElement, 'naturalWidth' | 'naturalHeight'>,
+  { innerWidth, innerHeight }: Pick<Window, 'innerWidth' | 'innerHeight'> = window,
+) => {
+  const scale = Math.min(innerWidth / naturalWidth, innerHeight / naturalHeight)
+  return { imageWidth: naturalWidth * scale, imageHeight: naturalHeight * scale }
+}
