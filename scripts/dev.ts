@@ -1,0 +1,16 @@
+import { spawn } from 'node:child_process'
+import { createServer } from 'vite'
+import { appSettings, port } from '#server/settings.ts'
+import { withSettings } from '#server/web.ts'
+
+/** The app with live reload, and behind it the store server, which starts again when its files change. */
+const storePort = port + 1
+const store = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: 'inherit', env: { ...process.env, PORT: String(storePort) } })
+process.on('exit', () => store.kill())
+
+const vite = await createServer({
+  server: { port, strictPort: true, host: true, proxy: { '/salesapi': `http://localhost:${storePort}` } },
+  plugins: [{ name: 'settings', transformIndexHtml: html => withSettings(html, appSettings()) }],
+})
+await vite.listen()
+console.log(`Vantrel with live reload: http://localhost:${port}`)

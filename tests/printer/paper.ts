@@ -1,0 +1,118 @@
+import JsBarcode from 'jsbarcode'
+
+/** Dots across the print head. */
+const heads = { 58: 384, 80: 576 }
+
+export type PaperWidth = keyof typeof heads
+
+/** The printed strip. */
+export interface Paper {
+  /** The printed text line by line, with a blank for every empty column. */
+  lines: string[]
+  /** The codes printed as bars. */
+  codes: string[]
+  /** What the printer could not make sense of; a real one prints rubbish for it. */
+  mistakes: string[]
+  svg: string
+}
+
+const column = 12
+const lineHeight = 30
+const tab = 8 * column
+
+const barFormats: Partial<Record<number, string>> = { 65: 'UPC', 67: 'EAN13', 68: 'EAN8', 69: 'CODE39', 73: 'CODE128' }
+
+const barsOf = (code: string, format: string | undefined) => {
+  const drawing: { encodings?: { data: string }[] } = {}
+  JsBarcode(drawing, code, { format, flat: true, valid: () => {} })
+  return drawing.encodings?.map(({ data }) => data).join('') ?? ''
+}
+
+const escape = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.charCodeAt(0)};`)
+
+const hex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
+
+/** Prints the bytes as a receipt printer does: GBK text, tabs every eight columns, and the commands for bars. */
+export const printOn = (width: PaperWidth, bytes: Uint8Array): Paper => {
+  const head = heads[width]
+  const rows: { x: number, text: string }[][] = [[]]
+  const codes: string[] = []
+  const mistakes: string[] = []
+  const shapes: string[] = []
+  let x = 0
+  let y = 0
+  let at = 0
+  let margin = 0
+  let barHeight = 162
+  let barWidth = 3
+
+  const next = () => bytes[at++] ?? 0
+  const feed = (dots = lineHeight) => { x = margin; y += dots; rows.push([]) }
+  const put = (text: string, wide: number) => {
+    if (x + wide > head) feed()
+    rows.at(-1)?.push({ x, text })
+    shapes.push(`<text x="${x}" y="${y + 22}" font-size="${wide === column ? 20 : 24}">${escape(text)}</text>`)
+    x += wide
+  }
+  const mistake = (what: string) => {
+    mistakes.push(what)
+    put('▯', 2 * column)
+  }
+
+  const printBars = () => {
+    const kind = next()
+    const length = kind < 65 ? bytes.indexOf(0, at) - at : next()
+    const code = String.fromCharCode(...bytes.subarray(at, at + length)).replace(/^\{[ABC]/, '')
+    at += kind < 65 ? length + 1 : length
+    const bars = barsOf(code, barFormats[kind < 65 ? kind + 65 : kind])
+    if (!bars || x + bars.length * barWidth > head) return mistake(`bars of ${code}`)
+    for (const { index, 0: run } of bars.matchAll(/1+/g)) {
+      shapes.push(`<rect x="${x + index * barWidth}" y="${y}" width="${run.length * barWidth}" height="${barHeight}"/>`)
+    }
+    codes.push(code)
+    feed(barHeight)
+  }
+
+  const commands: Partial<Record<string, () => void>> = {
+    '1b 40': () => { margin = x = 0 },
+    '1b 24': () => { x = next() + 256 * next() },
+    '1b 64': () => { for (let lines = next(); lines > 0; lines--) feed() },
+    '1b 4a': () => feed(next()),
+    '1d 4c': () => { margin = x = next() + 256 * next() },
+    '1d 68': () => { barHeight = next() },
+    '1d 77': () => { barWidth = next() },
+    // Where the digits stand under the bars, and in which letters.
+    '1d 48': next,
+    '1d 66': next,
+    '1d 6b': printBars,
+  }
+
+  while (at < bytes.length) {
+    const byte = next()
+    if (byte === 0x0a) feed()
+    else if (byte === 0x09) x = (Math.floor(x / tab) + 1) * tab
+    else if (byte === 0x0d || byte === 0) continue
+    else if (byte === 0x1b || byte === 0x1c || byte === 0x1d) {
+      const name = hex(byte, next())
+      const run = commands[name]
+      if (run) run()
+      else mistake(name)
+    } else if (byte < 0x20) mistake(hex(byte))
+    else if (byte < 0x80) put(String.fromCharCode(byte), column)
+    else {
+      const letter = new TextDecoder('gbk').decode(Uint8Array.of(byte, next()))
+      if (letter.includes('\uFFFD')) mistake(hex(byte))
+      else put(letter, 2 * column)
+    }
+  }
+
+  const lines = rows.map(row => row.reduce((line, { x, text }) => {
+    const columns = line.replace(/[^\x20-\x7e]/g, '  ').length
+    return line + ' '.repeat(Math.max(0, Math.round(x / column) - columns)) + text
+  }, ''))
+  const height = y + 2 * lineHeight
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-16 -16 ${head + 32} ${height + 32}" width="${(head + 32) / 1.6}" `
+    + `font-family="'Noto Sans Mono CJK SC', 'Noto Sans CJK SC', monospace" xml:space="preserve">`
+    + `<rect x="-16" y="-16" width="${head + 32}" height="${height + 32}" fill="#fff"/>${shapes.join('')}</svg>`
+  return { lines, codes, mistakes, svg }
+}

@@ -1,0 +1,32 @@
+import { fileURLToPath } from 'node:url'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { printOn, type PaperWidth } from './paper.ts'
+import type { Mood, PrinterOptions } from './printer.ts'
+
+const bundle = async () => {
+  const built = await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { write: false, lib: { entry: fileURLToPath(new URL('printer.ts', import.meta.url)), name: 'printing', formats: ['iife'] } },
+  })
+  const [result] = [built].flat()
+  if (!result || !('output' in result)) throw new Error('The printer could not be bundled')
+  return result.output[0].code
+}
+
+let script: Promise<string> | undefined
+
+/** Puts a printer beside the page, before the page is opened. */
+export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) => {
+  script ??= bundle()
+  await page.addInitScript({ content: `${await script};printing.plugInPrinter(${JSON.stringify(options)})` })
+  const writes = () => page.evaluate(() => globalThis.printer?.writes ?? [])
+  return {
+    writes,
+    /** What stands on the paper by now. */
+    paper: async (width: PaperWidth = 58) => printOn(width, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
+    become: (mood: Mood) => page.evaluate(mood => { if (globalThis.printer) globalThis.printer.mood = mood }, mood),
+    unplug: () => page.evaluate(() => globalThis.printer?.unplug()),
+  }
+}
