@@ -1,0 +1,61 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DataConfig } from '#src/app/state.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { get, post } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+
+vi.mock('#src/datas/http.ts', () => ({ get: vi.fn(), post: vi.fn() }))
+
+const kept = fakeStorage()
+
+const server = (Data: unknown, ret = 200) => vi.mocked(get).mockResolvedValue({ ret, Data })
+const at = (time: string) => vi.setSystemTime(new Date(`2024-05-03T${time}`))
+
+beforeEach(() => {
+  kept.clear()
+  vi.useFakeTimers()
+})
+
+test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustomer.getCustomers]])(
+  '%s trusts its list for ten minutes', async (_, read) => {
+    at('08:00:00')
+    server([{ Name: 'old' }])
+    await read()
+    server([{ Name: 'new' }])
+    at('08:09:59')
+    expect(await read()).toEqual({ ret: 200, Data: [{ Name: 'old' }] })
+    at('08:10:00')
+    expect(await read()).toEqual({ ret: 200, Data: [{ Name: 'new' }] })
+    server([{ Name: 'forced' }])
+    expect(await read(true)).toEqual({ ret: 200, Data: [{ Name: 'forced' }] })
+  })
+
+test('a list is kept until a write makes it untrue; a refusal and an empty list leave it alone', async () => {
+  server([{ UnitID: 1 }])
+  await httpProduct.getUnits()
+  server([])
+  expect(await httpProduct.getUnits(true)).toEqual({ ret: 200, Data: [] })
+  server(undefined, 500)
+  expect(await httpProduct.getUnits(true)).toEqual({ ret: 500, Data: undefined })
+  expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 1 }] })
+
+  vi.mocked(post).mockResolvedValue({ ret: 201, Data: 2 })
+  await httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName: '箱', Code: '' })
+  server([{ UnitID: 2 }])
+  expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
+})
+
+test('reading the accounts names them for the whole app', async () => {
+  server([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
+  await httpStore.getSettleacCounts()
+  expect(DataConfig.SettleAccountList).toEqual({ 4: 'Cash' })
+})
+
+test('the staff list leaves out those who left, unless all are asked for', async () => {
+  const staff = [{ UserID: 1, IsValid: '1' }, { UserID: 2, IsValid: '0' }]
+  server(staff)
+  expect((await httpStore.getStoreUsers()).Data).toEqual([staff[0]])
+  expect((await httpStore.getStoreUsers(true)).Data).toEqual(staff)
+})

@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DataConfig } from '#src/app/state.ts'
+import { anonymous, del, delObj, get, post, put, uploadFile } from '#src/datas/http.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpShopping } from '#src/datas/mall.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { reLaunch } from '#src/runtime/pages.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), showModal: vi.fn() }))
+vi.mock('#src/runtime/pages.ts', () => ({ reLaunch: vi.fn() }))
+
+const kept = fakeStorage()
+
+const fetch = vi.fn<(url: string, init: RequestInit) => Promise<Response>>()
+vi.stubGlobal('fetch', fetch)
+const answer = (reply: unknown) => fetch.mockImplementation(async () => Response.json(reply))
+
+/** Whether a call still waits once everything that can happen has happened. */
+const waits = async (call: Promise<unknown>) => {
+  await new Promise(resolve => setTimeout(resolve))
+  return await Promise.race([call, 'waits']) === 'waits'
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(showModal).mockResolvedValue(true)
+  kept.clear()
+  DataConfig.Token = 'T'
+  answer({ ret: 200 })
+})
+
+const goods = { CustomerID: 3 }
+
+test.each([
+  ['a read', () => get('/store/list'), 'GET', '/store/list/T', undefined],
+  ['a path that ends with a slash', () => del('/expenses/invoice/7/'), 'DELETE', '/expenses/invoice/7//T', undefined],
+  ['a call without a sign-in', () => anonymous.put('/user/password/reset', goods), 'PUT', '/user/password/reset', '{"CustomerID":3}'],
+  ['a record', () => delObj('/salesorder', goods), 'DELETE', '/salesorder/T', '{"CustomerID":3}'],
+  ['no body', () => post('/user/unlogin'), 'POST', '/user/unlogin/T', '{}'],
+  ['the number 0 posted', () => post('/store/login', 0), 'POST', '/store/login/T', '0'],
+  ['the number 0 put', () => put('/store/default/set', 0), 'PUT', '/store/default/set/T', '{}'],
+  ['a bare number', () => httpStore.putStoreDefault(12), 'PUT', '/store/default/set/T', '12'],
+  ['a quoted text', () => httpProduct.postProductByBarcode('690'), 'POST', '/productbybarcode/T', '"690"'],
+  ['typed text in a path', () => httpStore.getStoreNameByNo(3, '9/../1?x#'), 'GET', '/customer/3/9%2F..%2F1%3Fx%23/T', undefined],
+])('%s', async (_, call, method, path, body) => {
+  await call()
+  expect(fetch).toHaveBeenCalledWith(`salesapi/api${path}`, expect.objectContaining({ method, body }))
+})
+
+test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890', '"12345678901234567890"'], ['123', '123']])(
+  'the tracking number %s arrives whole', async (ExpressOrderNum, sent) => {
+    await httpShopping.sendProduct({ OrderID: 1, Express: '', ExpressPrice: 0, ExpressOrderNum })
+    expect(fetch.mock.calls[0]?.[1].body).toContain(`"ExpressOrderNum":${sent}`)
+  })
+
+test('every outcome is a reply whose ret is a number', async () => {
+  answer({ ret: '204', Data: 1 })
+  expect(await put('/store')).toEqual({ ret: 204, Data: 1 })
+  answer({ ret: 404 })
+  expect(await httpStore.getStoreConfig()).toEqual({ ret: 404 })
+  fetch.mockRejectedValue(new TypeError('offline'))
+  expect(await get('/store/list')).toEqual({ ret: 0 })
+  fetch.mockResolvedValue(new Response('<html>Bad gateway</html>', { status: 502 }))
+  expect(await get('/store/list')).toEqual({ ret: 0 })
+})
+
+test('an upload carries one file to the place of its kind', async () => {
+  answer({ ret: 200, Data: 'uploadfile/1.png' })
+  expect(await uploadFile('claim', new Blob(['x']))).toEqual({ ret: 200, Data: 'uploadfile/1.png' })
+  const [url, init] = fetch.mock.calls[0] ?? []
+  expect(url).toBe('salesapi/api/upload/file/2/T')
+  expect(init?.body instanceof FormData && init.body.getAll('file')).toHaveLength(1)
+})
+
+test('requests that expire together are told of once, and again after the next sign-in', async () => {
+  answer({ ret: '401' })
+  const late = Promise.withResolvers<Response>()
+  fetch.mockReturnValueOnce(late.promise)
+  const calls = [get('/a'), post('/b'), httpCustomer.setAutoUpCustomerOffer(true)]
+  expect(await waits(Promise.race(calls))).toBe(true)
+  late.resolve(Response.json({ ret: 401 }))
+  expect(await waits(Promise.race(calls))).toBe(true)
+  expect(showModal).toHaveBeenCalledTimes(1)
+  expect(reLaunch).toHaveBeenCalledTimes(1)
+  expect(storage.get('autoLogin')).toBe(false)
+
+  expect(await waits(get('/a'))).toBe(true)
+  expect(showModal).toHaveBeenCalledTimes(2)
+})
+
+test('the store settings end a sign-in by 404, and a missing token ends it without a request', async () => {
+  answer({ ret: 404 })
+  expect(await waits(httpStore.getStoreSetting())).toBe(true)
+  expect(showModal).toHaveBeenCalledTimes(1)
+  fetch.mockClear()
+  DataConfig.Token = ''
+  expect(await waits(get('/store/list'))).toBe(true)
+  expect(showModal).toHaveBeenCalledTimes(2)
+  expect(fetch).not.toHaveBeenCalled()
+
+  storage.set('token', 'kept')
+  answer({ ret: 200 })
+  await get('/store/list')
+  expect(fetch).toHaveBeenCalledWith('salesapi/api/store/list/kept', expect.anything())
+})

@@ -1,0 +1,12 @@
+import { vi } from 'vitest'
+
+/** The phone's storage in memory, for tests; `clear` it between them. */
+export const fakeStorage = () => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  return kept
+}
