@@ -1,3 +1,4 @@
+import type { Product } from './goods.ts'
 import type { Flag, PageQuery } from './reply.ts'
 
 /** The fixed customers of the counter. They are never stored and may not carry debts. */
@@ -158,6 +159,9 @@ export interface CustomerOfferLog {
   CustomerName: string
   ProductName?: string
 }
+
+/** Goods with the price that a customer was quoted last; `Price` is the goods' own. */
+export type QuotedProduct = Product & { Price: number }
 
 export interface OfferProductQuery extends PageQuery {
   CustomerID: number

@@ -9,6 +9,8 @@ export interface PurchaseOrderInfo {
 export interface PurchaseOrder {
   /** 0 in a new document: the server numbers it. */
   OrderID: number
+  /** The document that an edit changes. */
+  OldOrderID?: number
   GroupID: number
   StoreID: number
   SupplierID: number
@@ -45,11 +47,13 @@ export interface PurchaseOrder {
 }
 
 export interface PurchaseOrderProduct {
+  /** 0 in a new line. */
   OrderProductID: number
   OrderID: number
+  OldOrderID?: number
   GroupID: number
   StoreID: number
-  /** The quantity before an edit. */
+  /** The quantity before an edit; absent in a line that the edit added. */
   OldAmount?: number
   BarCode: string
   UnitID: number

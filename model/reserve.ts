@@ -11,6 +11,8 @@ export interface ReserveOrderInfo {
 export interface ReserveOrder {
   /** 0 in a new order: the server numbers it. */
   OrderID: number
+  /** The order that an edit changes. */
+  OldOrderID?: number
   GroupID: number
   StoreID: number
   CustomerID: number
@@ -33,6 +35,8 @@ export interface ReserveOrder {
   IsUpdate?: Flag
   /** Joined by commas. */
   ProductNames: string
+  /** The freight, where the order is shown as a purchase. */
+  PurchaseExpressFeeID?: number
 }
 
 export interface ReserveOrderProduct {

@@ -11,6 +11,8 @@ export interface SalesOrderInfo {
 export interface SalesOrder {
   /** 0 in a new document: the server numbers it. */
   OrderID: number
+  /** The document that an edit changes. */
+  OldOrderID?: number
   GroupID: number
   StoreID: number
   CustomerID: number
@@ -63,11 +65,13 @@ export interface SalesOrder {
 }
 
 export interface SaleOrderProduct {
+  /** 0 in a new line. */
   OrderProductID: number
   OrderID: number
+  OldOrderID?: number
   GroupID: number
   StoreID: number
-  /** The quantity before an edit. */
+  /** The quantity before an edit; absent in a line that the edit added. */
   OldAmount?: number
   BarCode: string
   UnitID: number

@@ -123,6 +123,8 @@ export interface ProductCheckStock {
   OperatorID: number
   WarehouseID: number
   Remark: string
+  TotalOldStockAmount: number
+  TotalNewStockAmount: number
   TotalProfitAndLossAmount: number
   TotalProfitAndLossMoney: number
   /** Joined by commas. */
@@ -130,15 +132,21 @@ export interface ProductCheckStock {
 }
 
 export interface ProductCheckStockDetail {
+  ID: number
+  StoreID: number
+  OrderID: number
   ProductID: number
-  ProductName?: string
-  UnitID?: number
+  ProductName: string
+  ProductPic: string
+  BarCode: string
+  UnitName: string
   OldStockAmount: number
   NewStockAmount: number
   CostPrice: number
   /** New less old. */
   ProfitAndLossAmount: number
   Remark: string
+  ListRemark: string
 }
 
 export interface ProductCheckStockQuery extends PageQuery {

@@ -1,4 +1,4 @@
-import type { OfferProductQuery } from '#model/customer.ts'
+import type { OfferProductQuery, QuotedProduct } from '#model/customer.ts'
 import type {
   Brand, BrandQuery, Product, ProductComponent, ProductCostQuery, ProductIntroduction, ProductPage, ProductPageQuery, ProductPriceRow,
   ProductType, Unit,
@@ -25,7 +25,7 @@ export const httpProduct = {
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', `"${code}"`),
   postProductPrice: (productIDs: readonly number[]) => post<ProductPriceRow[]>('/ProductPrice', `'${productIDs.join(',')}'`),
   postProductDataSummarizingGet: (query: ProductCostQuery) => post<{ TotalCost: number }>('/ProductDataSummarizingGet', query),
-  getOfferProductListPage: (query: OfferProductQuery) => post<Product[]>('/product/offer/list/page', query),
+  getOfferProductListPage: (query: OfferProductQuery) => post<QuotedProduct[]>('/product/offer/list/page', query),
   getStockwarninglist: (query: StockWarningQuery) => post<StockWarningRow[]>('/getstockwarninglist', query),
 
   getProductTypes: () => get<ProductType[]>('/producttypes'),
