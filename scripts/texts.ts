@@ -50,7 +50,7 @@ const scriptTexts = (script: string) => {
 
 /** The same for a template. Under an element with a Chinese `lang` everything is as written. */
 const templateTexts = (nodes: TemplateChildNode[]): ReturnType<typeof scriptTexts> => nodes.flatMap(node => {
-  const expression = (part?: ExpressionNode) => part?.type === NodeTypes.SIMPLE_EXPRESSION
+  const expression = (part?: ExpressionNode) => part?.type === NodeTypes.SIMPLE_EXPRESSION && chinese.test(part.content)
     ? scriptTexts(`(${part.content}`).map(text => ({ ...text, offset: part.loc.start.offset + text.offset - 1 }))
     : []
   if (node.type === NodeTypes.INTERPOLATION) return expression(node.content)
@@ -81,7 +81,8 @@ const componentTexts = (source: string) => {
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
   const found = file.endsWith('.vue') ? componentTexts(source) : scriptTexts(source)
-  return found.map(({ offset, ...text }) => ({ line: source.slice(0, offset).split('\n').length, ...text }))
+  const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
+  return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
 }
 
 /**
