@@ -24,6 +24,14 @@ export interface StorageKeys {
   lastLoginTime: string
   loginCheckAgree: boolean
 
+  // How the person came here, as the link that was followed gave it
+  /** Position in the registration's list of sources. */
+  source: string
+  referrerId: number | string
+  referrerStoreId: number | string
+  /** The code of the advertisement or shop sign that was scanned. */
+  platform: string
+
   // Preferences of this phone
   Language: string
   /** Permission kind to the last answer of the phone; 1 = granted. */
