@@ -137,8 +137,8 @@ export interface SalesOrderQuery extends PageQuery {
   LabelID: string
   StartDate: string
   EndDate: string
-  /** Which field `Name` is looked for in. */
-  selectTypeID?: number
+  /** Where `Name` is looked for: 1 customer, 2 remark, 3 phone, 4 order number, 5 line remark, 6 goods. */
+  selectTypeID?: 1 | 2 | 3 | 4 | 5 | 6 | ''
 }
 
 export interface SalesOrderPage {

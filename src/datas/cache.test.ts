@@ -5,6 +5,7 @@ import { get, post } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 vi.mock('#src/datas/http.ts', () => ({ get: vi.fn(), post: vi.fn() }))
 
@@ -45,6 +46,20 @@ test('a list is kept until a write makes it untrue; a refusal and an empty list 
   await httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName: '箱', Code: '' })
   server([{ UnitID: 2 }])
   expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
+})
+
+test('a list is answered but not kept when the phone is full or the person has left the store', async () => {
+  storage.set('unitList', [{ UnitID: 1, GroupID: 0, StoreID: 1, UnitName: '箱', Code: '' }])
+  server([{ UnitID: 2 }])
+  const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
+  expect(await httpProduct.getUnits(true)).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
+  full.mockRestore()
+  expect(kept.size).toBe(0)
+
+  const read = httpProduct.getUnits()
+  kept.set('vantrel.loginInfo', '{"StoreID":2}')
+  await read
+  expect(storage.get('unitList')).toBeUndefined()
 })
 
 test('reading the accounts names them for the whole app', async () => {

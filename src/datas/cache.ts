@@ -19,10 +19,22 @@ const isFresh = (stamp?: StampKey) => {
   return read !== undefined && getTimeDiff(read, formatTime()) < trusted
 }
 
-/** Keeps the list that a call answers. An empty one is not kept, so that the next read asks again. */
+const currentStore = () => storage.get('loginInfo')?.StoreID
+
+/**
+ * Keeps the list that a call answers, unless the person has entered another store meanwhile.
+ * An empty one is not kept, so that the next read asks again.
+ */
 export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
+  const store = currentStore()
   const reply = await call
-  if (reply.ret === 200 && reply.Data?.length) storage.set(key, reply.Data)
+  if (reply.ret !== 200 || !reply.Data?.length || store !== currentStore()) return reply
+  try {
+    storage.set(key, reply.Data)
+  } catch {
+    // More than the phone holds: the list is read from the server each time.
+    storage.remove(key)
+  }
   return reply
 }
 

@@ -26,7 +26,7 @@ export const httpFinance = {
   getPaymentOrderPurchaseOrder: (purchaseOrderID: number) => get<PaymentOrder>(`/paymentorder/purchaseorderid/${purchaseOrderID}`),
   postPaymentOrdersGetByDate: (query: PaymentOrderQuery) => post<PaymentOrder[]>('/paymentordersgetbydate', query),
 
-  postAccounttransfer: (transfer: AccountTransfer) => dropping('settleAccountList', post('/accounttransfer', transfer)),
+  postAccounttransfer: (transfer: AccountTransfer) => post('/accounttransfer', transfer),
   postAccountTransfers: (query: AccountTransferQuery) => post<AccountTransfer[]>('/accounttransfers', query),
 }
 

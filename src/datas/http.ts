@@ -59,6 +59,7 @@ const calls = (signedIn: boolean) => {
       // The store's settings tell of an ended sign-in by 404.
       expired: path.startsWith('/storesetting') ? [401, 404] : [401],
     }),
+    // A posted 0 is a value; elsewhere it stands for no body.
     post: <T>(path: string, body?: Body) => call<T>('POST', path, bodyText(body === 0 ? '0' : body)),
     put: <T>(path: string, body?: Body) => call<T>('PUT', path, bodyText(body)),
     del: <T>(path: string) => call<T>('DELETE', path),
