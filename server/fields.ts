@@ -37,6 +37,9 @@ export const int = field(value => {
 /** A text; empty when it is missing. */
 export const text = field(value => absent(value) ? '' : typeof value === 'object' ? undefined : String(value))
 
+/** Stored paths of pictures, joined by ";": phones send them back as whole addresses. */
+export const pictures = field(value => absent(value) ? '' : (String(value).match(/uploadfile\/[\w/]+\.\w+/g) ?? []).join(';'))
+
 /** 1 or 0, also from true and "false". */
 export const flag = field(value => absent(value) || value === 'false' ? 0 : Number(Boolean(Number(value) || value === true || value === 'true')))
 
@@ -72,6 +75,9 @@ const endOf = (end: string) => {
 
 /** The first and the last moment of a range, both ends included; an open end is without limit. */
 export const range = (start: string, end: string) => ({ from: start || '0000', to: end ? endOf(end) : '9999' })
+
+/** The pattern that finds a text anywhere in a column: `like ? escape '\'`. */
+export const containing = (text: string) => `%${text.trim().replace(/[\\%_]/g, '\\$&')}%`
 
 /** What every paged list takes. */
 export const paging = { Page: int, PageSize: int }
