@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  calculateDate, checkDate, dateFormat, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter, getThisWeek, getTimeDiff, gettTime,
+  timeToString, timeToYYYYMMDD, transDate,
+} from './dates.ts'
+
+const today = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['2024-05-31', () => getAssignMonth('', 2), '2024-04-01', '2024-04-30'],
+  ['2024-05-31', () => getAssignMonth('', '3'), '2024-03-01', '2024-03-31'],
+  ['2024-03-31', () => getAssignMonth('', 2), '2024-02-01', '2024-02-29'],
+  ['2024-01-15', () => getAssignMonth('', 3), '2023-11-01', '2023-11-30'],
+  ['2024-05-10', () => getAssignMonth(new Date(2024, 4, 20)), '2024-05-01', '2024-05-10'],
+  ['2024-05-10', () => getAssignMonth('2024-04-20'), '2024-04-01', '2024-04-20'],
+  ['2024-05-10', () => getAssignMonth('2023-05-31'), '2023-05-01', '2023-05-31'],
+  ['2024-01-15', () => getQuarter(2), '2023-10-01', '2023-12-31'],
+  ['2024-10-31', () => getQuarter(), '2024-10-01', '2024-12-31'],
+  ['2024-10-31', () => getQuarter(2), '2024-07-01', '2024-09-30'],
+  ['2024-05-12', getThisWeek, '2024-05-06', '2024-05-12'],
+  ['2024-05-12', getlastWeek, '2024-04-29', '2024-05-05'],
+  ['2024-05-13', getThisWeek, '2024-05-13', '2024-05-13'],
+  ['2024-05-13', () => getAssignYear(2023), '2023-01-01', '2023-12-31'],
+])('on %s the range %s runs from %s to %s', (day, range, startDate, endDate) => {
+  today(day)
+  expect(range()).toEqual({ startDate, endDate })
+})
+
+test('dates are built and written in local time', () => {
+  today('2024-05-31')
+  expect([calculateDate(), calculateDate(0), calculateDate(1, 3, 2024), calculateDate(1, 12, 2024)])
+    .toEqual(['2024-05-31', '2024-05-31', '2024-04-01', '2025-01-01'])
+  expect([transDate('2024-02-03T23:59:59'), transDate(), transDate('', '/')]).toEqual(['2024-02-03 09:05:07', '2024-05-31', '2024/05/31'])
+  expect([getMonthDays(2024, 1), getMonthDays(2023, 1), getMonthDays(2024, 11)]).toEqual([29, 28, 31])
+  expect(dateFormat(new Date(), 'yy/M-dd hh:m q')).toBe('24/5-31 09:5 2')
+  expect(timeToYYYYMMDD(Date.now() / 1000)).toBe(timeToYYYYMMDD(Date.now()))
+  expect([timeToString('2024-05-03'), timeToString(0)]).toEqual([{ date: '2024-05-03', time: '00:00:00' }, undefined])
+})
+
+test('differences are whole units, rounded down', () => {
+  const [from, to] = ['2024-05-03 10:00:00', '2024-05-03T09:58:30']
+  expect([getTimeDiff(from, to), getTimeDiff(from, to, 'dd'), getTimeDiff(from, to, 'ss')]).toEqual([-2, -1, -90])
+  expect(gettTime('no date')).toBeNaN()
+})
+
+test.each([
+  ['2024-01-01', '2026-01-01', '查询区间不能超过730天！'],
+  ['2024-01-01', '2025-12-31', 0],
+  ['2025-12-31', '2024-01-01', 0],
+  ['202201', '202401', 0],
+  ['202201', '202402', '查询区间不能超过24个月！'],
+  ['2024-01', '2024-01-05', '开始日期与结束日期格式不一致！'],
+  ['2024-05-03T10:00:00', '2024-05-20 09:00:00', 0],
+  ['20241301', '20991301', 0],
+])('the span from %s to %s: %s', (start, end, answer) => {
+  expect(checkDate(start, end)).toBe(answer)
+})

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import {
+  filterSaleLabelBGColor, formatDate, formatDatetime, formatNumToUnit, formInt, getAccountString, getCustomerTypeName, getOrderType, getStaffName,
+  removeComma, textOverflow,
+} from './filter.ts'
+
+test.each([
+  [formatNumToUnit(1_000_000), '1000000.00'],
+  [formatNumToUnit('1500000'), '150.00万'],
+  [formatNumToUnit(-2_000_000), '-200.00万'],
+  [formatNumToUnit(''), ''],
+  [formInt(12_345), '1.23万'],
+  [formInt('10000.9箱'), '10000'],
+  [formInt(-50_000), '-50000'],
+  [formInt('abc'), ''],
+  [getOrderType('xsdd'), '销售订单'],
+  [getOrderType('PDD'), '未知单据类型'],
+  [getOrderType(''), undefined],
+  [getCustomerTypeName(0), '零售'],
+  [getCustomerTypeName(3), ''],
+  [getCustomerTypeName('0'), ''],
+  [filterSaleLabelBGColor(1), '#FE5A59'],
+  [filterSaleLabelBGColor('1'), '#00A1E9'],
+  [textOverflow('一二三四', 3), '一二三...'],
+  [textOverflow('一二三', 3), '一二三'],
+  [removeComma('苹果，梨，'), '苹果，梨'],
+  [formatDatetime('2024/5/3 9:05:07'), '2024-05-03 09:05'],
+  [formatDatetime('2024-05-03T10:20:30'), '2024-05-03 10:20'],
+  [formatDate(20240503), '2024/05/03'],
+  [formatDate('2024-05-03'), '2024-05-03'],
+])('%j is shown as %j', (shown, expected) => {
+  expect(shown).toBe(expected)
+})
+
+test('names are looked up by id, whether number or text; the last record counts', () => {
+  const accounts = [{ SettleAccountID: 0, SettleAccountName: '无' }, { SettleAccountID: 3, SettleAccountName: '旧' }, { SettleAccountID: 3, SettleAccountName: '现金' }]
+  expect([getAccountString('3', accounts), getAccountString(0, accounts), getAccountString(9, accounts), getAccountString(3)]).toEqual(['现金', '', '', ''])
+  expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
+})
