@@ -1,14 +1,19 @@
-import { sessionTables } from '#server/accounts/sessions.ts'
+import { accounts } from '#server/accounts/domain.ts'
 import type { Domain } from '#server/domain.ts'
 import { goods } from '#server/goods/domain.ts'
+import { ledger } from '#server/ledger/domain.ts'
 import { settleAccounts } from '#server/money/settleAccounts.ts'
 import { parties } from '#server/parties/domain.ts'
 import { warehouses } from '#server/stock/warehouses.ts'
-import { storeTables } from '#server/stores/tables.ts'
+import { stores } from '#server/stores/domain.ts'
+import { uploads } from '#server/uploads/domain.ts'
 
 /** All that the store server does, area by area. */
 export const domains: Domain[] = [
-  { tables: sessionTables + storeTables, routes: [] },
+  accounts,
+  stores,
+  uploads,
+  ledger,
   goods,
   parties,
   settleAccounts,

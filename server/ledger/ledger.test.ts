@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { post, unpost } from '#server/ledger/ledger.ts'
+import { customerDebt, stock } from '#server/ledger/movements.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const setUp = (goods = {}) => {
+  const { db, StoreID } = startTestStore()
+  const ProductID = db.insert('product', { StoreID, ProductName: '茶杯', Created: '', ...goods })
+  const books = { db, StoreID }
+  const cost = () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
+  const main = db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
+  const buy = (OrderID: number, day: number, amount: number, price: number) =>
+    post(books, { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` }, [stock(ProductID, 0, amount, price)])
+  const sell = (OrderID: number, day: number, amount: number) =>
+    post(books, { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` }, [stock(ProductID, 0, -amount)])
+  return { books, ProductID, cost, buy, sell, inStock: () => balanceOf(books, 'stock', ProductID, main) }
+}
+
+test('a document posted again replaces what it moved before', () => {
+  const { books } = setUp()
+  const debt = () => balanceOf(books, 'customer', 7)
+  post(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(7, 100.1)])
+  post(books, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebt(7, -30)])
+  expect(debt()).toBe(70.1)
+  post(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(8, 20)])
+  expect([debt(), balanceOf(books, 'customer', 8)]).toEqual([-30, 20])
+  unpost(books, 'SKD', 1)
+  expect(debt()).toBe(0)
+})
+
+test('a typed opening balance counts as the difference to what stands there', () => {
+  const { books, ProductID, inStock, sell } = setUp()
+  openingBalance(books, 'stock', ProductID, 0, 10)
+  sell(1, 2, 3)
+  openingBalance(books, 'stock', ProductID, 0, 12)
+  expect(inStock()).toBe(12)
+})
+
+test('goods cost the moving average of what came in, whatever becomes of old purchases', () => {
+  const { books, ProductID, cost, buy, sell } = setUp()
+  buy(1, 1, 10, 1)
+  sell(1, 2, 5)
+  buy(2, 3, 5, 3)
+  expect(cost()).toBe(2)
+
+  // The first purchase goes after its goods were sold: only the second one is left.
+  unpost(books, 'JHD', 1)
+  expect(cost()).toBe(3)
+  buy(1, 1, 10, 1)
+  expect(cost()).toBe(2)
+
+  // A sale typed late, but made before the second purchase, leaves it less stock to meet.
+  sell(2, 2, 5)
+  expect(cost()).toBe(3)
+  unpost(books, 'XSD', 2)
+  buy(2, 3, 15, 5)
+  expect(cost()).toBe(4)
+
+  openingCost(books, ProductID, 8)
+  expect(cost()).toBe(8)
+})
+
+test('goods that keep no stock have a cost all the same', () => {
+  const { cost, buy, sell, inStock } = setUp({ IsZeroStock: 1 })
+  buy(1, 1, 10, 4)
+  sell(1, 2, 3)
+  expect([inStock(), cost()]).toEqual([0, 4])
+})
+
+test('an entry that is sent twice keeps its number', () => {
+  const { books } = setUp()
+  const save = (RequestID?: string) => {
+    const OrderID = takeNumber(books, 'SKD', RequestID)
+    post(books, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
+    return OrderID
+  }
+  expect([save('a'), save('a'), save(), save(), save('b'), nextNumber(books, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
+  unpost(books, 'SKD', 4)
+  expect(nextNumber(books, 'SKD')).toBe(5)
+})

@@ -1,0 +1,101 @@
+import type { CounterpartyKind } from '#model/document.ts'
+import { costsToRenew, renewCost } from '#server/ledger/cost.ts'
+import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
+import { mainWarehouse } from '#server/stock/warehouses.ts'
+
+/** What a document says about itself in account flows and lists of funds. */
+export interface Posting {
+  Kind: PostingKind
+  OrderID: number
+  OrderDate: string
+  OperatorID?: number
+  Counterparty?: CounterpartyKind
+  CounterpartyID?: number
+  CounterpartyName?: string
+  /** The item type of an other income or expense. */
+  TypeID?: number
+  /** The phone's name for the entry that this document was made from. */
+  RequestID?: string
+}
+
+/** What a posting did to one balance, and where that stands now. */
+export interface Change {
+  Account: Account
+  ItemID: number
+  PlaceID: number
+  Units: number
+  Balance: number
+}
+
+const keepsStock = ({ db, StoreID }: Books, ProductID: number) =>
+  db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
+
+/** Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing. */
+const settled = (books: Books, movements: readonly Movement[]) => {
+  const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouse(books.db, books.StoreID) : 0
+  return movements
+    .map((movement): Movement => movement.Account === 'stock'
+      ? { ...movement, PlaceID: movement.PlaceID || main, Units: keepsStock(books, movement.ItemID) ? movement.Units : 0 }
+      : movement)
+    .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
+}
+
+const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+  db.all<Movement>('select Account, ItemID, PlaceID, Units from movement where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+
+/**
+ * Replaces what a document moved before by what it moves now; the only writer of balances.
+ * Saving, editing and deleting are the same act, so an edit takes back exactly what was saved.
+ */
+const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[]): Change[] => {
+  const { db, StoreID } = books
+  const before = movementsOf(books, Kind, OrderID)
+  const after = settled(books, movements)
+  const costs = new Set(before.length ? costsToRenew(books, Kind, OrderID) : [])
+
+  const changes = new Map<string, Change>()
+  const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {
+    const key = `${Account} ${ItemID} ${PlaceID}`
+    const change = changes.get(key) ?? { Account, ItemID, PlaceID, Units: 0, Balance: 0 }
+    change.Units += sign * Units
+    changes.set(key, change)
+  }
+  for (const movement of before) add(movement, -1)
+  for (const movement of after) add(movement, 1)
+
+  if (before.length) db.run('delete from movement where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  after.forEach(({ Account, ItemID, PlaceID, Units, Price }, Line) => db.run(
+    'insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+    StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price))
+
+  const changed = [...changes.values()].filter(({ Units }) => Units !== 0)
+  for (const change of changed) {
+    change.Balance = db.get<{ Units: number }>(`
+      insert into balance (StoreID, Account, ItemID, PlaceID, Units) values (?, ?, ?, ?, ?)
+      on conflict do update set Units = Units + excluded.Units
+      returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
+  }
+
+  for (const ProductID of costsToRenew(books, Kind, OrderID)) costs.add(ProductID)
+  for (const ProductID of costs) renewCost(books, ProductID)
+  return changed
+}
+
+/** Books a saved document in place of what was booked for it before. */
+export const post = (books: Books, posting: Posting, movements: readonly Movement[]) => {
+  const { db, StoreID } = books
+  const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
+  const known = db.update('posting', { OrderDate, ...rest }, { StoreID, Kind, OrderID })
+  if (!known) db.insert('posting', { StoreID, Kind, OrderID, OrderDate, ...rest, RequestID: RequestID || undefined })
+  return replace(books, Kind, OrderID, OrderDate, movements)
+}
+
+/** Takes back all that a deleted document moved. */
+export const unpost = (books: Books, Kind: PostingKind, OrderID: number) => {
+  books.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', books.StoreID, Kind, OrderID)
+  return replace(books, Kind, OrderID, '', [])
+}
+
+/** Whether a posting lowered a balance below zero. */
+export const overdrawn = (changes: readonly Change[], account: Account) =>
+  changes.find(({ Account, Units, Balance }) => Account === account && Units < 0 && Balance < 0)

@@ -1,0 +1,49 @@
+import { WalkInWholesaleCustomerID } from '#model/customer.ts'
+import type { DocumentTypeCode } from '#model/document.ts'
+import { WalkInSupplierID } from '#model/supplier.ts'
+import type { Db } from '#server/db.ts'
+
+/** The store whose books are written. */
+export interface Books {
+  db: Db
+  StoreID: number
+}
+
+/** The document codes, and what the ledger keeps besides: opening balances, transfers between accounts, losses and assemblies. */
+export type PostingKind = DocumentTypeCode | 'QC' | 'ZZ' | 'BS' | 'ZC'
+
+/** What has a balance: stock of goods in a warehouse, debts of customers and to suppliers, money in settle accounts, members' cards and points. */
+export type Account = 'stock' | 'customer' | 'supplier' | 'account' | 'card' | 'points'
+
+/** One change of one balance. */
+export interface Movement {
+  Account: Account
+  ItemID: number
+  /** The warehouse, where 0 is the main one; 0 for everything but stock. */
+  PlaceID: number
+  /** Ten-thousandths. */
+  Units: number
+  /** What one piece cost, when the goods came in at a price of their own. */
+  Price?: number
+}
+
+export const toUnits = (amount: number) => Math.round(amount * 10_000)
+export const toAmount = (units: number) => units / 10_000
+
+const movement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement => ({ Account, ItemID, PlaceID, Units: toUnits(amount) })
+
+export const stock = (ProductID: number, WarehouseID: number, amount: number, Price?: number): Movement =>
+  ({ ...movement('stock', ProductID, amount, WarehouseID), Price })
+
+export const account = (SettleAccountID: number, amount: number) => movement('account', SettleAccountID, amount)
+
+/** Walk-in parties carry no debt, card or points. */
+const ofCustomer = (Account: Account) => (CustomerID: number, amount: number) =>
+  movement(Account, CustomerID, CustomerID > WalkInWholesaleCustomerID ? amount : 0)
+
+export const customerDebt = ofCustomer('customer')
+export const card = ofCustomer('card')
+export const points = ofCustomer('points')
+
+export const supplierDebt = (SupplierID: number, amount: number) =>
+  movement('supplier', SupplierID, SupplierID > WalkInSupplierID ? amount : 0)

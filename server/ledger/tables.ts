@@ -1,0 +1,51 @@
+/**
+ * Every balance follows from the movements; `posting` says whose they are.
+ * Amounts are kept as whole numbers of ten-thousandths, so that sums are exact.
+ */
+export const ledgerTables = `
+  create table if not exists posting (
+    StoreID integer not null,
+    Kind text not null,
+    OrderID integer not null,
+    OrderDate text not null,
+    OperatorID integer not null default 0,
+    Counterparty integer not null default 0,
+    CounterpartyID integer not null default 0,
+    CounterpartyName text not null default '',
+    TypeID integer not null default 0,
+    RequestID text,
+    primary key (StoreID, Kind, OrderID)
+  ) without rowid;
+  create unique index if not exists postingRequest on posting (StoreID, Kind, RequestID) where RequestID is not null;
+
+  create table if not exists movement (
+    StoreID integer not null,
+    Kind text not null,
+    OrderID integer not null,
+    Line integer not null,
+    OrderDate text not null,
+    Account text not null,
+    ItemID integer not null,
+    PlaceID integer not null,
+    Units integer not null,
+    Price real,
+    primary key (StoreID, Kind, OrderID, Line)
+  ) without rowid;
+  create index if not exists movementItem on movement (StoreID, Account, ItemID, OrderDate);
+  create index if not exists movementPrice on movement (StoreID, ItemID, OrderDate) where Price is not null;
+
+  create table if not exists balance (
+    StoreID integer not null,
+    Account text not null,
+    ItemID integer not null,
+    PlaceID integer not null,
+    Units integer not null,
+    primary key (StoreID, Account, ItemID, PlaceID)
+  ) without rowid;
+
+  create table if not exists lastnumber (
+    StoreID integer not null,
+    Kind text not null,
+    OrderID integer not null,
+    primary key (StoreID, Kind)
+  ) without rowid;`
