@@ -34,6 +34,16 @@ export const hideLoading = () => {
   loading = undefined
 }
 
+/** Shows the indicator while `work` goes on, however it ends. */
+export const whileLoading = async <T>(message: string, work: () => Promise<T>) => {
+  showLoading(message)
+  try {
+    return await work()
+  } finally {
+    hideLoading()
+  }
+}
+
 interface ModalOptions {
   content: string
   title?: string

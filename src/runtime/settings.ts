@@ -1,4 +1,5 @@
 import type { AppSettings } from '#model/settings.ts'
+import { asWritten } from '#src/utils/written.ts'
 
 const defaults: AppSettings = {
   API_URL: 'salesapi/',
@@ -30,6 +31,9 @@ const read = (): AppSettings => {
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
 
 export const Version = 'v3.12.10'
+export const Title = asWritten('Vantrel进销存')
+/** What a shared link to the app says. */
+export const ForwardTitle = asWritten('简洁实用的进销存CRM系统')
 export const PageSize = 20
 /** Asks a paged list for all its rows. */
 export const MaxPageSize = 1000
