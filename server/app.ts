@@ -1,3 +1,4 @@
+import multipart from '@fastify/multipart'
 import Fastify, { type FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import type { IncomingMessage } from 'node:http'
@@ -5,9 +6,9 @@ import type { Reply } from '#model/reply.ts'
 import { callerOf, tokenForm, type Caller } from '#server/accounts/sessions.ts'
 import { readBody } from '#server/body.ts'
 import type { Db } from '#server/db.ts'
-import { domains } from '#server/domains.ts'
+import { domains, storeSeeds } from '#server/domains.ts'
 import { endpoints } from '#server/endpoints.ts'
-import { checkGuard, Refusal, type Call, type Route } from '#server/http.ts'
+import { checkGuard, refuse, Refusal, type Call, type Route } from '#server/http.ts'
 import type { Services } from '#server/services.ts'
 
 export const apiRoot = '/salesapi/api'
@@ -32,16 +33,24 @@ const nobody: Caller = { UserID: 0, StoreID: 0, Role: 2, isMaster: false, roleSt
 
 const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
+/** Pictures come straight from the camera. */
+const largestFile = 20 * 2 ** 20
+
+const readFile = async (request: FastifyRequest) => {
+  const part = await request.file({ limits: { fileSize: largestFile, files: 1 }, throwFileSizeLimit: false })
+  const content = await part?.toBuffer()
+  return part?.file.truncated ? refuse('文件太大，最多20M') : content
+}
+
 const answer = (db: Db, services: Services, route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>): Promise<Reply> => {
   const token = tokenOf(request)
   const caller = token ? callerOf(db, token) : undefined
   if (!caller && !route.open) return expired
-  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, token }
-  const run = () => {
-    checkGuard(route, call)
-    return route.run(call, readBody(request.body ?? '', route.rawText))
-  }
+  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token }
   try {
+    checkGuard(route, call)
+    const body = route.file ? await readFile(request) : readBody(request.body ?? '', route.rawText)
+    const run = () => route.run(call, body)
     return await (route.waits ? run() : db.transaction(run))
   } catch (error) {
     if (error instanceof Refusal) return error.reply
@@ -67,6 +76,7 @@ export const buildApp = (db: Db, services: Services) => {
   })
 
   app.removeAllContentTypeParsers()
+  app.register(multipart)
   app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
   app.addHook('onRequest', async (request, reply) => {

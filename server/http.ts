@@ -4,6 +4,7 @@ import { rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
+import type { StoreSeed } from '#server/stores/newStore.ts'
 
 /** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */
 export interface Call extends Caller {
@@ -11,6 +12,8 @@ export interface Call extends Caller {
   now: Date
   params: Record<string, string>
   services: Services
+  /** What a new store starts with. */
+  seeds: readonly StoreSeed[]
   /** The sign-in token that the request carried. */
   token: string
 }
@@ -20,12 +23,16 @@ interface Guard {
   open?: boolean
   /** The permission that the caller needs; owners and store masters pass. */
   right?: number
+  /** Also for users who have no store yet; everything else belongs to the caller's store. */
+  storeless?: boolean
   /** Only the store's owner, or owner and masters. */
   only?: 'owner' | 'master'
   /** The handler waits for something: it opens its own transactions. */
   waits?: boolean
   /** The body is a text that is never read as JSON. */
   rawText?: boolean
+  /** The body is a form with one file; the handler gets the file's content. */
+  file?: boolean
 }
 
 export interface Route extends Guard {
@@ -72,6 +79,7 @@ export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => role
 
 export const checkGuard = (route: Route, call: Call) => {
   if (route.open) return
+  if (!call.StoreID && !route.storeless) refuse('您还没有进入店铺', -403)
   const allowed = route.only === 'owner' ? call.Role === 1 : route.only === 'master' ? may(call) : route.right === undefined || may(call, route.right)
   if (!allowed) refuse('没有相关权限', -403)
 }

@@ -1,8 +1,14 @@
 /** Sends a short message to a telephone number. */
 export type SendSms = (message: { To: string, Text: string }) => void | Promise<void>
 
-/** Exchanges WeChat's one-time sign-in code for the identity behind it; nothing when WeChat refuses the code. */
-export type WeChatIdentity = (code: string) => Promise<string | undefined>
+interface WeChatPerson {
+  OpenID: string
+  /** Empty when WeChat does not tell it. */
+  NickName: string
+}
+
+/** Exchanges WeChat's one-time sign-in code for the person behind it; nothing when WeChat refuses the code. */
+export type WeChatIdentity = (code: string) => Promise<WeChatPerson | undefined>
 
 /** What the store server needs from outside. Tests and installations put their own in place. */
 export interface Services {

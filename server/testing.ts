@@ -1,5 +1,6 @@
 import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
 import { apiRoot, buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
@@ -32,7 +33,7 @@ export const startTestStore = (own: Partial<Services> = {}) => {
     return <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => call<T>(token, method, path, body)
   }
 
-  const owner = 1
+  const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, owner, { ShopName: '晨光百货' }, storeSeeds)
   return { app, db, services, sms, call, signIn, StoreID, owner, api: signIn(owner, StoreID) }
 }

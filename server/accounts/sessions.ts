@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { Role } from '#model/user.ts'
 import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
+import { masterRole, rightsOf } from '#server/stores/roles.ts'
 
 /** Who calls, in which store, with which rights. */
 export interface Caller {
@@ -19,7 +20,7 @@ export const sessionTables = `
     TokenHash text primary key,
     UserID integer not null,
     StoreID integer not null,
-    Created text not null
+    Seen text not null
   ) without rowid;
   create index if not exists sessionUser on session (UserID);`
 
@@ -29,9 +30,17 @@ export const tokenForm = /^[0-9a-f]{48}$/
 /** The database holds no token that could be used. */
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
-export const openSession = (db: Db, UserID: number, StoreID: number) => {
+const dayOf = (date: Date) => stamp(date).slice(0, 10)
+
+/** A phone that was not used for so many days signs in anew. */
+const lifetime = 90
+
+const lastValidDay = (now: Date) => dayOf(new Date(now.getTime() - lifetime * 86_400_000))
+
+export const openSession = (db: Db, UserID: number, StoreID: number, now = new Date()) => {
   const token = randomBytes(24).toString('hex')
-  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Created: stamp(new Date()) })
+  db.run('delete from session where Seen < ?', lastValidDay(now))
+  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(now) })
   return token
 }
 
@@ -39,25 +48,31 @@ export const enterStore = (db: Db, token: string, StoreID: number) => db.update(
 
 export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hash(token))
 
-export const endSessionsOf = (db: Db, UserID: number) => db.run('delete from session where UserID = ?', UserID)
+/** Ends the user's sessions on all phones but the one that asks. */
+export const endOtherSessions = (db: Db, UserID: number, token = '') =>
+  db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hash(token))
 
-export const callerOf = (db: Db, token: string): Caller | undefined => {
-  const row = db.get<{ UserID: number, StoreID: number, Creator: number | null, RoleID: number | null, Auths: string | null }>(`
-    select session.UserID, session.StoreID, store.Creator, storeuser.RoleID, storerole.Auths
+/** Whoever leaves a store is out of it at once. */
+export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
+  db.run('delete from session where UserID = ? and StoreID = ?', UserID, StoreID)
+
+export const callerOf = (db: Db, token: string, now = new Date()): Caller | undefined => {
+  const TokenHash = hash(token)
+  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, RoleID: number | null }>(`
+    select session.UserID, session.StoreID, Seen, store.Creator, storeuser.RoleID
     from session
     left join store on store.StoreID = session.StoreID
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
-    left join storerole on storerole.RoleID = storeuser.RoleID
-    where TokenHash = ?`, hash(token))
+    where TokenHash = ? and Seen >= ?`, TokenHash, lastValidDay(now))
   if (!row) return undefined
+  if (row.Seen < dayOf(now)) db.update('session', { Seen: dayOf(now) }, { TokenHash })
   const owner = row.Creator === row.UserID
-  // Whoever was removed from a store is outside it at once.
   const inside = owner || row.RoleID !== null
   return {
     UserID: row.UserID,
     StoreID: inside ? row.StoreID : 0,
     Role: owner ? 1 : 2,
-    isMaster: owner || row.RoleID === 1,
-    roleStr: row.Auths ?? '',
+    isMaster: owner || row.RoleID === masterRole,
+    roleStr: rightsOf(row.RoleID ?? 0).join(),
   }
 }

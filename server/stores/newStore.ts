@@ -1,11 +1,14 @@
 import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
+import { masterRole } from '#server/stores/roles.ts'
 
 interface StoreFields {
   ShopName: string
   IndustryID?: number
+  BusinessMode?: number
   Address?: string
   Tel?: string
+  QQ?: string
 }
 
 /** Fills a new store with the records that it can't work without; each domain names its own. */
@@ -14,7 +17,9 @@ export type StoreSeed = (db: Db, StoreID: number, now: Date) => void
 /** Makes a store that works at once: its owner may sell from the first minute. */
 export const createStore = (db: Db, Creator: number, fields: StoreFields, seeds: readonly StoreSeed[], now = new Date()) => db.transaction(() => {
   const { next } = db.get<{ next: number }>('select coalesce(max(StoreNo), 10000) + 1 as next from store') ?? { next: 10001 }
-  const StoreID = db.insert('store', { ...fields, StoreNo: next, Creator, Created: stamp(now) })
+  const { GroupID } = db.get<{ GroupID: number | null }>('select max(GroupID) as GroupID from store where Creator = ?', Creator) ?? {}
+  const StoreID = db.insert('store', { ...fields, StoreNo: next, GroupID: GroupID ?? 0, Creator, Created: stamp(now) })
+  db.insert('storeuser', { StoreID, UserID: Creator, RoleID: masterRole, Created: stamp(now) })
   for (const seed of seeds) seed(db, StoreID, now)
   return StoreID
 })

@@ -15,6 +15,8 @@ export const storeTables = `
     DeliveryAddress text not null default '',
     Creator integer not null,
     Status integer not null default 1,
+    AutoUpCustomerOffer integer not null default 0,
+    StockInOut integer,
     Created text not null
   );
   create index if not exists storeCreator on store (Creator);
@@ -30,8 +32,28 @@ export const storeTables = `
   );
   create index if not exists storeuserUser on storeuser (UserID);
 
-  create table if not exists storerole (
-    RoleID integer primary key,
-    RoleName text not null,
-    Auths text not null
-  );`
+  create table if not exists storegroup (
+    GroupID integer primary key autoincrement,
+    GroupName text not null,
+    LogoPath text not null default '',
+    Creater integer not null,
+    Desc text not null default ''
+  );
+
+  create table if not exists storenotice (
+    NoticeID integer primary key autoincrement,
+    StoreID integer not null,
+    Title text not null,
+    Context text not null,
+    UserName text not null default '',
+    OperatorID integer not null default 0,
+    Created text not null
+  );
+  create index if not exists storenoticeStore on storenotice (StoreID);
+
+  create table if not exists storenoticeread (
+    StoreID integer not null,
+    NoticeID integer not null,
+    UserID integer not null,
+    primary key (NoticeID, UserID)
+  ) without rowid;`

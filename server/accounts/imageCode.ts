@@ -1,0 +1,49 @@
+import { encode } from 'jpeg-js'
+
+/** Digits of five by seven dots, a row for each number. */
+const shapes: Record<string, readonly number[]> = {
+  0: [14, 17, 19, 21, 25, 17, 14],
+  1: [4, 12, 4, 4, 4, 4, 14],
+  2: [14, 17, 1, 2, 4, 8, 31],
+  3: [31, 2, 4, 2, 1, 17, 14],
+  4: [2, 6, 10, 18, 31, 2, 2],
+  5: [31, 16, 30, 1, 1, 17, 14],
+  6: [6, 8, 16, 30, 17, 17, 14],
+  7: [31, 1, 2, 4, 8, 8, 8],
+  8: [14, 17, 17, 14, 17, 17, 14],
+  9: [14, 17, 17, 15, 1, 2, 12],
+}
+
+const width = 120
+const height = 44
+const dot = 4
+
+/** Whether a point lies on one of the digit's dots; between them it stays light, so that the strokes look drawn. */
+const inked = (digit: string, x: number, y: number) => {
+  const row = shapes[digit]?.[Math.floor(y / dot)]
+  const column = Math.floor(x / dot)
+  return row !== undefined && column >= 0 && column < 5 && (row >> (4 - column)) % 2 === 1
+}
+
+/** Draws a code for people to read, each digit leaning its own way, as Base64 JPEG. */
+export const drawCode = (code: string) => {
+  const data = Buffer.alloc(width * height * 4, 255)
+  const paint = (x: number, y: number, colour: readonly number[]) => data.set(colour, (y * width + x) * 4)
+  const digits = [...code].map((digit, index) => ({
+    digit,
+    left: 10 + index * (width - 16) / code.length,
+    top: 4 + Math.random() * 10,
+    lean: (Math.random() - 0.5) * 0.5,
+    colour: [Math.random() * 110, Math.random() * 110, 90 + Math.random() * 90],
+  }))
+  const wave = Math.random() * 6
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const bent = y + Math.sin(x / 9 + wave) * 1.6
+      const shape = digits.find(({ digit, left, top, lean }) => inked(digit, x - left - (bent - height / 2) * lean, bent - top))
+      if (shape) paint(x, y, shape.colour)
+      else if (Math.random() < 0.06) paint(x, y, [150, 170, 200])
+    }
+  }
+  return encode({ data, width, height }, 70).data.toString('base64')
+}

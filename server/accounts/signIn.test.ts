@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import type { ImageCode, LoginResult } from '#model/user.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const digest = (sign: string) => sign.repeat(32)
+const key = '0'.repeat(32)
+
+/** A person at the sign-in page. */
+const person = () => {
+  const store = startTestStore({ weChatIdentity: async code => code === 'bad' ? undefined : { OpenID: `wx-${code}`, NickName: '小明' } })
+  const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => store.call<T>('', method, path, body)
+  const signIn = (Mobile: string, Password: string) => ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password })
+
+  /** Passes the image code and asks for an SMS; answers the picture's identifier. */
+  const askForSms = async (mobile: string, purpose: 1 | 2) => {
+    const { Data } = await ask<ImageCode>('GET', '/verifycode/image/00000000-0000-0000-0000-000000000000')
+    const ImageCode = store.db.get<{ Code: string }>('select Code from imagecode where Guid = ?', Data?.Guid)?.Code
+    await ask('POST', '/verifycode/image/check', { Guid: Data?.Guid, ImageCode })
+    return { Guid: Data?.Guid ?? '', reply: await ask('GET', `/verifycode/sms/${Data?.Guid}/${mobile}/${purpose}`) }
+  }
+  const smsCode = () => /验证码是(\d+)/.exec(store.sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  const prove = async (Mobile: string, purpose: 1 | 2) => {
+    const { Guid } = await askForSms(Mobile, purpose)
+    return (await ask<string>('POST', '/verifycode/sms/checknew', { Guid, Mobile, VerifyCode: smsCode() })).Data ?? ''
+  }
+  const register = async (Mobile: string, Password: string) =>
+    ask('POST', '/user/regsiter', { Mobile, Password, UserName: Mobile, GUID: await prove(Mobile, 1), From: '百度', Referrer: '', ReferrerStoreID: 0, AppletKey: 0 })
+  return { ...store, ask, signIn, askForSms, smsCode, prove, register }
+}
+
+test('registers, signs in and opens a first store, which is the current one at once', async () => {
+  const { register, signIn, call } = person()
+  expect(await register('13900000001', digest('A'))).toMatchObject({ ret: 201 })
+  const { Data } = await signIn('13900000001', digest('a'))
+  expect(Data?.User).toMatchObject({ StoreID: 0, Mobile: '13900000001' })
+  const token = Data?.Token ?? ''
+  expect((await call(token, 'GET', '/storesetting')).ret).toBe(-403)
+  const { Data: made } = await call<{ ReturnResult: number }>(token, 'POST', '/store', { ShopName: '小店', IndustryID: 1, Referrer: '' })
+  expect(await call(token, 'GET', '/user/info')).toMatchObject({ Data: { StoreID: made?.ReturnResult, Role: 1, ShopName: '小店' } })
+  expect(await call(token, 'GET', '/storesetting')).toMatchObject({ ret: 200, Data: { StoreID: made?.ReturnResult } })
+  expect((await call<{ StoreRoleID: number }[]>(token, 'GET', '/store/user/storeauth/list')).Data?.[0]).toMatchObject({ StoreRoleID: 1 })
+  expect((await call(token, 'POST', '/store', { ShopName: '小店' })).ret).not.toBe(201)
+})
+
+test('a proof is good once, for the number and the purpose that it was made for', async () => {
+  const { ask, prove, register, signIn } = person()
+  await register('13900000001', digest('A'))
+  const reset = (GUID: string, Mobile: string) => ask('PUT', '/user/password/reset', { GUID, Mobile, Password: digest('B') })
+  const proofOfStranger = await prove('13900000002', 1)
+  expect((await reset(proofOfStranger, '13900000001')).ret).toBe(203)
+  expect((await reset(proofOfStranger, '13900000002')).ret).toBe(203)
+  expect((await signIn('13900000001', digest('A'))).ret).toBe(200)
+})

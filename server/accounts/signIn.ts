@@ -1,0 +1,102 @@
+import { z } from 'zod'
+import { codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
+import { drawCode } from '#server/accounts/imageCode.ts'
+import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
+import { endOtherSessions, endSession } from '#server/accounts/sessions.ts'
+import { accountByMobile, addUser, signIn } from '#server/accounts/users.ts'
+import { int, text } from '#server/fields.ts'
+import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+
+export const checkKey = (call: Call, key: string) => {
+  if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用密钥不符', 203)
+}
+
+export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
+
+/** The account behind a number and its password. */
+export const authenticate = async (call: Call, Mobile: string, Password: string) => {
+  const account = accountByMobile(call.db, Mobile)
+  const fits = await passwordFits(call, Mobile, Password, account?.PasswordHash ?? '')
+  return account && fits ? account : refuse('用户名或密码错误', 203)
+}
+
+/** The purposes by which the app asks for an SMS code. */
+const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account' }
+
+/** A number that fits the purpose, or what tells the app that it does not. */
+const misfit = (call: Call, Mobile: string, purpose: Purpose) => {
+  const known = accountByMobile(call.db, Mobile) !== undefined
+  return purpose === 'account' ? (known ? 0 : -204) : (known ? -201 : 0)
+}
+
+export const signInRoutes = [
+  post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text }), async (call, { Mobile, Password }) => {
+    checkKey(call, call.params.clientKey ?? '')
+    return done(signIn(call.db, await authenticate(call, Mobile, Password)))
+  }, { open: true, waits: true }),
+
+  post('/user/regsiter', z.object({ Referrer: int, ReferrerStoreID: int, GUID: text, Mobile: text, Password: text, From: text }), async (call, body) => {
+    const Mobile = readMobile(body.Mobile)
+    const PasswordHash = await hashPassword(readDigest(body.Password))
+    return call.db.transaction(() => {
+      if (accountByMobile(call.db, Mobile)) refuse('账号已注册', 202)
+      spendProof(call, body.GUID, 'newNumber', Mobile)
+      const { Referrer, ReferrerStoreID, From } = body
+      addUser(call.db, { UserName: Mobile, Mobile, PasswordHash, Referrer, ReferrerStoreID, Source: From.slice(0, 20) }, call.now)
+      return created()
+    })
+  }, { open: true, waits: true }),
+
+  put('/user/password/reset', z.object({ GUID: text, Mobile: text, Password: text }), async (call, { GUID, Mobile, Password }) => {
+    const PasswordHash = await hashPassword(readDigest(Password))
+    return call.db.transaction(() => {
+      const account = accountByMobile(call.db, Mobile) ?? refuse('账号不存在', 203)
+      spendProof(call, GUID, 'account', Mobile)
+      call.db.update('user', { PasswordHash }, { UserID: account.UserID })
+      endOtherSessions(call.db, account.UserID)
+      return saved()
+    })
+  }, { open: true, waits: true }),
+
+  // Signing out succeeds whatever became of the session.
+  post('/user/unlogin', z.unknown(), ({ db, token }) => {
+    endSession(db, token)
+    return done()
+  }, { open: true }),
+
+  get('/verifycode/image/:guid', call => {
+    const { Guid, Code } = newImageCode(call, call.params.guid ?? '')
+    return done({ Guid, Code: drawCode(Code) })
+  }, { open: true }),
+
+  post('/verifycode/image/check', z.object({ Guid: text, ImageCode: text }), (call, { Guid, ImageCode }) =>
+    passImageCode(call, Guid, ImageCode) ? done() : { ret: 203, Msg: '图形验证码错误' }, { open: true }),
+
+  get('/verifycode/sms/:guid/:mobile/:purpose', async call => {
+    const { guid = '', mobile = '' } = call.params
+    const purpose = purposes[call.params.purpose ?? ''] ?? refuse('验证码用途不明')
+    readMobile(mobile)
+    if (!spendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
+    const unfit = misfit(call, mobile, purpose)
+    if (unfit) return done(unfit)
+    const sending = await sendCode(call, mobile, purpose, guid)
+    return sending === 'sent' ? done(1) : { ret: 203, Data: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
+  }, { open: true, waits: true }),
+
+  post('/verifycode/sms/checknew', z.object({ Guid: text, Mobile: text, VerifyCode: text }), (call, { Guid, Mobile, VerifyCode }) => {
+    const purpose = Guid && Object.values(purposes).find(each => each && codeFits(call, Mobile, each, Guid, VerifyCode))
+    return purpose ? done(prove(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
+  }, { open: true }),
+
+  post('/verifycode/sms', text, async (call, typed) => {
+    const mobile = readMobile(typed.trim())
+    if (accountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
+    return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
+  }, { open: true, waits: true, rawText: true }),
+
+  // The code stays good: whoever joins a store sends it once more.
+  post('/verifycode/sms/check', z.object({ Mobile: text, VerifyCode: text }), (call, { Mobile, VerifyCode }) => {
+    const purpose = (['changeNumber', 'joinStore'] as const).find(each => codeFits(call, Mobile, each, undefined, VerifyCode))
+    return purpose ? done(prove(call, Mobile, purpose)) : { ret: 203, Msg: '短信验证码错误' }
+  }, { open: true }),
+]

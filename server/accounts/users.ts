@@ -1,0 +1,87 @@
+import type { LoginResult, User } from '#model/user.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import type { Db } from '#server/db.ts'
+import { stamp } from '#server/fields.ts'
+import { refuse } from '#server/http.ts'
+
+export const userTables = `
+  create table if not exists user (
+    UserID integer primary key autoincrement,
+    UserName text not null,
+    Mobile text not null default '',
+    Email text not null default '',
+    PasswordHash text not null default '',
+    Status integer not null default 1,
+    UserPic text not null default '',
+    DefaultHome integer not null default 1,
+    HomePage text not null default '',
+    DefaultStoreID integer not null default 0,
+    LastStoreID integer not null default 0,
+    WxAppOpenID text not null default '',
+    WxNickName text not null default '',
+    Referrer integer not null default 0,
+    ReferrerStoreID integer not null default 0,
+    Source text not null default '',
+    IsDemo integer not null default 0,
+    Created text not null
+  );
+  create unique index if not exists userMobile on user (Mobile) where Mobile <> '';
+  create unique index if not exists userWeChat on user (WxAppOpenID) where WxAppOpenID <> '';`
+
+export interface Account {
+  UserID: number
+  UserName: string
+  Mobile: string
+  PasswordHash: string
+  /** 0 = a record of staff that may not sign in. */
+  Status: number
+  IsDemo: number
+}
+
+const account = 'select UserID, UserName, Mobile, PasswordHash, Status, IsDemo from user'
+
+export const accountOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('账号不存在')
+
+export const accountByMobile = (db: Db, Mobile: string) => Mobile ? db.get<Account>(`${account} where Mobile = ?`, Mobile) : undefined
+
+export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
+
+interface NewUser extends Partial<Account> {
+  UserName: string
+  UserPic?: string
+  WxAppOpenID?: string
+  WxNickName?: string
+  Referrer?: number
+  ReferrerStoreID?: number
+  /** Where the person heard of the app. */
+  Source?: string
+}
+
+export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
+
+/** The account as the app knows it, in the store that it is in. */
+export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
+  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'IsDefault'>>(`
+    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus
+    from user where UserID = ?`, UserID) ?? refuse('账号不存在')
+  const store = db.get<{ ShopName: string, Creator: number }>('select ShopName, Creator from store where StoreID = ?', StoreID)
+  const chosen = db.get(`
+    select 1 from user join storeuser on storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1
+    where user.UserID = ?`, UserID)
+  return { ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', IsDefault: chosen ? 1 : 0 }
+}
+
+/** Staff who have left every store that they worked in; whoever was removed from its list is free again. */
+const hasLeft = (db: Db, UserID: number) =>
+  db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
+
+/** Opens a session in the store that the user chose, else in the one entered last, else in the first. */
+export const signIn = (db: Db, { UserID, Status }: Account): LoginResult => {
+  if (!Status || hasLeft(db, UserID)) return { Token: '', User: null }
+  const store = db.get<{ StoreID: number }>(`
+    select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
+    where UserID = ? and storeuser.IsValid = 1
+    order by store.StoreID = DefaultStoreID desc, store.Status desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
+  const StoreID = store?.StoreID ?? 0
+  return { Token: openSession(db, UserID, StoreID), User: userRecord(db, UserID, StoreID) }
+}

@@ -1,0 +1,112 @@
+import { z } from 'zod'
+import type { LoginResult } from '#model/user.ts'
+import { prove, spendProof } from '#server/accounts/codes.ts'
+import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
+import { endOtherSessions } from '#server/accounts/sessions.ts'
+import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
+import { accountByMobile, accountByWeChat, accountOf, addUser, signIn } from '#server/accounts/users.ts'
+import { text } from '#server/fields.ts'
+import { created, done, post, put, refuse, saved, type Call } from '#server/http.ts'
+
+const failed = '微信登录失败，请使用手机号登录'
+
+const identify = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse(failed, 203)
+
+const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') => addUser(call.db, {
+  UserName: name.slice(0, 20) || '微信用户',
+  WxNickName: name,
+  WxAppOpenID: OpenID,
+  UserPic: picture.startsWith('https://') ? picture : '',
+}, call.now)
+
+/** Ties a WeChat identity to an account. One that belongs to somebody else stays there. */
+const bind = (call: Call, OpenID: string, UserID: number, WxNickName: string) => {
+  const { db } = call
+  const holder = accountByWeChat(db, OpenID)
+  if (holder && holder.UserID !== UserID) {
+    const inUse = holder.Mobile || db.get('select 1 from storeuser where UserID = ?', holder.UserID)
+    if (inUse) refuse('该微信已绑定其他账号', 203)
+    // A sign-in through WeChat made this account, and nothing was done with it yet.
+    endOtherSessions(db, holder.UserID)
+    db.run('delete from user where UserID = ?', holder.UserID)
+  }
+  db.update('user', { WxAppOpenID: OpenID, WxNickName }, { UserID })
+}
+
+/** An identity without an account gets a token that is good for binding it to one. */
+const signInOrProve = (call: Call, OpenID: string): LoginResult => {
+  const account = accountByWeChat(call.db, OpenID)
+  return account ? signIn(call.db, account) : { Token: prove(call, OpenID, 'weChat'), User: null }
+}
+
+const withKey = { Code: text, AppKey: text }
+
+export const weChatRoutes = [
+  post('/user/wxapp/login', z.object(withKey), async (call, { Code, AppKey }) => {
+    checkKey(call, AppKey)
+    const { OpenID, NickName } = await identify(call, Code)
+    const known = accountByWeChat(call.db, OpenID)
+    return done(signIn(call.db, known ?? accountOf(call.db, addWeChatUser(call, OpenID, NickName))))
+  }, { open: true, waits: true }),
+
+  post('/user/wxapplet/login/:clientKey', text, async (call, code) => {
+    checkKey(call, call.params.clientKey ?? '')
+    return done(signInOrProve(call, (await identify(call, code)).OpenID))
+  }, { open: true, waits: true, rawText: true }),
+
+  post('/user/applet/regsiter/login', z.object({ ...withKey, WxName: text }), async (call, { Code, AppKey }) => {
+    checkKey(call, AppKey)
+    return done(signInOrProve(call, (await identify(call, Code)).OpenID))
+  }, { open: true, waits: true }),
+
+  post('/user/applet/regsiter', z.object({ ...withKey, WxName: text, ImgPath: text }), async (call, { Code, AppKey, WxName, ImgPath }) => {
+    checkKey(call, AppKey)
+    const { OpenID, NickName } = await identify(call, Code)
+    if (!accountByWeChat(call.db, OpenID)) addWeChatUser(call, OpenID, WxName || NickName, ImgPath)
+    return created()
+  }, { open: true, waits: true }),
+
+  post('/user/wxapplet/banding', z.object({ AppletAccessToken: text, Mobile: text, Password: text }), async (call, { AppletAccessToken, Mobile, Password }) => {
+    const account = await authenticate(call, Mobile, Password)
+    return call.db.transaction(() => {
+      bind(call, spendProof(call, AppletAccessToken, 'weChat'), account.UserID, '')
+      return done(signIn(call.db, account))
+    })
+  }, { open: true, waits: true }),
+
+  post('/user/wxapplet/bandingv1', z.object({ AppletKey: text, Code: text, WxNickName: text }), async (call, { AppletKey, Code, WxNickName }) => {
+    checkKey(call, AppletKey)
+    const { OpenID, NickName } = await identify(call, Code)
+    return call.db.transaction(() => {
+      bind(call, OpenID, call.UserID, WxNickName || NickName)
+      return done()
+    })
+  }, { waits: true, storeless: true }),
+
+  post('/user/wxapp/banding', z.object(withKey), async (call, { Code, AppKey }) => {
+    checkKey(call, AppKey)
+    const { OpenID, NickName } = await identify(call, Code)
+    return call.db.transaction(() => {
+      bind(call, OpenID, call.UserID, NickName)
+      return done()
+    })
+  }, { waits: true, storeless: true }),
+
+  put('/user/wxapp/unbanding', z.unknown(), ({ db, UserID }) => {
+    if (!accountOf(db, UserID).Mobile) refuse('请先绑定手机号，再解除微信绑定', 203)
+    db.update('user', { WxAppOpenID: '', WxNickName: '' }, { UserID })
+    return done()
+  }, { storeless: true }),
+
+  put('/user/appletbandingmobilev1', z.object({ Mobile: text, Guid: text, PassWord: text }), async (call, { Mobile, Guid, PassWord }) => {
+    readMobile(Mobile)
+    const PasswordHash = await hashPassword(readDigest(PassWord))
+    return call.db.transaction(() => {
+      if (accountOf(call.db, call.UserID).Mobile) refuse('账号已绑定手机号', 203)
+      if (accountByMobile(call.db, Mobile)) refuse('该手机号码已被绑定', 203)
+      spendProof(call, Guid, 'newNumber', Mobile)
+      call.db.update('user', { Mobile, PasswordHash }, { UserID: call.UserID })
+      return saved()
+    })
+  }, { waits: true, storeless: true }),
+]

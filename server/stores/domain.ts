@@ -1,0 +1,12 @@
+import type { Domain } from '#server/domain.ts'
+import { invitationRoutes } from '#server/stores/invitations.ts'
+import { storeNoticeRoutes } from '#server/stores/notices.ts'
+import { storeRoutes } from '#server/stores/records.ts'
+import { storeSettingRoutes } from '#server/stores/settings.ts'
+import { staffRoutes } from '#server/stores/staff.ts'
+import { storeTables } from '#server/stores/tables.ts'
+
+export const stores: Domain = {
+  tables: storeTables,
+  routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes],
+}

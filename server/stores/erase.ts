@@ -1,0 +1,19 @@
+import type { Db } from '#server/db.ts'
+
+/** What a store keeps when only its business data is erased. */
+const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting']
+
+const tablesWithStores = (db: Db) => db.all<{ name: string }>(`
+  select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns
+  where tables.schema = 'main' and tables.type = 'table' and columns.name = 'StoreID'`).map(({ name }) => name)
+
+/** Every record of a store, whatever table it is in: a new table needs no line here. */
+const erase = (db: Db, StoreID: number, tables: string[]) => {
+  db.exec('pragma defer_foreign_keys = on')
+  for (const table of tables) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
+}
+
+export const eraseBusiness = (db: Db, StoreID: number) =>
+  erase(db, StoreID, tablesWithStores(db).filter(table => !lasting.includes(table)))
+
+export const removeStore = (db: Db, StoreID: number) => erase(db, StoreID, tablesWithStores(db))

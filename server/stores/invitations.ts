@@ -1,0 +1,56 @@
+import { randomInt } from 'node:crypto'
+import { codeFits, sendCode } from '#server/accounts/codes.ts'
+import { tooMany } from '#server/accounts/attempts.ts'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { readMobile } from '#server/accounts/signIn.ts'
+import { accountByMobile, addUser } from '#server/accounts/users.ts'
+import { created, get, refuse, type Call } from '#server/http.ts'
+import { digestOf, hindrance, joinStore } from '#server/stores/staff.ts'
+
+/** The share card names the owner alone: it invites to the store that he is in. */
+const invitingStore = ({ db, params }: Call) => db.get<{ StoreID: number, ShopName: string }>(`
+  select StoreID, ShopName from store join user on user.UserID = Creator
+  where Creator = ? and store.Status = 1 order by StoreID = LastStoreID desc, StoreID limit 1`, Number(params.inviter))
+
+const invite = async (call: Call) => {
+  const Mobile = readMobile(call.params.mobile ?? '')
+  const store = invitingStore(call)
+  if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
+  const ret = hindrance(call.db, Mobile, store.StoreID)
+  if (ret) return { ret }
+  if (tooMany(call, `invitation ${call.params.inviter}`, 50, 24 * 60)) refuse('今天的邀请太多了，请明天再试')
+  const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
+  // Nobody joins by a number alone: it could be anybody's.
+  return sending === 'sent' ? created(1) : { ret: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
+}
+
+/** Letters and digits that can't be taken for one another. */
+const signs = 'abcdefghjkmnpqrstuvwxyz23456789'
+
+export const easyPassword = () => Array.from({ length: 8 }, () => signs[randomInt(signs.length)]).join('')
+
+export const invitationRoutes = [
+  get('/storeuser/acceptinvite/:inviter/:mobile', invite, { open: true, waits: true }),
+  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile', invite, { open: true, waits: true }),
+
+  get('/storeuser/checkacceptinvitecodev1/:inviter/:mobile/:code', async call => {
+    const { db, now, services, params } = call
+    const { mobile = '', code = '' } = params
+    const store = invitingStore(call)
+    if (!store || !codeFits(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
+    const password = easyPassword()
+    const PasswordHash = await hashPassword(digestOf(password))
+    const isNew = db.transaction(() => {
+      const known = accountByMobile(db, mobile)
+      const ret = hindrance(db, mobile, store.StoreID)
+      // Joining twice with one code is joining once.
+      if (ret === -2011) return false
+      if (ret) refuse('当前用户已经加入其他门店', ret)
+      // Without a role there are no rights: the owner gives one in the staff list.
+      joinStore(db, store.StoreID, known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash }, now), 0, now)
+      return !known
+    })
+    if (isNew) await services.sendSms({ To: mobile, Text: `【Vantrel】您已加入${store.ShopName}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` })
+    return created({ ReturnResult: isNew ? 1 : 0 })
+  }, { open: true, waits: true }),
+]

@@ -1,0 +1,111 @@
+import { z } from 'zod'
+import type { Store, StoreListRow } from '#model/store.ts'
+import { spendAnyProof } from '#server/accounts/codes.ts'
+import { enterStore } from '#server/accounts/sessions.ts'
+import { accountOf, userRecord } from '#server/accounts/users.ts'
+import type { Db } from '#server/db.ts'
+import { int, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { eraseBusiness, removeStore } from '#server/stores/erase.ts'
+import { createStore } from '#server/stores/newStore.ts'
+
+/** The default store first, then those that are open: the app enters the first. */
+const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
+  select store.StoreID, ShopName, StoreNo, store.Status, store.StoreID = DefaultStoreID as IsDefault, Creator, GroupID
+  from storeuser join store using (StoreID) join user using (UserID)
+  where UserID = ? and IsValid = 1
+  order by IsDefault desc, store.Status desc, store.StoreID`, UserID)
+
+const storeOf = ({ db, UserID }: Call, StoreID: number) => storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('没有找到该店铺')
+
+const openStoreOf = (call: Call, StoreID: number) => {
+  const store = storeOf(call, StoreID)
+  return store.Status ? store : refuse('该门店已被禁用，请联系管理员')
+}
+
+const nameOf = (typed: string) => {
+  const name = typed.trim()
+  if (!name) refuse('店铺名称不能为空')
+  return name.length > 30 ? refuse('店铺名称不能超过30个字符') : name
+}
+
+const newStore = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
+
+/** What a field of a record holds; nothing when the record came without it, which leaves it as it is. */
+const written = z.union([z.string(), z.number()]).transform(String).optional()
+
+/** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
+const mayTakeDown = (call: Call) => {
+  const StoreID = Number(call.params.store)
+  const { Mobile, IsDemo } = accountOf(call.db, call.UserID)
+  if (storeOf(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
+  if (IsDemo) refuse('体验店铺不能删除')
+  if (!spendAnyProof(call, Mobile, 'account')) refuse('请先用您账号的手机号通过短信验证')
+  return StoreID
+}
+
+export const storeRoutes = [
+  get('/store/list', ({ db, UserID }) => done(storesOf(db, UserID)), { storeless: true }),
+
+  get('/store/:store', call => {
+    const { StoreID } = storeOf(call, Number(call.params.store))
+    return done(call.db.get<Store>('select * from store where StoreID = ?', StoreID))
+  }, { storeless: true }),
+
+  post('/store', newStore, (call, body) => {
+    const { db, UserID, now, seeds, token } = call
+    // A second tap on the button must not make a second store.
+    if (db.get('select 1 from store where Creator = ?', UserID)) refuse('您已经有店铺了，请重新登录')
+    const StoreID = createStore(db, accountOf(db, UserID).UserID, { ...body, ShopName: nameOf(body.ShopName) }, seeds, now)
+    enterStore(db, token, StoreID)
+    return created({ ReturnResult: StoreID })
+  }, { storeless: true }),
+
+  post('/store/new', newStore, ({ db, UserID, now, seeds }, body) => {
+    createStore(db, UserID, { ...body, ShopName: nameOf(body.ShopName) }, seeds, now)
+    return created()
+  }, { only: 'owner' }),
+
+  put('/store', z.object({
+    StoreID: int, ShopName: written, IndustryID: z.coerce.number().int().optional(), BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
+    Address: written, Tel: written, QQ: written, LogoPath: written, DeliveryMan: written, DeliveryMobile: written, DeliveryAddress: written,
+  }), ({ db, StoreID }, { StoreID: edited, ShopName, ...fields }) => {
+    if (edited !== StoreID) refuse('请先进入该店铺，再修改它的信息')
+    db.update('store', { ...fields, ShopName: ShopName === undefined ? undefined : nameOf(ShopName) }, { StoreID })
+    return saved()
+  }),
+
+  post('/store/login', int, (call, wanted) => {
+    const { StoreID } = openStoreOf(call, wanted)
+    enterStore(call.db, call.token, StoreID)
+    call.db.update('user', { LastStoreID: StoreID }, { UserID: call.UserID })
+    return done({ User: userRecord(call.db, call.UserID, StoreID) })
+  }, { storeless: true }),
+
+  put('/store/default/set', int, (call, wanted) => {
+    call.db.update('user', { DefaultStoreID: openStoreOf(call, wanted).StoreID }, { UserID: call.UserID })
+    return saved()
+  }, { storeless: true }),
+
+  del('/store/:store', call => {
+    removeStore(call.db, mayTakeDown(call))
+    return done()
+  }),
+
+  del('/store/data/clear/:store', call => {
+    const StoreID = mayTakeDown(call)
+    eraseBusiness(call.db, StoreID)
+    for (const seed of call.seeds) seed(call.db, StoreID, call.now)
+    return done()
+  }),
+
+  post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID }, body) => {
+    const GroupName = body.GroupName.trim() || refuse('请输入品牌名称')
+    const GroupID = db.insert('storegroup', { GroupName, LogoPath: body.LogoPath, Desc: body.DESC, Creater: UserID })
+    db.update('store', { GroupID }, { Creator: UserID })
+    return created(GroupID)
+  }, { only: 'owner' }),
+
+  get('/customer/:customer/:storeNumber', ({ db, params }) =>
+    done(db.get('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('没有找到该店铺', 404))),
+]

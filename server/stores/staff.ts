@@ -1,0 +1,126 @@
+import { createHash } from 'node:crypto'
+import { z } from 'zod'
+import type { StoreUser } from '#model/store.ts'
+import type { StoreAuth } from '#model/user.ts'
+import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
+import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
+import { readMobile } from '#server/accounts/signIn.ts'
+import { accountByMobile, accountOf, addUser } from '#server/accounts/users.ts'
+import type { Db } from '#server/db.ts'
+import { flag, int, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { masterRole, rightsOf, storeRoles } from '#server/stores/roles.ts'
+import { isUpload } from '#server/uploads/files.ts'
+
+const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
+  select StoreUserID, storeuser.UserID, storeuser.StoreID, UserName, Mobile, Email, UserPic,
+    case when storeuser.UserID = Creator then 1 else 2 end as Role, RoleID, cast(IsValid as text) as IsValid, '' as Password
+  from storeuser join user using (UserID) join store using (StoreID)
+  where storeuser.StoreID = ? order by StoreUserID`, StoreID)
+
+/** The owner's people. The owner of the store is not among them, nor is anybody of another store. */
+const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
+  const member = staffOf(call).find(each => each[key] === id) ?? refuse('没有找到该员工')
+  return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
+}
+
+/** Whether somebody works for this owner alone: an account that others rely on is its holder's to change. */
+const worksOnlyFor = (db: Db, UserID: number, owner: number) =>
+  !db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator <> ?', UserID, owner)
+
+/** Why a number can't join a store: the app knows the reasons by their codes. */
+export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
+  const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
+    select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
+    from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
+    where Mobile = ?`, StoreID, Mobile)
+  if (places.some(place => place.StoreID === StoreID)) return -2011
+  return places.some(place => !place.same && place.IsValid) ? -2012 : undefined
+}
+
+export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
+  db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
+
+export const digestOf = (password: string) => createHash('md5').update(password).digest('hex').toUpperCase()
+
+const knownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === RoleID)
+
+export const staffRoutes = [
+  get('/store/user/storeauth/list', ({ db, UserID, StoreID, isMaster }) => {
+    const { RoleID } = db.get<{ RoleID: number }>('select RoleID from storeuser where UserID = ? and StoreID = ?', UserID, StoreID) ?? { RoleID: 0 }
+    const StoreRoleID = isMaster ? masterRole : RoleID
+    return done(rightsOf(StoreRoleID).map((StoreBaseAuthID): StoreAuth => ({ StoreRoleID, StoreBaseAuthID })))
+  }),
+
+  get('/store/role/list', () => done(storeRoles)),
+
+  get('/storeuser/info/list', call => done(staffOf(call).map((member): StoreUser => ({
+    ...member,
+    RoleName: member.Role === 1 ? '老板' : storeRoles.find(({ RoleID }) => RoleID === member.RoleID)?.RoleName ?? '员工',
+  })))),
+
+  put('/storeuser/info', z.object({ StoreUserID: int, Mobile: text, UserName: text, Email: text, UserPic: text, RoleID: int, IsValid: flag }), (call, body) => {
+    const { db, StoreID, UserID: owner } = call
+    const own = staffOf(call).find(({ StoreUserID, UserID }) => StoreUserID === body.StoreUserID && UserID === owner)
+    const member = own ?? memberOf(call, 'StoreUserID', body.StoreUserID)
+    const { UserID } = member
+    const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入员工名称')
+    const UserPic = isUpload(body.UserPic) ? body.UserPic : ''
+    const person = { UserName, Email: body.Email.trim().slice(0, 32), UserPic }
+    if (own) {
+      // The owner's number changes only with a password and an SMS code.
+      if (body.Mobile !== own.Mobile) refuse('请在“账户与安全”中更换手机号')
+      db.update('user', person, { UserID })
+      return saved()
+    }
+    if (worksOnlyFor(db, UserID, owner)) {
+      const Mobile = readMobile(body.Mobile)
+      if (Mobile !== member.Mobile && accountByMobile(db, Mobile)) refuse('该手机号已有账号', 202)
+      db.update('user', { ...person, Mobile }, { UserID })
+    } else if (body.Mobile !== member.Mobile || UserName !== member.UserName) {
+      refuse('该员工还在其他店铺工作，姓名和手机号由本人修改')
+    }
+    const RoleID = knownRole(body.RoleID) ? body.RoleID : 0
+    db.update('storeuser', { RoleID, IsValid: body.IsValid }, { StoreUserID: member.StoreUserID })
+    if (!body.IsValid) endSessionsIn(db, UserID, StoreID)
+    return saved()
+  }, { only: 'owner' }),
+
+  del('/storeuser/:member', call => {
+    if (call.Role !== 1) return { ret: 205, Msg: '没有权限' }
+    const { StoreUserID, UserID } = memberOf(call, 'StoreUserID', Number(call.params.member))
+    call.db.run('delete from storeuser where StoreUserID = ?', StoreUserID)
+    endSessionsIn(call.db, UserID, call.StoreID)
+    return done()
+  }),
+
+  post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: text, Mobile: text }), async (call, body) => {
+    const { db, StoreID, now } = call
+    if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
+    const Mobile = readMobile(body.Mobile.trim())
+    const ret = hindrance(db, Mobile, StoreID)
+    if (ret) return { ret }
+    if (!knownRole(body.RoleID)) refuse('请选择账号权限')
+    if (body.Password.length < 6) refuse('密码最少为6位')
+    const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名')
+    const PasswordHash = await hashPassword(digestOf(body.Password))
+    return db.transaction(() => {
+      // Whoever has an account keeps its password: a stranger must not set it.
+      const UserID = accountByMobile(db, Mobile)?.UserID ?? addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status }, now)
+      joinStore(db, StoreID, UserID, body.RoleID, now)
+      return created()
+    })
+  }, { waits: true }),
+
+  put('/user/password/reset/:user', text, async (call, typed) => {
+    const { db } = call
+    const { UserID } = memberOf(call, 'UserID', Number(call.params.user))
+    if (!worksOnlyFor(db, UserID, call.UserID)) refuse('该员工还在其他店铺工作，密码由本人修改')
+    const PasswordHash = await hashPassword(readDigest(typed))
+    return db.transaction(() => {
+      db.update('user', { PasswordHash, Status: 1 }, { UserID: accountOf(db, UserID).UserID })
+      endOtherSessions(db, UserID)
+      return saved()
+    })
+  }, { only: 'owner', waits: true, rawText: true }),
+]
