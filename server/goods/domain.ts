@@ -1,10 +1,15 @@
 import type { Domain } from '#server/domain.ts'
+import { brandRoutes } from '#server/goods/brands.ts'
+import { categoryRoutes } from '#server/goods/categories.ts'
+import { componentRoutes } from '#server/goods/components.ts'
 import { goodsLists } from '#server/goods/lists.ts'
+import { productRoutes } from '#server/goods/products.ts'
 import { goodsTables } from '#server/goods/tables.ts'
 import { seedUnits, unitRoutes } from '#server/goods/units.ts'
+import { shownTables } from '#server/shown.ts'
 
 export const goods: Domain = {
-  tables: goodsTables,
+  tables: goodsTables + shownTables,
   seed: seedUnits,
-  routes: [...goodsLists, ...unitRoutes],
+  routes: [...productRoutes, ...goodsLists, ...categoryRoutes, ...unitRoutes, ...brandRoutes, ...componentRoutes],
 }

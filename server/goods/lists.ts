@@ -1,7 +1,88 @@
-import { asProduct, listColumns, stock, type ProductRow } from '#server/goods/records.ts'
-import { done, get } from '#server/http.ts'
+import { z } from 'zod'
+import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
+import type { StockWarningRow } from '#model/stat.ts'
+import { containing, int, limits, paging, text } from '#server/fields.ts'
+import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
+import { done, get, post, refuse, type Call } from '#server/http.ts'
+
+const category = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
+
+/** The orders that lists ask for by number; 5 and unknown ones mean the newest first. */
+const orders: Record<number, string> = {
+  1: 'Amount desc',
+  2: 'Amount',
+  3: 'Initials desc, ProductName desc',
+  4: 'Initials, ProductName',
+  8: `${category}, Initials`,
+  9: `${category} desc, Initials`,
+  // Whole numbers by their value: 9 before 10.
+  13: 'cast(ProductNumber as integer), ProductNumber',
+  14: 'cast(ProductNumber as integer) desc, ProductNumber desc',
+}
+
+/** `Zero` hides goods that keep no stock (1), those that have none (2), or both (3). */
+const matching = (hasNone: string) => `
+  select ${listColumns}, ${stock('?5 in (0, PlaceID)')} as Amount
+  from product
+  where StoreID = ?1 and ${found('?2')}
+    and (?3 = -1 or ProductTypeID in ${subtree('?3')})
+    and (?4 = -1 or Status = 1)
+    and not (?6 & 1 and IsZeroStock = 1)
+    and not (?6 & 2 and IsZeroStock = 0 and Amount ${hasNone})`
+
+const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text })
+
+/** One page of the goods that match, and totals over all of them. */
+const page = ({ db, StoreID }: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0') => {
+  const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus } = asked
+  const values = [StoreID, containing(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero]
+  const goods = matching(hasNone)
+  const { limit, offset } = limits(asked)
+  const order = orders[OrderBy]
+  const Products = db.all<ProductRow>(`${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?7 offset ?8`, ...values, limit, offset).map(asProduct)
+  const stat = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
+    select count(*) as Rows, round(total(Amount * UnitCost), 4) as TotalCost, round(total(Amount), 4) as StockAmount from (${goods})`, ...values)
+  const { Rows = 0, TotalCost = 0, StockAmount = 0 } = stat ?? {}
+  return { ...done<ProductPage>({ Products, Stat: { TotalCost, StockAmount } }), Amount: Rows }
+}
+
+/** Goods whose stock has left the bounds that somebody set; a bound of 0 is none. */
+const warned = `
+  select ProductID, ProductName, ProductPic, ${stock()} as Amount, MinStock, MaxStock
+  from product
+  where StoreID = ?1 and Status = 1 and IsZeroStock = 0
+    and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
 
 export const goodsLists = [
+  post('/product/list/page/v2', query, (call, body) => {
+    // The list that asks for no state hides empty stock by 1; it knows no goods without stock.
+    const Zero = body.ProductStatus === '' && body.Zero === 1 ? 2 : body.Zero
+    return page(call, { ...body, Zero }, '= 0')
+  }),
+
+  post('/product/warehouse/list/page', query, (call, body) => page(call, body, '<= 0')),
+
   get('/products', ({ db, StoreID }) =>
-    done(db.all<ProductRow>(`select ${listColumns}, ${stock} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct))),
+    done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct))),
+
+  post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), ({ db, StoreID }, { Name }) =>
+    done(db.get<{ TotalCost: number }>(`
+      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, StoreID, containing(Name)))),
+
+  post('/productbybarcode', text, ({ db, StoreID }, code) => {
+    const row = db.get<ProductRow>(`
+      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode = ? and BarCode <> '' order by Status desc`, StoreID, code.trim())
+    return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
+  }),
+
+  post('/ProductPrice', text, ({ db, StoreID }, ids) =>
+    done(db.all<ProductPriceRow>(`
+      select ${listColumns}, ${stock()} as Amount, Description as Desc from product
+      where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(ids.split(',').map(Number).filter(Boolean))))),
+
+  post('/getstockwarninglist', z.object({ ...paging, Status: int }), ({ db, StoreID }, body) => {
+    const { limit, offset } = limits(body)
+    const rows = db.all<StockWarningRow>(`${warned} order by ProductID limit ? offset ?`, StoreID, body.Status, limit, offset)
+    return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (${warned})`, StoreID, body.Status)?.Rows ?? 0 }
+  }),
 ]

@@ -5,13 +5,24 @@ export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: numb
 /** Goods travel with truth values where the table has numbers. */
 export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
 
-/** The stock of the goods in a row of `product`, in all warehouses together. */
-export const stock = `coalesce((
-  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = ProductID
+/** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
+export const stock = (place = 'true') => `coalesce((
+  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = ProductID and ${place}
 ), 0) / 10000.0`
 
 /** What lists show of goods; introductions are read with the single record only. */
 export const listColumns = `
-  ProductID, product.StoreID, product.GroupID, ProductName, product.Initials, product.Code, ProductNumber, BarCode, Spec, ProductTypeID, UnitID, BrandID,
-  SupplierID, WarehouseID, InitialStock, InitialCost, UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock,
-  IsZeroStock, product.Status, IsMaterial, ProductPic, Description`
+  ProductID, StoreID, GroupID, ProductName, Initials, Code, ProductNumber, BarCode, Spec, ProductTypeID, UnitID, BrandID, SupplierID, WarehouseID,
+  InitialStock, InitialCost, UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock, IsZeroStock, Status, IsMaterial,
+  ProductPic, Description`
+
+/** Whether the goods hold the text of a search anywhere a user would look for it. */
+export const found = (pattern: string) =>
+  `(${pattern} = '%%' or concat_ws(char(10), ProductName, Initials, Code, ProductNumber, BarCode, Spec) like ${pattern} escape '\\')`
+
+/** The categories under one, itself included; 0 stands for goods without a category. */
+export const subtree = (category: string) => `(
+  with recursive below (ID) as (
+    select ${category} union select ProductTypeID from producttype, below where producttype.StoreID = ?1 and ParentID = ID and ID > 0
+  ) select ID from below
+)`

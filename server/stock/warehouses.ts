@@ -1,7 +1,7 @@
 import type { Warehouse } from '#model/stock.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
-import { done, get } from '#server/http.ts'
+import { done, get, refuse, type Call } from '#server/http.ts'
 
 const tables = `
   create table if not exists warehouse (
@@ -23,6 +23,12 @@ const seed = (db: Db, StoreID: number) => {
 /** Documents name it by 0; its stock stands under its own number. */
 export const mainWarehouse = (db: Db, StoreID: number) =>
   db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
+
+/** The warehouse that a document names, where 0 is the main one. */
+export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number) => {
+  if (!WarehouseID) return mainWarehouse(db, StoreID)
+  return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('没有找到该仓库')
+}
 
 export const warehouses: Domain = {
   tables,

@@ -1,0 +1,68 @@
+import { z } from 'zod'
+import type { ProductType } from '#model/goods.ts'
+import { int, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { initials } from '#server/initials.ts'
+
+const levels = 4
+
+const all = ({ db, StoreID }: Call) => db.all<ProductType>('select * from producttype where StoreID = ? order by ProductTypeID', StoreID)
+
+/** The category and all above it, from the top down; a ring of parents would never end. */
+const lineage = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
+  const line: ProductType[] = []
+  for (let id = ProductTypeID; id;) {
+    const category = categories.find(one => one.ProductTypeID === id) ?? refuse('没有找到上级类别')
+    if (line.includes(category)) refuse('不能选择类别的子类别作为上级类别')
+    line.unshift(category)
+    id = category.ParentID
+  }
+  return line
+}
+
+/** `Path` follows from the parents, so a move renews it for all below. */
+const renewPaths = (call: Call) => {
+  const categories = all(call)
+  for (const { ProductTypeID, Path } of categories) {
+    const line = lineage(categories, ProductTypeID)
+    if (line.length > levels) refuse('分类不能超过5级')
+    const above = line.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
+    if (Path !== (above && `,${above}`)) call.db.update('producttype', { Path: above && `,${above}` }, { ProductTypeID })
+  }
+}
+
+const fields = z.object({ ProductTypeID: int, ProductTypeName: text, ParentID: int })
+
+const checked = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, ParentID }: z.infer<typeof fields>) => {
+  const name = ProductTypeName.trim() || refuse('请输入正确的分类名称')
+  if (db.get('select 1 from producttype where StoreID = ? and ParentID = ? and ProductTypeName = ? and ProductTypeID <> ?', StoreID, ParentID, name, ProductTypeID)) {
+    refuse('同级别已存在同名称类别', -201)
+  }
+  return { ProductTypeName: name, ParentID, Initials: initials(name) }
+}
+
+export const categoryRoutes = [
+  get('/producttypes', call => done(all(call))),
+
+  post('/producttype', fields, (call, body) => {
+    const ProductTypeID = call.db.insert('producttype', { ...checked(call, { ...body, ProductTypeID: 0 }), StoreID: call.StoreID })
+    renewPaths(call)
+    return created(ProductTypeID)
+  }),
+
+  put('/producttype', fields, (call, body) => {
+    const { ProductTypeID } = body
+    if (!call.db.update('producttype', checked(call, body), { ProductTypeID, StoreID: call.StoreID })) refuse('没有找到该类别')
+    renewPaths(call)
+    return saved()
+  }),
+
+  del('/producttype/:category', ({ db, StoreID, params }) => {
+    const id = Number(params.category)
+    const used = db.get(`
+      select 1 from product where StoreID = ?1 and ProductTypeID = ?2
+      union all select 1 from producttype where StoreID = ?1 and ParentID = ?2`, StoreID, id)
+    if (used) refuse('该类别下还有货品或子类别，不能删除', 205)
+    return db.run('delete from producttype where StoreID = ? and ProductTypeID = ?', StoreID, id) ? done() : refuse('没有找到该类别')
+  }),
+]

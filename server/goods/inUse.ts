@@ -1,0 +1,27 @@
+import { holders } from '#server/holders.ts'
+import type { Call } from '#server/http.ts'
+
+/** The kinds of business that may hold goods, in the order in which a person is told; the number is the answer's `Amount`. */
+const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
+  [-1, ['saleorderproduct']],
+  [-2, ['purchaseorderproduct']],
+  [-3, ['purchasereturnorderproduct']],
+  [-4, ['salesreturnorderproduct']],
+  [-5, ['productcheckstockdetail']],
+  [-6, ['scraporder']],
+  [-7, ['offermodelproduct']],
+  [-8, ['salesmodelproduct']],
+  [-9, ['offerproduct']],
+  [-10, ['offerorderproduct']],
+  [-11, ['reserveorderproduct']],
+  [-12, ['stocktransferitem', 'stockinoutitem']],
+]
+
+const other = -99
+
+/** What keeps goods from being deleted; nothing when no record names them. */
+export const goodsHolder = (call: Call, ProductID: number) => {
+  const held = holders(call, 'ProductID', ProductID, ['product', 'customeroffer'])
+  if (!held.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
+  return kinds.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? other
+}

@@ -1,0 +1,89 @@
+import { z } from 'zod'
+import type { Product } from '#model/goods.ts'
+import { Right } from '#model/rights.ts'
+import { flag, int, num, pictures, stamp, text } from '#server/fields.ts'
+import { goodsHolder } from '#server/goods/inUse.ts'
+import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { initials } from '#server/initials.ts'
+import { openingBalance, openingCost } from '#server/ledger/opening.ts'
+import { corrected, show } from '#server/shown.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+
+const record = {
+  ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
+  UnitCost: num, PurchaseCost: num, WholesalePrice: num, RetailPrice: num, AgentPrice: num, MinStock: num, MaxStock: num,
+  IsZeroStock: flag, Status: flag, IsMaterial: flag, Description: text, ProductPic: pictures, ImageList: pictures, Introduce: text,
+}
+
+type Fields = z.infer<z.ZodObject<typeof record>>
+
+/** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. */
+const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fields }: Fields) => {
+  const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
+  for (const [column, label] of [['BarCode', '条形码'], ['ProductNumber', '货品编号']] as const) {
+    const other = fields[column] && db.get<{ ProductName: string }>(
+      `select ProductName from product where StoreID = ? and ${column} = ? and ProductID <> ?`, StoreID, fields[column], ProductID)
+    if (other) refuse(`${label}已被货品“${other.ProductName}”使用`, 202)
+  }
+  const Initials = initials(ProductName)
+  return { ...fields, ProductName, Initials, Code: fields.Code || Initials }
+}
+
+/** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. */
+export const addProduct = (call: Call, fields: Fields & { Amount: number, WarehouseID: number }) => {
+  const { Amount, UnitCost, PurchaseCost } = fields
+  const WarehouseID = warehouseOf(call, fields.WarehouseID)
+  const ProductID = call.db.insert('product', {
+    ...checked(call, 0, fields), StoreID: call.StoreID, WarehouseID, InitialStock: Amount, Created: stamp(call.now),
+  })
+  openingBalance(call, 'stock', ProductID, WarehouseID, Amount)
+  if (UnitCost || PurchaseCost) openingCost(call, ProductID, UnitCost || PurchaseCost)
+  return ProductID
+}
+
+const clearStock = (call: Call, ProductID: number) => {
+  const places = call.db.all<{ PlaceID: number }>(`select PlaceID from balance where StoreID = ? and Account = 'stock' and ItemID = ?`, call.StoreID, ProductID)
+  for (const { PlaceID } of places) openingBalance(call, 'stock', ProductID, PlaceID, 0)
+}
+
+const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(`
+  select product.*, ${stock()} as Amount, coalesce(BrandName, '') as BrandName, coalesce(SupplierName, '') as SupplierName,
+    (select count(*) from productcomponent where ParentProductID = product.ProductID) as ComponentCount
+  from product
+  left join brand on brand.BrandID = product.BrandID and brand.StoreID = product.StoreID
+  left join supplier on supplier.SupplierID = product.SupplierID and supplier.StoreID = product.StoreID
+  where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('没有找到该货品', 404)
+
+export const productRoutes = [
+  get('/product/:product', call => {
+    const product = asProduct(stored(call, Number(call.params.product)))
+    show(call, 'cost', product.ProductID, product.UnitCost ?? 0)
+    return done<Product>(product)
+  }),
+
+  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body))),
+
+  put('/product', z.object({ ...record, ProductID: int }), (call, { ProductID, ...body }) => {
+    const { UnitCost } = stored(call, ProductID)
+    // Before the goods stop keeping stock: afterwards nothing moves it.
+    if (body.IsZeroStock) clearStock(call, ProductID)
+    call.db.update('product', checked(call, ProductID, body), { ProductID, StoreID: call.StoreID })
+    if (corrected(call, 'cost', ProductID, body.UnitCost, UnitCost ?? 0)) openingCost(call, ProductID, body.UnitCost)
+    return saved()
+  }, { right: Right.editGoods }),
+
+  put('/product/detail', z.object({ ProductID: int, Introduce: text, ImageList: pictures }), (call, { ProductID, ...introduction }) =>
+    call.db.update('product', introduction, { ProductID, StoreID: call.StoreID }) ? saved() : refuse('没有找到该货品'), { right: Right.editGoods }),
+
+  del('/product/:product', call => {
+    const { ProductID } = stored(call, Number(call.params.product))
+    const Amount = goodsHolder(call, ProductID)
+    if (Amount) return { ret: 205, Amount, Msg: '该货品已发生业务，不能删除' }
+    clearStock(call, ProductID)
+    call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)
+    call.db.run('delete from customeroffer where ProductID = ?', ProductID)
+    call.db.run('delete from product where ProductID = ?', ProductID)
+    return done()
+  }, { right: Right.editGoods }),
+]
