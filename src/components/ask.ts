@@ -1,0 +1,57 @@
+import { shallowRef } from 'vue'
+
+export interface Choice<T> {
+  value: T
+  text: string
+  note?: string
+  disabled?: boolean
+}
+
+export interface ChoiceQuestion {
+  kind: 'choice'
+  title?: string
+  choices: Omit<Choice<unknown>, 'value'>[]
+  /** Position of the present choice. */
+  current: number
+  answer: (position?: number) => void
+}
+
+export interface DateQuestion {
+  kind: 'date'
+  title?: string
+  value: string
+  min?: string
+  max?: string
+  month: boolean
+  answer: (day?: string) => void
+}
+
+/** What the sheet over the pages asks at the moment. */
+export const question = shallowRef<ChoiceQuestion | DateQuestion>()
+
+const ask = (next: ChoiceQuestion | DateQuestion) => {
+  question.value?.answer()
+  question.value = next
+}
+
+/** Lets the person tap one of several choices, or actions; nothing when the sheet was closed. */
+export const choose = <T>(choices: Choice<T>[], { title, value }: { title?: string, value?: T } = {}) =>
+  new Promise<T | undefined>(resolve => ask({
+    kind: 'choice',
+    title,
+    choices,
+    current: choices.findIndex(choice => choice.value === value),
+    answer: position => resolve(position === undefined ? undefined : choices[position]?.value),
+  }))
+
+interface DateOptions {
+  title?: string
+  min?: string
+  max?: string
+  /** Asks for a month only: YYYY-MM. */
+  month?: boolean
+}
+
+/** Lets the person choose a day as YYYY-MM-DD; nothing when the sheet was closed. */
+export const chooseDate = (value = '', { month = false, ...options }: DateOptions = {}) =>
+  new Promise<string | undefined>(answer => ask({ kind: 'date', value, month, answer, ...options }))
