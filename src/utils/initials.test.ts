@@ -1,10 +1,28 @@
 import { expect, test } from 'vitest'
 import { groupByInitial, initials, queryFilter } from './initials.ts'
 
-test('names are found and grouped by their pinyin initials', () => {
-  const customers = ['张三', '重庆火锅', 'zs商行', '7天超市', '曾小明'].map(Name => ({ Name }))
-  const found = (search: string) => queryFilter(customers, ['Name'], search).map(({ Name }) => Name)
-  expect(initials('重庆火锅')).toBe('CQHG')
-  expect([found('zs'), found('张'), found('zxm'), found('').length]).toEqual([['张三', 'zs商行'], ['张三'], ['曾小明'], 5])
-  expect(groupByInitial(customers, 'Name').map(({ tag, textArray }) => tag + textArray.length)).toEqual(['#1', 'C1', 'Z3'])
+const customers = ['张三', '重庆火锅', 'zs商行', '7天超市', '单小明'].map(Name => ({ Name }))
+
+test.each([
+  ['重庆火锅', 'CQHG'],
+  ['阿八擦大鹅发嘎哈鸡咖拉妈拿哦怕七然撒他挖西呀杂', 'ABCDEFGHJKLMNOPQRSTWXYZ'],
+  ['奥布错堆二富过货军阔落木诺欧普群若所拖雾寻云做', 'ABCDEFGHJKLMNOPQRSTWXYZ'],
+  ['A4纸 😀', 'A4Z 😀'],
+])('the initials of %s are %s', (text, letters) => {
+  expect(initials(text)).toBe(letters)
+})
+
+test.each([
+  ['zs', ['张三', 'zs商行']],
+  ['张', ['张三']],
+  ['dxm', ['单小明']],
+  ['SXM', ['单小明']],
+  ['cqhgx', []],
+  ['', customers.map(({ Name }) => Name)],
+])('the search for "%s" finds %j', (search, names) => {
+  expect(queryFilter(customers, ['Name'], search).map(({ Name }) => Name)).toEqual(names)
+})
+
+test('names are grouped by letter, the others first', () => {
+  expect(groupByInitial(customers, 'Name').map(({ tag, textArray }) => tag + textArray.length)).toEqual(['#1', 'C1', 'D1', 'Z2'])
 })

@@ -1,40 +1,43 @@
-import { pinyin } from 'pinyin-pro'
+import { asWritten } from '#src/utils/written.ts'
 
-/** Characters that are read with another letter when they are somebody's family name. */
-const familyNames: Partial<Record<string, string>> = { 乐: 'Y', 仇: 'Q', 区: 'O', 单: 'S', 曾: 'Z', 查: 'Z', 繁: 'P', 解: 'X' }
+/** Every phone can sort by pinyin: a character's letter is the last one whose first character does not come after it. */
+const { compare } = new Intl.Collator('zh-Hans-u-co-pinyin')
+const letters = [...'ABCDEFGHJKLMNOPQRSTWXYZ']
+const firstOfLetter = [...asWritten('吖八嚓咑妸发旮哈丌咔垃呣拏噢妑七呥仨他屲夕丫帀')]
 
-const known = new Map<string, string[]>()
+/** Characters with several readings that names of people, places, shops and goods are full of; the usual one first. */
+const severalReadings = Object.entries({
+  乐: 'LY', 仇: 'QC', 会: 'HK', 便: 'BP', 刨: 'PB', 券: 'QJ', 匙: 'CS', 区: 'QO', 卡: 'KQ', 参: 'SC', 单: 'DS', 厦: 'SX', 咖: 'KG', 圈: 'QJ', 堡: 'BP',
+  壳: 'KQ', 屏: 'PB', 弹: 'TD', 扒: 'PB', 折: 'ZS', 提: 'TD', 曾: 'ZC', 朝: 'CZ', 术: 'SZ', 校: 'XJ', 查: 'CZ', 泊: 'BP', 炮: 'PB', 番: 'FP', 盛: 'SC',
+  石: 'SD', 种: 'ZC', 粘: 'ZN', 系: 'XJ', 繁: 'FP', 纤: 'XQ', 翟: 'ZD', 茄: 'QJ', 藏: 'CZ', 虾: 'XH', 蛤: 'GH', 行: 'HX', 解: 'JX', 调: 'TD', 贾: 'JG',
+  重: 'CZ', 长: 'CZ', 降: 'JX',
+})
 
-/** The readings of a text; a second one takes it for a person's name. */
-const readings = (text: string) => {
-  let letters = known.get(text)
-  if (!letters) {
-    const plain = pinyin(text, { pattern: 'first', toneType: 'none', type: 'array' }).join('').toUpperCase()
-    const familyName = text.length > 1 ? familyNames[text.charAt(0)] : undefined
-    letters = familyName ? [plain, familyName + plain.slice(1)] : [plain]
-    known.set(text, letters)
+const known = new Map(severalReadings.map(([character, readings]) => [character, [...readings]]))
+
+/** The letters for which a character may stand; one that is no Chinese character stands for itself. */
+const readingsOf = (character: string) => {
+  let readings = known.get(character)
+  if (!readings) {
+    const letter = /\p{Script=Han}/u.test(character) && letters[firstOfLetter.findLastIndex(first => compare(first, character) <= 0)]
+    readings = [letter || character.toUpperCase()]
+    known.set(character, readings)
   }
-  return letters
+  return readings
 }
 
 /** The pinyin initials of a text in capitals: "重庆火锅" gives "CQHG", other characters stay. */
-export const initials = (text: string) => readings(text)[0] ?? ''
-
-/** Reads a long list in small pieces while nobody waits, so that the first letter typed finds it ready. */
-const prepare = async (texts: string[]) => {
-  for (let start = 0; start < texts.length; start += 200) {
-    texts.slice(start, start + 200).forEach(readings)
-    await new Promise(next => setTimeout(next))
-  }
-}
+export const initials = (text: string) => Array.from(text, character => readingsOf(character)[0]).join('')
 
 /** Finds by pinyin initials when the search holds a Latin letter or "_", else by the text itself. */
 export const queryFilter = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], [field]: [K, ...K[]], search: string) => {
   const textOf = (item: T) => String(item[field] ?? '')
-  if (!search) void prepare(list.map(textOf))
   if (!/[a-z_]/i.test(search)) return list.filter(item => textOf(item).includes(search))
-  const letters = search.toUpperCase()
-  return list.filter(item => readings(textOf(item)).some(reading => reading.includes(letters)))
+  const wanted = [...search.toUpperCase()]
+  return list.filter(item => {
+    const readings = Array.from(textOf(item), readingsOf)
+    return readings.some((_, start) => wanted.every((letter, index) => readings[start + index]?.includes(letter)))
+  })
 }
 
 export interface InitialGroup<T> {
@@ -46,7 +49,7 @@ export interface InitialGroup<T> {
 export const groupByInitial = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], field: K): InitialGroup<T>[] => {
   const groups = new Map<string, T[]>()
   for (const item of list) {
-    const [tag = '#'] = /^[A-Z]/.exec(readings(String(item[field] ?? '')).at(-1) ?? '') ?? []
+    const [tag = '#'] = /^[A-Z]/.exec(initials(String(item[field] ?? ''))) ?? []
     const group = groups.get(tag)
     if (group) group.push(item)
     else groups.set(tag, [item])
