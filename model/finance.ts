@@ -1,5 +1,5 @@
 import type { CounterpartyKind, DocumentTypeCode } from './document.ts'
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 /** 1 cash, 2 bank, 3 card terminal, 4 WeChat, 5 Alipay, 6 other. */
 export type AccountType = 1 | 2 | 3 | 4 | 5 | 6
@@ -43,7 +43,7 @@ export interface SettleAccountOrder {
   Icon: string
 }
 
-export interface AccountTransfer {
+export interface AccountTransfer extends NewEntry {
   AccountTransferID?: number
   /** Eight digits. */
   OrderDatetime: string
@@ -70,7 +70,7 @@ export interface AccountTransferQuery extends PageQuery {
 }
 
 /** Money received from a customer. */
-export interface CollectionOrder {
+export interface CollectionOrder extends NewEntry {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
   OrderID: number
@@ -88,7 +88,7 @@ export interface CollectionOrder {
 }
 
 /** Money paid to a supplier. */
-export interface PaymentOrder {
+export interface PaymentOrder extends NewEntry {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
   OrderID: number
@@ -117,7 +117,7 @@ export interface PaymentOrderQuery extends PageQuery {
 }
 
 /** What other incomes and other expenses share. */
-export interface OtherFundOrder {
+export interface OtherFundOrder extends NewEntry {
   Icon: string
   GroupID: number
   /** 0 in a new document: the server numbers it. */

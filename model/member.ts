@@ -1,4 +1,4 @@
-import type { PageQuery } from './reply.ts'
+import type { NewEntry, PageQuery } from './reply.ts'
 
 export interface MemberSetting {
   MemberSettingID: number
@@ -20,7 +20,7 @@ export interface MemberSetting {
 }
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */
-export interface MemberRecharge {
+export interface MemberRecharge extends NewEntry {
   /** The settle account. */
   PayType: number
   Pay: number

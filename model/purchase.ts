@@ -1,7 +1,7 @@
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 /** A purchase, or a purchase return. */
-export interface PurchaseOrderInfo {
+export interface PurchaseOrderInfo extends NewEntry {
   PurchaseOrder: PurchaseOrder
   PurchaseOrderProducts: PurchaseOrderProduct[]
 }

@@ -23,5 +23,14 @@ export interface PageQuery {
 /** What saving a document answers: its number, or the reason of a refusal. */
 export type SavedID = number | string
 
+/**
+ * A new document. When an answer got lost, the phone sends the entry again under the same
+ * `RequestID`, and it is still one document, with what was sent last.
+ */
+export interface NewEntry {
+  /** The phone's own name for the entry, such as a random UUID. */
+  RequestID?: string
+}
+
 /** A flag that travels as a number. */
 export type Flag = 0 | 1

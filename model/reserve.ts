@@ -1,9 +1,9 @@
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 /** 0 not started, 1 partly delivered, 2 completed. */
 export type ReserveOrderStatus = 0 | 1 | 2
 
-export interface ReserveOrderInfo {
+export interface ReserveOrderInfo extends NewEntry {
   ReserveOrder: ReserveOrder
   ReserveOrderProducts: ReserveOrderProduct[]
 }

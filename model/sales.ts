@@ -1,7 +1,7 @@
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 /** A sale, or a sales return. */
-export interface SalesOrderInfo {
+export interface SalesOrderInfo extends NewEntry {
   SalesOrder: SalesOrder
   SaleOrderProducts: SaleOrderProduct[]
   /** Null or absent when the sale has no extra fees. */
@@ -60,6 +60,8 @@ export interface SalesOrder {
   ProductNames: string
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
+  /** What the reservation's deposit paid of it. */
+  EarnestPay?: number
   /** 1 = settled by a receipt. */
   IsRepayment?: Flag
 }
@@ -92,6 +94,8 @@ export interface SaleOrderProduct {
   MinStock?: number
   ReserveOrderID?: number
   OperatorName?: string
+  /** The stock of the goods, when a stored document is read. */
+  TotalAmount?: number
 }
 
 /** The extra fees of a sale: what the customer pays, and what the store paid for him. */
