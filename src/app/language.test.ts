@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { changeLanguage, getLanguage, initLanguage, translateTxt } from './language.ts'
+
+const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '', dir: '' }, toasts: new Array<string>() }))
+
+vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => toasts.push(text) }))
+vi.mock('#src/runtime/storage.ts', () => ({ storage: { get: (key: string) => stored.get(key), set: (key: string, value: unknown) => stored.set(key, value) } }))
+vi.mock('#src/static/lang/en_US.ts', () => ({ languageMap: { 修改成功: 'Changed', 取消: '' } }))
+vi.mock('#src/static/lang/vi_VN.ts', () => { throw new Error('offline') })
+vi.stubGlobal('document', { documentElement: page })
+
+test('the first start speaks Chinese and remembers it', async () => {
+  await initLanguage()
+  expect(stored.get('Language')).toBe('zh_CN')
+  expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])
+})
+
+test('a chosen language speaks at once and after a restart; what its pack lacks stays Chinese', async () => {
+  await changeLanguage('en_US')
+  expect([toasts.pop(), stored.get('Language'), getLanguage().name]).toEqual(['Changed', 'en_US', 'English'])
+  expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
+  await changeLanguage('zh_UEY')
+  expect(page).toEqual({ lang: 'ug', dir: 'rtl' })
+  stored.set('Language', 'en_US')
+  await initLanguage()
+  expect([translateTxt('修改成功'), page.dir]).toEqual(['Changed', 'ltr'])
+})
+
+test('a pack that cannot be loaded changes nothing', async () => {
+  await changeLanguage('vi_VN')
+  expect([toasts.pop(), stored.get('Language'), getLanguage().value]).toEqual(['修改失败', 'en_US', 'en_US'])
+})
+
+test('an unknown stored code speaks Chinese', async () => {
+  stored.set('Language', 'xx')
+  await initLanguage()
+  expect([getLanguage().value, translateTxt('修改成功')]).toEqual(['zh_CN', '修改成功'])
+})
