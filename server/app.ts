@@ -46,12 +46,16 @@ const answer = (db: Db, services: Services, route: Route) => async (request: Fas
   const token = tokenOf(request)
   const caller = token ? callerOf(db, token) : undefined
   if (!caller && !route.open) return expired
-  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token }
+  const tasks: (() => unknown)[] = []
+  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token, whenSaved: task => tasks.push(task) }
   try {
     checkGuard(route, call)
     const body = route.file ? await readFile(request) : readBody(request.body ?? '', route.rawText)
     const run = () => route.run(call, body)
-    return await (route.waits ? run() : db.transaction(run))
+    const reply = await (route.waits ? run() : db.transaction(run))
+    // The answer doesn't wait for them, nor do they change it.
+    for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
+    return reply
   } catch (error) {
     if (error instanceof Refusal) return error.reply
     if (error instanceof ZodError) {

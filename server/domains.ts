@@ -5,13 +5,17 @@ import { ledger } from '#server/ledger/domain.ts'
 import { settleAccounts } from '#server/money/settleAccounts.ts'
 import { parties } from '#server/parties/domain.ts'
 import { warehouses } from '#server/stock/warehouses.ts'
+import { sms } from '#server/sms/domain.ts'
 import { stores } from '#server/stores/domain.ts'
+import { system } from '#server/system/domain.ts'
 import { uploads } from '#server/uploads/domain.ts'
 
 /** All that the store server does, area by area. */
 export const domains: Domain[] = [
   accounts,
   stores,
+  sms,
+  system,
   uploads,
   ledger,
   goods,

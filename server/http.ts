@@ -14,6 +14,8 @@ export interface Call extends Caller {
   services: Services
   /** What a new store starts with. */
   seeds: readonly StoreSeed[]
+  /** Does something that can't be taken back, such as sending a message, after the request was saved. */
+  whenSaved: (task: () => unknown) => void
   /** The sign-in token that the request carried. */
   token: string
 }

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
-import { appKey, appSettings, dataDir, port, uploadsDir, webDir } from '#server/settings.ts'
+import { appKey, appSettings, dataDir, port, smsPerMonth, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { serveWeb } from '#server/web.ts'
 
@@ -13,6 +13,7 @@ const app = buildApp(db, {
   appKey,
   uploads: uploadsDir,
   sendSms: outbox(dataDir),
+  smsPerMonth,
   // No WeChat gateway is configured: its sign-ins are refused.
   weChatIdentity: async () => undefined,
   // A file named `maintenance` in the data folder takes the store out of service.

@@ -16,6 +16,8 @@ export interface Services {
   weChatIdentity: WeChatIdentity
   /** The application key that sign-ins carry. */
   appKey: string
+  /** How many messages each store may send in a month. */
+  smsPerMonth: number
   /** Where uploaded files are kept. */
   uploads: string
   /** While the store server is out of service, phones are told so before they sign in. */

@@ -10,6 +10,7 @@ export const webDir = resolve(env.DIST ?? 'dist')
 export const uploadsDir = join(dataDir, 'uploadfile')
 /** One value for app and server. */
 export const appKey = env.APP_KEY ?? '0'.repeat(32)
+export const smsPerMonth = Number(env.SMS_PER_MONTH ?? 500)
 
 /** Settings that travel to the app; what is not set keeps the app's own default. */
 export const appSettings = (): Partial<AppSettings> => ({

@@ -14,6 +14,7 @@ export const startTestStore = (own: Partial<Services> = {}) => {
     sendSms: message => { sms.push(message) },
     weChatIdentity: async () => undefined,
     appKey: '0'.repeat(32),
+    smsPerMonth: 3,
     uploads: '/nonexistent',
     maintenance: () => false,
     ...own,

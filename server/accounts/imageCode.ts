@@ -2,7 +2,7 @@ import { encode } from 'jpeg-js'
 
 /** Digits of five by seven dots, a row for each number. */
 const shapes: Record<string, readonly number[]> = {
-  0: [14, 17, 19, 21, 25, 17, 14],
+  0: [14, 17, 17, 17, 17, 17, 14],
   1: [4, 12, 4, 4, 4, 4, 14],
   2: [14, 17, 1, 2, 4, 8, 31],
   3: [31, 2, 4, 2, 1, 17, 14],

@@ -2,9 +2,11 @@ import { z } from 'zod'
 import type { StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
 import { done, get, post, refuse } from '#server/http.ts'
+import { smsLeft } from '#server/sms/storeSms.ts'
 
 export const storeSettingRoutes = [
-  get('/storesetting', ({ db, StoreID }) => {
+  get('/storesetting', call => {
+    const { db, StoreID } = call
     const balances = db.get<Pick<StoreSetting, 'CustomerDebt' | 'SupplierDebt'>>(`
       select coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
         coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt
@@ -19,7 +21,7 @@ export const storeSettingRoutes = [
         (select count(*) from customer where customer.StoreID = store.StoreID) as CustomerCount,
         (select count(*) from supplier where supplier.StoreID = store.StoreID) as SupplierCount
       from store where StoreID = ?`, StoreID)
-    return done({ ...counts, ...balances, ...stock, SMSCount: 0, ReserveOrderCount: 0, ReserveOrderTotalPrice: 0 })
+    return done({ ...counts, ...balances, ...stock, SMSCount: smsLeft(call), ReserveOrderCount: 0, ReserveOrderTotalPrice: 0 })
   }),
 
   get('/store/config', ({ db, StoreID }) => {

@@ -1,0 +1,68 @@
+import { stamp } from '#server/fields.ts'
+import type { Call } from '#server/http.ts'
+
+export const smsTables = `
+  create table if not exists smssetting (
+    StoreID integer primary key,
+    SmsWarningMobile text not null default '',
+    SmsWarningCount integer not null default 0,
+    StockWarningMobile01 text not null default '',
+    StockWarningMobile02 text not null default '',
+    BusinessOfDayMobile01 text not null default '',
+    BusinessOfDayMobile02 text not null default '',
+    WarningStatus integer not null default 0
+  );
+
+  create table if not exists smstypesetting (
+    StoreID integer not null,
+    SmsTypeSettingID integer not null,
+    Status integer not null,
+    primary key (StoreID, SmsTypeSettingID)
+  ) without rowid;
+
+  create table if not exists smsusage (
+    StoreID integer not null,
+    Month text not null,
+    Count integer not null,
+    primary key (StoreID, Month)
+  ) without rowid;`
+
+/** What a store tells people by itself. Each X stands for a value. */
+export const smsKinds = [
+  { SmsTypeSettingID: 1, GroupID: 1, SysTypeName: '会员通知', Des: '开通会员时通知客户', SmsModelContent: '尊敬的X，您已成为本店会员，欢迎常来。' },
+  { SmsTypeSettingID: 2, GroupID: 1, SysTypeName: '会员通知', Des: '会员余额变动时通知客户', SmsModelContent: '尊敬的X，您的会员卡余额变动X元，现有余额X元。' },
+  { SmsTypeSettingID: 3, GroupID: 2, SysTypeName: '库存预警', Des: '库存低于下限时通知店主', SmsModelContent: 'X的库存只剩X，请及时补货。' },
+]
+
+export const SmsKind = { memberJoined: 1, cardChanged: 2, stockLow: 3 } as const
+
+const monthOf = (now: Date) => stamp(now).slice(0, 7)
+
+/** How many messages the store may still send this month. */
+export const smsLeft = ({ db, StoreID, now, services }: Call) => {
+  const { Count } = db.get<{ Count: number }>('select Count from smsusage where StoreID = ? and Month = ?', StoreID, monthOf(now)) ?? { Count: 0 }
+  return Math.max(services.smsPerMonth - Count, 0)
+}
+
+/** Sends a message in the store's name; tells whether its allowance reached. */
+export const sendForStore = async (call: Call, To: string, content: string) => {
+  const { db, StoreID, now, services } = call
+  if (!smsLeft(call)) return false
+  db.run('insert into smsusage (StoreID, Month, Count) values (?, ?, 1) on conflict do update set Count = Count + 1', StoreID, monthOf(now))
+  const { ShopName } = db.get<{ ShopName: string }>('select ShopName from store where StoreID = ?', StoreID) ?? { ShopName: '' }
+  await services.sendSms({ To, Text: `【${ShopName}】${content}` })
+  const warning = db.get<{ SmsWarningMobile: string }>('select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount = ?', StoreID, smsLeft(call))
+  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: `【${ShopName}】本月可用短信只剩${smsLeft(call)}条。` })
+  return true
+}
+
+/** Tells somebody what happened, once it is saved, unless the owner switched this kind off. */
+export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
+  const { db, StoreID } = call
+  const off = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
+  if (off || !/^1\d{10}$/.test(To)) return
+  const model = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.SmsModelContent ?? ''
+  const [start = '', ...rest] = model.split('X')
+  const content = rest.reduce((text, part, index) => `${text}${values[index] ?? ''}${part}`, start)
+  call.whenSaved(() => sendForStore(call, To, content))
+}

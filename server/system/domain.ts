@@ -1,0 +1,63 @@
+import { z } from 'zod'
+import type { SystemNotice } from '#model/store.ts'
+import { tooMany } from '#server/accounts/attempts.ts'
+import type { Domain } from '#server/domain.ts'
+import { limits, paging, stamp, text } from '#server/fields.ts'
+import { created, done, get, post, refuse } from '#server/http.ts'
+import { areas, expressCompanies, industries } from '#server/system/lists.ts'
+
+const tables = `
+  create table if not exists notice (
+    NoticeID integer primary key autoincrement,
+    Title text not null,
+    Content text not null,
+    UserName text not null default '',
+    OperatorID integer not null default 0,
+    Created integer not null
+  );
+
+  create table if not exists noticeread (
+    NoticeID integer not null,
+    UserID integer not null,
+    ReadTime integer not null,
+    primary key (NoticeID, UserID)
+  ) without rowid;
+
+  create table if not exists enquiry (
+    ID integer primary key autoincrement,
+    CustomerName text not null,
+    Mobile text not null,
+    Desc text not null,
+    Created text not null
+  );`
+
+export const system: Domain = {
+  tables,
+  routes: [
+    get('/system/areabase/list', () => done(areas), { storeless: true }),
+    get('/industrys', () => done(industries), { storeless: true }),
+    get('/expresscompanys', () => done(expressCompanies), { storeless: true }),
+
+    post('/notices/:kind/:state', z.object(paging), ({ db, UserID }, body) => {
+      const { limit, offset } = limits(body)
+      const Data = db.all<SystemNotice>(`
+        select notice.NoticeID, Title, Created, coalesce(ReadTime, 0) as ReadTime
+        from notice left join noticeread on noticeread.NoticeID = notice.NoticeID and noticeread.UserID = ?
+        order by Created desc, notice.NoticeID desc limit ? offset ?`, UserID, limit, offset)
+      return { ...done(Data), Amount: db.get<{ Amount: number }>('select count(*) as Amount from notice')?.Amount }
+    }, { storeless: true }),
+
+    // Whoever opens a notice has read it.
+    get('/notice/:notice', ({ db, params, UserID, now }) => {
+      const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice) ?? refuse('没有找到该公告', 404)
+      db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, Math.floor(now.getTime() / 1000))
+      return done(notice)
+    }, { storeless: true }),
+
+    post('/openapi/shopdevelopconsult', z.object({ CustomerName: text, Mobile: text, Desc: text }), (call, { CustomerName, Mobile, Desc }) => {
+      if (tooMany(call, 'enquiries', 100, 60) || tooMany(call, `enquiry ${Mobile}`, 5, 24 * 60)) refuse('提交太频繁，请稍后再试')
+      call.db.insert('enquiry', { CustomerName: CustomerName.slice(0, 30), Mobile: Mobile.slice(0, 18), Desc: Desc.slice(0, 200), Created: stamp(call.now) })
+      return created()
+    }, { open: true }),
+  ],
+}
