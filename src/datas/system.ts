@@ -1,5 +1,4 @@
 import type { PageQuery } from '#model/reply.ts'
-import type { ExpressCompany } from '#model/sales.ts'
 import type { DevelopmentEnquiry, SystemNotice } from '#model/store.ts'
 import { cachedRead } from '#src/datas/cache.ts'
 import { anonymous, get, post } from '#src/datas/http.ts'
@@ -7,7 +6,7 @@ import { anonymous, get, post } from '#src/datas/http.ts'
 export const httpSystem = {
   getAreabaseList: cachedRead('areabaseList', '/system/areabase/list'),
   getIndustrys: cachedRead('industrys', '/industrys'),
-  expressCompanys: () => get<ExpressCompany[]>('/expresscompanys'),
+  expressCompanys: cachedRead('expressCompanys', '/expresscompanys'),
 }
 
 export const httpNoticeSystem = {

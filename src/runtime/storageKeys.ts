@@ -73,5 +73,7 @@ export interface StorageKeys {
 
   // Hand-overs between pages
   guestInfo: Customer
+  /** The goods whose bar code was scanned: billing starts with them. */
+  barCodeProduct: Product
   supplierInfo: Supplier
 }

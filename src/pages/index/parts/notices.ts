@@ -1,0 +1,27 @@
+import type { StoreNotice, SystemNotice } from '#model/store.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { httpNoticeSystem } from '#src/datas/system.ts'
+import { PageSize, MaxPageSize } from '#src/runtime/settings.ts'
+
+/** What the dialog of the home screen pages through. */
+export type Notices = { of: 'system', rows: SystemNotice[] } | { of: 'store', rows: StoreNotice[] }
+
+const recent = 15 * 24 * 3600
+
+/** The service's notices are shown while the newest one is unread and recent. */
+export const isNews = (newest: SystemNotice | undefined, now = Date.now()) =>
+  newest !== undefined && !newest.ReadTime && now / 1000 - newest.Created < recent
+
+/** The store's unread notices, if there are any; `ret` tells whether the answer came. */
+export const unreadNotices = async (): Promise<{ ret: number, notices?: Notices }> => {
+  const { ret, Data = [] } = await httpStore.getNoticPageList({ StartDate: 0, EndDate: 0, PageSize: MaxPageSize, Page: 1 })
+  if (ret !== 200 || Data[0]?.IsReading !== 0) return { ret }
+  return { ret, notices: { of: 'store', rows: Data.filter(({ IsReading }) => IsReading === 0) } }
+}
+
+/** What a person has to read on arrival. */
+export const newNotices = async (): Promise<Notices | undefined> => {
+  const { ret, Data = [] } = await httpNoticeSystem.postNotices({ PageSize, Page: 1 })
+  if (ret !== 200) return undefined
+  return isNews(Data[0]) ? { of: 'system', rows: Data } : (await unreadNotices()).notices
+}

@@ -1,0 +1,19 @@
+import { translateTxt } from '#src/app/language.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { device } from '#src/device/device.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+/** Scans a bar code and sells the goods that bear it; goods that the store doesn't know yet are entered. */
+export const scanGoods = async () => {
+  const code = await device.scanner.scan()
+  if (!code) return
+  const txt = code.result
+  const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(txt))
+  if (ret === 0) return showToast(translateTxt('网络异常，请稍后再试'))
+  if (ret !== 200 || !Data) return navigateTo(pageUrl('/pages/goods/crud/add', { txt }))
+  storage.set('barCodeProduct', Data)
+  navigateTo(pageUrl('/pages/index/billing/billing', { txt }))
+}

@@ -1,0 +1,76 @@
+import { reactive } from 'vue'
+import type { Reply } from '#model/reply.ts'
+import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
+import { updataRolejudge } from '#src/app/rights.ts'
+import { DataConfig } from '#src/app/state.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpStock } from '#src/datas/stock.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { httpSystem } from '#src/datas/system.ts'
+import { onShow } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+const currentStore = () => storage.get('loginInfo')?.StoreID
+
+/** The record that a call answers; nothing when it was refused or the person has entered another store meanwhile. */
+const current = async <T>(call: Promise<Reply<T>>) => {
+  const store = currentStore()
+  const { ret, Data } = await call
+  return ret === 200 && store === currentStore() ? Data : undefined
+}
+
+/** Lists that other pages read from the phone: once for each home screen. */
+const readLists = async () => {
+  void updataRolejudge()
+  void httpStore.getSettleacCounts(true)
+  void httpSystem.expressCompanys()
+  const warehouses = await current(httpStock.getWarehousesList())
+  if (warehouses) storage.set('warehouseList', warehouses.filter(({ Status }) => Status !== 0).sort((a, b) => a.Rank - b.Rank))
+}
+
+interface StoreRecords {
+  /** How many stores the person may enter; 0 until it is known. */
+  storeCount: number
+  storeInfo?: Store
+  storeSetting?: StoreSetting
+  storeConfig?: StoreConfig
+}
+
+/** The store's own records. All pages read them from the phone's storage; the home screen keeps them fresh there. */
+export const useStoreRecords = () => {
+  const kept = storage.get('storeSetting')
+  const records = reactive<StoreRecords>({ storeCount: 0, storeSetting: kept?.StoreID === currentStore() ? kept : undefined })
+
+  const readStore = async () => {
+    const setting = await current(httpStore.getStoreSetting())
+    if (!setting) return
+    storage.set('storeSetting', setting)
+    records.storeSetting = setting
+    const info = await current(httpStore.getStoreInfo(setting.StoreID))
+    if (!info) return
+    storage.set('storeInfo', info)
+    records.storeInfo = info
+  }
+
+  const readConfig = async () => {
+    const reply = await httpStore.getStoreConfig()
+    // A store that never set anything.
+    const config = reply.ret === 404 ? { StockInOut: 0 } as const : reply.ret === 200 ? reply.Data : undefined
+    if (!config) return
+    storage.set('storeConfig', config)
+    records.storeConfig = config
+  }
+
+  const readMemberSetting = async () => {
+    DataConfig.MemberSetting = await current(httpCustomer.memberSettingList()) ?? DataConfig.MemberSetting
+  }
+
+  void readLists()
+  void httpStore.getStoreList().then(({ Data }) => { records.storeCount = Data?.length ?? 0 })
+  onShow(() => {
+    void readStore()
+    void readConfig()
+    void readMemberSetting()
+  })
+  return records
+}
