@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { domains, storeSeeds } from '#server/domains.ts'
+import { eraseBusiness } from '#server/stores/erase.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const secret = '别家机密'
+const id = 7001
+const day = '2024-05-05'
+
+/** These pass between stores on purpose, or belong to a person and not to a store. */
+const shared = /^\/(generalize|user|upload)\//
+
+const { db, call, StoreID: victim, owner } = startTestStore()
+
+const columnsOf = (table: string) => db.all<{ name: string, type: string, pk: number }>('select name, type, pk from pragma_table_info(?)', table)
+
+const tables = db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not in ('store', 'storeuser', 'session')")
+  .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
+
+/** One record in every table, whichever there are: all of them belong together by one number. */
+const valueOf = ({ name, type }: { name: string, type: string }) => {
+  if (name === 'StoreID') return victim
+  if (type.toLowerCase() === 'text') return /Date|Created|Time/.test(name) ? `${day}T10:00:00` : name === 'Account' ? 'stock' : secret
+  return /ID$|No$/.test(name) ? id : 1
+}
+eraseBusiness(db, victim)
+db.exec('pragma foreign_keys = off')
+for (const table of tables) db.insert(table, Object.fromEntries(columnsOf(table).map(column => [column.name, valueOf(column)])))
+
+const records = () => Object.fromEntries(tables.map(table => [table, db.all(`select * from "${table}" where StoreID = ?`, victim)]))
+
+/** All numbers that a request could name, pointing at the other store's records. */
+const reach = {
+  ...Object.fromEntries(tables.flatMap(columnsOf).filter(({ name }) => /ID$/.test(name) && name !== 'StoreID').map(({ name }) => [name, id])),
+  ID: id, StoreID: victim, Page: 1, PageSize: 100, StartDate: 0, EndDate: 0, Start: 0, End: 0, Name: '新名', Mobile: '13900000009',
+}
+const bodies = [reach, { Page: 1, PageSize: 100 }, `'${id}'`]
+
+const routes = domains.flatMap(domain => domain.routes).filter(({ path, file }) => !file && !shared.test(path))
+const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) => /start|end|date/i.test(name) ? day.replaceAll('-', '') : name === 'store' ? String(victim) : String(id))
+
+test('no address shows or changes another store\'s records', async () => {
+  const stranger = addUser(db, { UserName: '外人', Mobile: '13900000008' })
+  const StoreID = createStore(db, stranger, { ShopName: '别的店' }, storeSeeds)
+  const before = records()
+  const broken: string[] = []
+  const shown: string[] = []
+  const seenByOwner: string[] = []
+  for (const { method, path } of routes) {
+    for (const body of method === 'GET' ? [undefined] : bodies) {
+      const has = async (token: string) => {
+        const reply = await call(token, method, addressOf(path), body)
+        if (reply.ret === 500) broken.push(`${method} ${path}`)
+        return JSON.stringify(reply).includes(secret)
+      }
+      if (await has(openSession(db, stranger, StoreID))) shown.push(`${method} ${path}`)
+      if (method === 'GET' && await has(openSession(db, owner, victim))) seenByOwner.push(path)
+    }
+  }
+  expect(shown).toEqual([])
+  expect(records()).toEqual(before)
+  // The records are such as these addresses show to whom they belong.
+  expect(seenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
+  expect(broken).toEqual([])
+})
