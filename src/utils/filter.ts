@@ -1,3 +1,7 @@
+import type { SettleAccount } from '#model/finance.ts'
+import type { Unit } from '#model/goods.ts'
+import type { Warehouse } from '#model/stock.ts'
+import type { Store, StoreUser } from '#model/store.ts'
 import { changeTwoDecimal, leadingNumber } from '#src/utils/numbers.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
@@ -50,27 +54,21 @@ type ID = number | string | undefined
 const lookUp = <T, K extends keyof T>(id: ID, list: T[] | undefined, idField: keyof T, field: K) =>
   list?.findLast(record => String(record[idField]) === String(id))?.[field] ?? ''
 
-interface Account {
-  SettleAccountID: number
-  SettleAccountName: string
-  Balance: number
-}
-
-export const getAccountString = (id: ID, list?: Pick<Account, 'SettleAccountID' | 'SettleAccountName'>[]) =>
+export const getAccountString = (id: ID, list?: Pick<SettleAccount, 'SettleAccountID' | 'SettleAccountName'>[]) =>
   id ? lookUp(id, list, 'SettleAccountID', 'SettleAccountName') : ''
 
-export const getAccountBalance = (id: ID, list?: Pick<Account, 'SettleAccountID' | 'Balance'>[]) =>
+export const getAccountBalance = (id: ID, list?: Pick<SettleAccount, 'SettleAccountID' | 'Balance'>[]) =>
   id ? lookUp(id, list, 'SettleAccountID', 'Balance') : ''
 
-export const getUnitName = (id: ID, list?: { UnitID: number, UnitName: string }[]) =>
+export const getUnitName = (id: ID, list?: Pick<Unit, 'UnitID' | 'UnitName'>[]) =>
   id ? lookUp(id, list, 'UnitID', 'UnitName') : ''
 
-export const getWarehouseName = (id: ID, list?: { WarehouseID: number, WarehouseName: string }[]) =>
+export const getWarehouseName = (id: ID, list?: Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
   id ? lookUp(id, list, 'WarehouseID', 'WarehouseName') : ''
 
-export const getStaffName = (id: ID, list?: { UserID: number, UserName: string }[]) => lookUp(id, list, 'UserID', 'UserName')
+export const getStaffName = (id: ID, list?: Pick<StoreUser, 'UserID' | 'UserName'>[]) => lookUp(id, list, 'UserID', 'UserName')
 
-export const getStoreName = (id: ID, list?: { StoreID: number, ShopName: string }[]) => lookUp(id, list, 'StoreID', 'ShopName')
+export const getStoreName = (id: ID, list?: Pick<Store, 'StoreID' | 'ShopName'>[]) => lookUp(id, list, 'StoreID', 'ShopName')
 
 export const substring = (text: string | undefined, from: number, to?: number) => text?.substring(from, to) ?? ''
 
