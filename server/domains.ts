@@ -4,6 +4,7 @@ import { goods } from '#server/goods/domain.ts'
 import { ledger } from '#server/ledger/domain.ts'
 import { settleAccounts } from '#server/money/settleAccounts.ts'
 import { parties } from '#server/parties/domain.ts'
+import { print } from '#server/print/domain.ts'
 import { warehouses } from '#server/stock/warehouses.ts'
 import { sms } from '#server/sms/domain.ts'
 import { stores } from '#server/stores/domain.ts'
@@ -22,6 +23,7 @@ export const domains: Domain[] = [
   parties,
   settleAccounts,
   warehouses,
+  print,
 ]
 
 export const storeSeeds = domains.flatMap(({ seed }) => seed ?? [])

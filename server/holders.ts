@@ -1,4 +1,5 @@
 import type { Call } from '#server/http.ts'
+import type { Account } from '#server/ledger/movements.ts'
 
 /** The columns by which records name goods, parties, accounts and the like. */
 type Naming = 'ProductID' | 'UnitID' | 'CustomerID' | 'SupplierID' | 'SettleAccountID' | 'WarehouseID'
@@ -12,3 +13,11 @@ export const holders = ({ db, StoreID }: Call, column: Naming, ID: number, excep
     group by tables.name having count(*) = 2`, column)
     .map(({ name }) => name)
     .filter(name => !except.includes(name) && db.get(`select 1 from "${name}" where StoreID = ? and "${column}" = ? limit 1`, StoreID, ID))
+
+/** Whether a document moved one of an item's balances. What a person typed as its opening balance doesn't count. */
+export const isBooked = ({ db, StoreID }: Call, accounts: readonly Account[], ID: number) =>
+  accounts.some(account => db.get(`select 1 from movement where StoreID = ? and Account = ? and ItemID = ? and Kind <> 'QC' limit 1`, StoreID, account, ID))
+
+/** Whether goods ever lay in a warehouse. */
+export const isStocked = ({ db, StoreID }: Call, WarehouseID: number) =>
+  db.get(`select 1 from movement where StoreID = ? and Account = 'stock' and PlaceID = ? limit 1`, StoreID, WarehouseID) !== undefined

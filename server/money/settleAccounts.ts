@@ -1,7 +1,12 @@
+import { z } from 'zod'
 import type { AccountType, SettleAccount } from '#model/finance.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
-import { done, get } from '#server/http.ts'
+import { flag, int, money, pictures, text } from '#server/fields.ts'
+import { holders, isBooked } from '#server/holders.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
+import { corrected, show } from '#server/shown.ts'
 
 const tables = `
   create table if not exists settleaccount (
@@ -18,7 +23,10 @@ const tables = `
     unique (StoreID, SettleAccountName)
   );`
 
-const usual: [SettleAccountName: string, AccountTypeID: AccountType][] = [['现金', 1], ['微信', 4], ['支付宝', 5], ['银行卡', 2]]
+/** Every store keeps this account. */
+const cash = '现金'
+
+const usual: [SettleAccountName: string, AccountTypeID: AccountType][] = [[cash, 1], ['微信', 4], ['支付宝', 5], ['银行卡', 2]]
 
 const seed = (db: Db, StoreID: number) => {
   for (const [SettleAccountName, AccountTypeID] of usual) {
@@ -32,10 +40,65 @@ const select = `
   left join balance on balance.StoreID = settleaccount.StoreID and balance.Account = 'account' and ItemID = SettleAccountID and PlaceID = 0
   where settleaccount.StoreID = ?`
 
+const stored = ({ db, StoreID }: Call, SettleAccountID: number) =>
+  db.get<SettleAccount>(`${select} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('没有找到该账户')
+
+const record = z.object({
+  SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,
+  // 0 = none.
+  Account: text.transform(number => number === '0' ? '' : number),
+  Balance: money, QRCode: pictures, UseQRCode: flag, IsDefault: flag,
+})
+
+/** Saves an account; a new default takes the place of the one before, and a store never has none. */
+const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
+  const { db, StoreID } = call
+  const SettleAccountName = fields.SettleAccountName.trim() || refuse('账户名称不能为空')
+  if (db.get('select 1 from settleaccount where StoreID = ? and SettleAccountName = ? and SettleAccountID <> ?', StoreID, SettleAccountName, SettleAccountID)) {
+    refuse('账户名称已重复', 202)
+  }
+  const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
+  const IsDefault = fields.IsDefault || !another
+  if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)
+  const account = { ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault, StoreID }
+  if (!SettleAccountID) return db.insert('settleaccount', account)
+  db.update('settleaccount', account, { SettleAccountID })
+  return SettleAccountID
+}
+
 export const settleAccounts: Domain = {
   tables,
   seed,
   routes: [
     get('/settleaccounts', ({ db, StoreID }) => done(db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, StoreID))),
+
+    get('/settleaccount/:account', call => {
+      const account = stored(call, Number(call.params.account))
+      show(call, 'account', account.SettleAccountID, account.Balance)
+      return done(account)
+    }),
+
+    post('/settleaccount', record, (call, body) => {
+      const SettleAccountID = save(call, 0, body)
+      openingBalance(call, 'account', SettleAccountID, 0, body.Balance)
+      return created(SettleAccountID)
+    }, { only: 'master' }),
+
+    put('/settleaccount', record, (call, body) => {
+      const { SettleAccountID, Balance } = stored(call, body.SettleAccountID)
+      save(call, SettleAccountID, body)
+      openingBalance(call, 'account', SettleAccountID, 0, Balance + corrected(call, 'account', SettleAccountID, body.Balance, Balance))
+      return saved()
+    }, { only: 'master' }),
+
+    del('/settleaccount/:account', call => {
+      const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
+      if (SettleAccountName === cash || IsDefault || isBooked(call, ['account'], SettleAccountID) || holders(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
+        refuse('当前账户不能删除', 205)
+      }
+      openingBalance(call, 'account', SettleAccountID, 0, 0)
+      call.db.run('delete from settleaccount where SettleAccountID = ?', SettleAccountID)
+      return done()
+    }, { only: 'master' }),
   ],
 }

@@ -1,14 +1,112 @@
-import type { Customer } from '#model/customer.ts'
-import { done, get } from '#server/http.ts'
+import { z } from 'zod'
+import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
+import { Right } from '#model/rights.ts'
+import { containing, flag, int, limits, money, num, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { initials } from '#server/initials.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
+import { balance, clearBalances, correctDebt, hasBusiness } from '#server/parties/parties.ts'
 
-const balanceOf = (account: 'customer' | 'card' | 'points') => `coalesce((
-  select Units from balance where balance.StoreID = customer.StoreID and Account = '${account}' and ItemID = CustomerID and PlaceID = 0
-), 0) / 10000.0`
+const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
 
-const select = `
-  select customer.*, ${balanceOf('customer')} as Receivables, ${balanceOf('card')} as CardBalance, ${balanceOf('points')} as MemberPoints
-  from customer where StoreID = ?`
+const columns = `customer.*, ${balance('customer', 'customer')} as Receivables, ${balance('customer', 'card')} as CardBalance, ${balance('customer', 'points')} as MemberPoints`
+
+/** The customers of the counter: the same in every store, and never stored. */
+const walkIn = (CustomerID: number, StoreID: number): Customer => ({
+  CustomerID, StoreID, GroupID: 0, CustomerNumber: '', Name: CustomerID === WalkInRetailCustomerID ? '零售客户' : '批发客户', Code: '',
+  Linkman: '', Mobile: '', Tel: '', Address: '', LabelID: '', Description: '', Created: '', Receivables: 0, InitalReceivables: 0,
+  CustomerType: CustomerID === WalkInRetailCustomerID ? 0 : 1, MemberLevel: 0, MemberLevelName: '', MemberNumber: '', CardBalance: 0, MemberPoints: 0,
+  OperatorID: 0, OpenQuorvel: 0, CustomerStoreID: 0, CustomerStoreNo: 0,
+})
+
+export const customerOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, CustomerID: number): Customer => {
+  if (CustomerID === WalkInRetailCustomerID || CustomerID === WalkInWholesaleCustomerID) return walkIn(CustomerID, StoreID)
+  const customer = db.get<Customer>(`select ${columns} from customer where StoreID = ? and CustomerID = ?`, StoreID, CustomerID) ?? refuse('没有找到该客户')
+  return { ...customer, MemberLevelName: levelNames[customer.MemberLevel] }
+}
+
+const query = z.object({
+  ...paging, CustomerName: text, type: int, CustomerType: z.preprocess(type => type ?? -1, int), OperatorID: int, LabelID: text, Mobile: text,
+  Orderby: text, UpDown: int,
+})
+
+const idsOf = (list: string) => JSON.stringify(list.split(',').map(Number).filter(Boolean))
+
+/** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
+const matching = `
+  from customer
+  where StoreID = ?1
+    and (?2 = '%%' or concat_ws(char(10), Name, Initials, Code, CustomerNumber) like ?2 escape '\\')
+    and (?3 = '%%' or concat_ws(char(10), Mobile, Tel) like ?3 escape '\\')
+    and (?4 = -1 or CustomerType = ?4)
+    and (?5 = 0 or OperatorID = ?5)
+    and not exists (select 1 from json_each(?6) where instr(',' || LabelID || ',', ',' || value || ',') = 0)
+    and (?7 <> 1 or ${balance('customer', 'customer')} > 0)
+    and (?7 <> 2 or MemberLevel > 0)`
+
+const notes = 'select FollowUpContent from followuplog where followuplog.StoreID = customer.StoreID and followuplog.CustomerID = customer.CustomerID order by ID desc limit 1'
+
+const page = (call: Call, asked: z.infer<typeof query>, extra = '', condition = '') => {
+  const { db, StoreID, UserID } = call
+  // Who may not see everybody's customers sees his own, whatever the phone asks for.
+  const operator = may(call, Right.seeAllCustomers) ? asked.OperatorID : UserID
+  const values = [StoreID, containing(asked.CustomerName), containing(asked.Mobile), asked.CustomerType, operator, idsOf(asked.LabelID), asked.type]
+  const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
+  const { limit, offset } = limits(asked)
+  const rows = db.all<Customer>(`select ${columns}${extra} ${matching} ${condition} order by ${order} CustomerID desc limit ?8 offset ?9`, ...values, limit, offset)
+  return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows ${matching} ${condition}`, ...values)?.Rows ?? 0 }
+}
+
+const record = z.object({
+  CustomerNumber: text, Name: text, Code: text, Linkman: text, Mobile: text, Tel: text, Address: text, LabelID: text, Description: text,
+  InitalReceivables: money, CustomerType: int, MemberLevel: int, MemberNumber: text, OperatorID: int,
+  OpenQuorvel: flag, CustomerStoreID: int, CustomerStoreNo: int,
+})
+
+const checked = ({ db, StoreID }: Call, CustomerID: number, fields: z.infer<typeof record>) => {
+  const Name = fields.Name.trim() || refuse('请输入客户名称')
+  const CustomerNumber = fields.CustomerNumber.trim()
+  if (CustomerNumber && db.get('select 1 from customer where StoreID = ? and CustomerNumber = ? and CustomerID <> ?', StoreID, CustomerNumber, CustomerID)) {
+    refuse('客户编号已存在', 202)
+  }
+  const Initials = initials(Name, 'party')
+  return { ...fields, Name, CustomerNumber, Initials, Code: fields.Code || Initials }
+}
 
 export const customerRoutes = [
-  get('/customers', ({ db, StoreID }) => done(db.all<Customer>(`${select} order by CustomerID desc`, StoreID))),
+  post('/customer/search/list', query, (call, body) => page(call, body, `, (${notes}) as FollowUpContent`)),
+
+  post('/customer/havecustomerfollowuplogget', query, (call, body) => page(call, body, `, (${notes}) as FollowUpContent`, `and exists (${notes})`)),
+
+  get('/customers', ({ db, StoreID }) => done(db.all<Customer>(`select ${columns} from customer where StoreID = ? order by CustomerID desc`, StoreID))),
+
+  get('/customer/:customer', call => done(customerOf(call, Number(call.params.customer)))),
+
+  post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
+    const CustomerID = call.db.insert('customer', { ...checked(call, 0, body), StoreID: call.StoreID, InitalReceivables: Receivables, Created: stamp(call.now) })
+    openingBalance(call, 'customer', CustomerID, 0, Receivables)
+    openingBalance(call, 'card', CustomerID, 0, CardBalance)
+    openingBalance(call, 'points', CustomerID, 0, MemberPoints)
+    return created(CustomerID)
+  }),
+
+  put('/customer', record.extend({ CustomerID: int }), (call, { CustomerID, ...body }) => {
+    const { InitalReceivables } = customerOf(call, CustomerID)
+    if (!call.db.update('customer', checked(call, CustomerID, body), { CustomerID, StoreID: call.StoreID })) refuse('该客户不能修改')
+    correctDebt(call, 'customer', CustomerID, InitalReceivables, body.InitalReceivables)
+    return saved()
+  }, { right: Right.editCustomer }),
+
+  del('/customer/:customer', call => {
+    const { db, StoreID, params } = call
+    const CustomerID = Number(params.customer)
+    if (hasBusiness(call, 'customer', CustomerID)) refuse('该客户已发生业务，不能删除', 205)
+    clearBalances(call, 'customer', CustomerID)
+    db.run('delete from followuplog where StoreID = ? and CustomerID = ?', StoreID, CustomerID)
+    db.run('delete from customeroffer where StoreID = ? and TargetID = ?', StoreID, CustomerID)
+    return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('没有找到该客户')
+  }, { right: Right.deleteCustomer }),
+
+  get('/store/customer/receivables/sum', ({ db, StoreID }) => done(db.get<{ Sum: number }>(`
+    select total(Units) / 10000 as Sum from balance where StoreID = ? and Account = 'customer'`, StoreID)?.Sum ?? 0)),
 ]

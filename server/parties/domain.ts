@@ -1,9 +1,14 @@
 import type { Domain } from '#server/domain.ts'
 import { customerRoutes } from '#server/parties/customers.ts'
+import { followUpRoutes } from '#server/parties/followUps.ts'
+import { labelRoutes } from '#server/parties/labels.ts'
+import { memberSettingRoutes, seedMemberSetting } from '#server/parties/memberSettings.ts'
+import { offerRoutes } from '#server/parties/offers.ts'
 import { supplierRoutes } from '#server/parties/suppliers.ts'
 import { partyTables } from '#server/parties/tables.ts'
 
 export const parties: Domain = {
   tables: partyTables,
-  routes: [...customerRoutes, ...supplierRoutes],
+  seed: seedMemberSetting,
+  routes: [...customerRoutes, ...supplierRoutes, ...labelRoutes, ...followUpRoutes, ...memberSettingRoutes, ...offerRoutes],
 }

@@ -1,12 +1,74 @@
-import type { Supplier } from '#model/supplier.ts'
-import { done, get } from '#server/http.ts'
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
+import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { initials } from '#server/initials.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
+import { balance, clearBalances, correctDebt, hasBusiness } from '#server/parties/parties.ts'
 
-const select = `
-  select supplier.*, coalesce((
-    select Units from balance where balance.StoreID = supplier.StoreID and Account = 'supplier' and ItemID = SupplierID and PlaceID = 0
-  ), 0) / 10000.0 as Payables
-  from supplier where StoreID = ?`
+const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
+
+/** The supplier of the counter: the same in every store, and never stored. */
+const walkIn = (StoreID: number): Supplier => ({
+  SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: '零散供应商', Code: '', Linkman: '', Tel: '', Mobile: '', Address: '',
+  Description: '', Created: '', Payables: 0, InitalPayables: 0,
+})
+
+export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, SupplierID: number): Supplier => SupplierID === WalkInSupplierID
+  ? walkIn(StoreID)
+  : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('没有找到该供应商')
+
+const matching = `
+  from supplier
+  where StoreID = ?1
+    and (?2 = '%%' or concat_ws(char(10), SupplierName, Initials, Code) like ?2 escape '\\')
+    and (?3 <> 1 or ${balance('supplier', 'supplier')} <> 0)`
+
+const record = z.object({
+  SupplierName: text, Code: text, Linkman: text, Tel: text, Mobile: text, Address: text, Description: text, InitalPayables: money,
+})
+
+const checked = ({ db, StoreID }: Call, SupplierID: number, fields: z.infer<typeof record>) => {
+  const SupplierName = fields.SupplierName.trim() || refuse('请输入供应商名称')
+  if (db.get('select 1 from supplier where StoreID = ? and SupplierName = ? and SupplierID <> ?', StoreID, SupplierName, SupplierID)) refuse('该供应商已存在', 202)
+  const Initials = initials(SupplierName, 'party')
+  return { ...fields, SupplierName, Initials, Code: fields.Code || Initials }
+}
 
 export const supplierRoutes = [
-  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`${select} order by SupplierID desc`, StoreID))),
+  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID))),
+
+  post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text }), ({ db, StoreID }, body) => {
+    const values = [StoreID, containing(body.SupplierName), body.Payables]
+    // The other way round than for customers: 1 ascends.
+    const order = body.Orderby === 'Payables' ? `Payables ${body.UpDown === 1 ? 'asc' : 'desc'},` : ''
+    const { limit, offset } = limits(body)
+    const rows = db.all<Supplier>(`select ${columns} ${matching} order by ${order} SupplierID desc limit ?4 offset ?5`, ...values, limit, offset)
+    return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows ${matching}`, ...values)?.Rows ?? 0 }
+  }),
+
+  get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier)))),
+
+  post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
+    const SupplierID = call.db.insert('supplier', { ...checked(call, 0, body), StoreID: call.StoreID, InitalPayables: Payables, Created: stamp(call.now) })
+    openingBalance(call, 'supplier', SupplierID, 0, Payables)
+    return created(SupplierID)
+  }),
+
+  put('/supplier', record.extend({ SupplierID: int }), (call, { SupplierID, ...body }) => {
+    const { InitalPayables } = supplierOf(call, SupplierID)
+    if (!call.db.update('supplier', checked(call, SupplierID, body), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不能修改')
+    correctDebt(call, 'supplier', SupplierID, InitalPayables, body.InitalPayables)
+    return saved()
+  }, { right: Right.editSupplier }),
+
+  del('/supplier/:supplier', call => {
+    const { db, StoreID, params } = call
+    const SupplierID = Number(params.supplier)
+    if (hasBusiness(call, 'supplier', SupplierID)) refuse('该供应商已发生业务，不能删除', 205)
+    clearBalances(call, 'supplier', SupplierID)
+    db.run('update product set SupplierID = 0 where StoreID = ? and SupplierID = ?', StoreID, SupplierID)
+    return db.run('delete from supplier where StoreID = ? and SupplierID = ?', StoreID, SupplierID) ? done() : refuse('没有找到该供应商')
+  }, { right: Right.deleteSupplier }),
 ]

@@ -81,27 +81,12 @@ export const partyTables = `
   create table if not exists customeroffer (
     OfferID integer primary key autoincrement,
     StoreID integer not null,
-    GroupID integer not null default 0,
-    ProductID integer not null,
-    TargetID integer not null,
-    RetailPrice real not null default 0,
-    WholesalePrice real not null default 0,
-    KeyAccountPrice real not null default 0,
-    OperatorID integer not null default 0,
-    Desc text not null default '',
-    LastDate text not null,
-    Created text not null,
-    unique (StoreID, TargetID, ProductID)
-  );
-  create index if not exists customerofferProduct on customeroffer (StoreID, ProductID);
-
-  create table if not exists customerofferlog (
-    OfferID integer primary key autoincrement,
-    StoreID integer not null,
     ProductID integer not null,
     TargetID integer not null,
     WholesalePrice real not null,
     Desc text not null default '',
+    OperatorID integer not null default 0,
     Created text not null
   );
-  create index if not exists customerofferlogTarget on customerofferlog (StoreID, TargetID, ProductID);`
+  create index if not exists customerofferTarget on customeroffer (StoreID, TargetID, ProductID, OfferID);
+  create index if not exists customerofferProduct on customeroffer (StoreID, ProductID, TargetID, OfferID);`

@@ -1,7 +1,10 @@
+import { z } from 'zod'
 import type { Warehouse } from '#model/stock.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
-import { done, get, refuse, type Call } from '#server/http.ts'
+import { flag, int, text } from '#server/fields.ts'
+import { holders, isStocked } from '#server/holders.ts'
+import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
 
 const tables = `
   create table if not exists warehouse (
@@ -30,10 +33,31 @@ export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Wareh
   return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('没有找到该仓库')
 }
 
+const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, Status: flag, Rank: int, Desc: text })
+
 export const warehouses: Domain = {
   tables,
   seed,
   routes: [
     get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>('select * from warehouse where StoreID = ? order by Rank, WarehouseID', StoreID))),
+
+    // Saves a new warehouse and one that comes back changed.
+    post('/warehouse', record, ({ db, StoreID }, { WarehouseID, ...body }) => {
+      const WarehouseName = body.WarehouseName.trim() || refuse('请输入仓库名称')
+      if (db.get('select 1 from warehouse where StoreID = ? and WarehouseName = ? and WarehouseID <> ?', StoreID, WarehouseName, WarehouseID)) refuse('仓库名称已存在', 202)
+      if (!WarehouseID) return created(db.insert('warehouse', { ...body, WarehouseName, StoreID }))
+      const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('没有找到该仓库')
+      // The main warehouse is always in use: documents that name none mean it.
+      db.update('warehouse', { ...body, WarehouseName, Status: IsMain || body.Status }, { WarehouseID })
+      return created(WarehouseID)
+    }, { only: 'owner' }),
+
+    del('/warehouse/:warehouse', call => {
+      const { db, StoreID, params } = call
+      const WarehouseID = Number(params.warehouse)
+      if (WarehouseID === mainWarehouse(db, StoreID)) refuse('主仓库不能删除', 205)
+      if (isStocked(call, WarehouseID) || holders(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('该仓库已发生业务，不能删除', 205)
+      return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('没有找到该仓库')
+    }, { only: 'owner' }),
   ],
 }

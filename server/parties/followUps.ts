@@ -1,0 +1,45 @@
+import { z } from 'zod'
+import type { FollowUpLog } from '#model/customer.ts'
+import { int, limits, moment, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { customerOf } from '#server/parties/customers.ts'
+
+const content = text.transform(typed => typed.trim()).refine(Boolean)
+
+const note = z.object({ CustomerID: int, FollowUpContent: content, FollowUpDate: moment })
+
+const day = 24 * 60 * 60 * 1000
+
+const noteOf = ({ db, StoreID }: Call, ID: number) =>
+  db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', StoreID, ID) ?? refuse('该记录已被删除')
+
+export const followUpRoutes = [
+  post('/customer/followuplogbycustomeridget', z.object({ ...paging, CustomerID: int }), ({ db, StoreID }, body) => {
+    const { limit, offset } = limits(body)
+    return done(db.all<FollowUpLog>(`
+      select followuplog.*, coalesce(UserPic, '') as UserPic from followuplog left join user on UserID = FollowUpID
+      where StoreID = ? and CustomerID = ? order by ID desc limit ? offset ?`, StoreID, body.CustomerID, limit, offset))
+  }),
+
+  post('/customer/followuplogpost', note, (call, body) => {
+    const { db, StoreID, UserID, now } = call
+    const { UserName } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? { UserName: '' }
+    return created(db.insert('followuplog', {
+      ...body, StoreID, CustomerName: customerOf(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
+    }))
+  }),
+
+  put('/customer/followuplogpost', z.object({ ID: int, FollowUpContent: content, FollowUpDate: moment }), (call, { ID, ...body }) => {
+    const { FollowUpDate } = noteOf(call, ID)
+    call.db.update('followuplog', { ...body, FollowUpDate: body.FollowUpDate || FollowUpDate }, { ID })
+    return saved()
+  }),
+
+  // Staff may take back a note of today; older ones are the owner's.
+  del('/customer/followuplogdel/:note/:store', call => {
+    const { ID, FollowUpDate } = noteOf(call, Number(call.params.note))
+    if (call.Role !== 1 && call.now.getTime() - new Date(FollowUpDate).getTime() >= day) refuse('抱歉！您无权删除该记录')
+    call.db.run('delete from followuplog where ID = ?', ID)
+    return created()
+  }),
+]

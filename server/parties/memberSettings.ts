@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import type { MemberSetting } from '#model/member.ts'
+import type { Db } from '#server/db.ts'
+import { flag, int, num } from '#server/fields.ts'
+import { done, get, put, saved } from '#server/http.ts'
+
+const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 }
+
+export const seedMemberSetting = (db: Db, StoreID: number) => {
+  db.insert('membersetting', { StoreID, ...usual })
+}
+
+export const memberSettingOf = (db: Db, StoreID: number) => {
+  const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>('select * from membersetting where StoreID = ?', StoreID)
+  return row && { ...row, ISDiscount: Boolean(row.ISDiscount), ISPoint: Boolean(row.ISPoint) }
+}
+
+const setting = z.object({
+  DiscountLevel1: num, DiscountLevel2: num, DiscountLevel3: num, ISDiscount: flag, ISPoint: flag, Point: num, PointPay: int, PointMax: int,
+})
+
+export const memberSettingRoutes = [
+  // A store without settings answers an empty text, never null.
+  get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(memberSettingOf(db, StoreID) ?? '')),
+
+  put('/customer/member/setting', setting, ({ db, StoreID }, body) => {
+    if (!db.update('membersetting', body, { StoreID })) db.insert('membersetting', { ...body, StoreID })
+    return saved()
+  }),
+]

@@ -1,0 +1,117 @@
+import { z } from 'zod'
+import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
+import { containing, int, limits, num, paging, stamp, text } from '#server/fields.ts'
+import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
+import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { customerOf } from '#server/parties/customers.ts'
+
+/**
+ * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
+ * and carries that entry's number.
+ */
+const current = (condition: string) => `
+  select max(OfferID) as OfferID, StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID, Created
+  from customeroffer where StoreID = ?1 and ${condition} group by TargetID, ProductID`
+
+interface OfferRow extends Pick<CustomerOffer, 'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'> {
+  LastOrder: string | null
+}
+
+/** The date and the price of the customer's last bill of the goods, as one text that sorts by date. */
+const lastOrder = `(
+  select max(unixepoch(OrderDate, 'utc') || ' ' || Price)
+  from salesorder join saleorderproduct using (StoreID, OrderID)
+  where salesorder.StoreID = offer.StoreID and CustomerID = TargetID and saleorderproduct.ProductID = offer.ProductID
+)`
+
+/** Every price column of a quote holds the quoted price: pages lay whichever they need over the goods' own. */
+const asOffer = ({ LastOrder, ...offer }: OfferRow): CustomerOffer => {
+  const [LastOrderDate = 0, LastOrderPrice = 0] = LastOrder?.split(' ').map(Number) ?? []
+  const { WholesalePrice } = offer
+  return { ...offer, GroupID: 0, RetailPrice: WholesalePrice, AgentPrice: WholesalePrice, KeyAccountPrice: 0, LastOrderPrice, LastOrderDate }
+}
+
+const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<OfferRow>(`
+  select offer.*, ${lastOrder} as LastOrder from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer order by OfferID desc`,
+  StoreID, CustomerID, limit, offset).map(asOffer)
+
+const sent = z.object({ ProductID: int, TargetID: int, WholesalePrice: num, Desc: text })
+
+const add = (call: Call, { ProductID, TargetID, WholesalePrice, Desc }: z.infer<typeof sent>) => {
+  const { db, StoreID, UserID, now } = call
+  if (TargetID <= WalkInWholesaleCustomerID) refuse('请选择客户')
+  customerOf(call, TargetID)
+  if (!db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)) refuse('没有找到该货品')
+  return db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID: UserID, Created: stamp(now) })
+}
+
+/** Takes over the prices of a new sale as the customer's quotes, where the store wants that. */
+export const followPrices = (call: Call, CustomerID: number, lines: readonly { ProductID: number, Price: number }[]) => {
+  const { db, StoreID } = call
+  if (CustomerID <= WalkInWholesaleCustomerID || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
+  const known = new Map(db.all<OfferRow>(current('TargetID = ?2'), StoreID, CustomerID).map(({ ProductID, WholesalePrice }) => [ProductID, WholesalePrice]))
+  for (const { ProductID, Price } of lines) {
+    if (Price > 0 && known.get(ProductID) !== Price) add(call, { ProductID, TargetID: CustomerID, WholesalePrice: Price, Desc: '' })
+    known.set(ProductID, Price)
+  }
+}
+
+const goods = `
+  select ${listColumns}, ${stock()} as Amount, RetailPrice as Price, coalesce((
+    select WholesalePrice from customeroffer
+    where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID order by OfferID desc limit 1
+  ), 0) as Quoted
+  from product
+  where StoreID = ?1 and Status = 1 and ${found('?2')} and (?3 = -1 or ProductTypeID in ${subtree('?3')})`
+
+export const offerRoutes = [
+  get('/customer/offersgetbycustomerid/:customer', call => done(offersOf(call, Number(call.params.customer)))),
+
+  post('/customer/offersgetbycustomerid/:customer', z.object(paging), (call, body) => {
+    const { limit, offset } = limits(body)
+    return done(offersOf(call, Number(call.params.customer), limit, offset))
+  }),
+
+  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(add(call, offer)) : refuse('报价不能为0或负数')),
+
+  // Goods without a price in the list were picked but not quoted.
+  post('/customer/customerofferpost', z.array(sent), (call, offers) =>
+    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).map(offer => add(call, offer)).length)),
+
+  // The list may be older than the newest entry: any entry stands for the whole quote.
+  del('/customer/offer/:offer', ({ db, StoreID, params }) => {
+    const removed = db.run(`
+      delete from customeroffer where StoreID = ?1 and (TargetID, ProductID) = (
+        select TargetID, ProductID from customeroffer where StoreID = ?1 and OfferID = ?2
+      )`, StoreID, Number(params.offer))
+    return removed ? done() : refuse('该报价已被删除')
+  }, { only: 'owner' }),
+
+  del('/customer/offerlog/:offer', ({ db, StoreID, params }) =>
+    db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer)) ? done() : refuse('该报价已被删除'), { only: 'owner' }),
+
+  get('/customer/offerlogs/:customer/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOfferLog>(`
+    select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
+    from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
+    where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, StoreID, Number(params.customer), Number(params.goods)))),
+
+  get('/customer/offer/products/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOffer>(`
+    select offer.*, offer.WholesalePrice as RetailPrice, Name, ProductName
+    from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
+    order by OfferID desc`, StoreID, Number(params.goods)))),
+
+  post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), ({ db, StoreID }, body) => {
+    // The first page asks for category 0 and means all of them.
+    const category = body.OnlyUntyped ? 0 : body.ProductTypeID || -1
+    const { limit, offset } = limits(body)
+    const values = [StoreID, containing(body.ProductName), category, body.CustomerID]
+    const rows = db.all<ProductRow & { Price: number, Quoted: number }>(`${goods} order by Initials, ProductID desc limit ?5 offset ?6`, ...values, limit, offset)
+    const Data = rows.map(({ Price, Quoted, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))
+    return { ...done(Data), Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (${goods})`, ...values)?.Rows ?? 0 }
+  }),
+
+  get('/storesetting/autoupoffer/:on', ({ db, StoreID, params }) => {
+    db.update('store', { AutoUpCustomerOffer: params.on === '1' ? 1 : 0 }, { StoreID })
+    return { ret: 204, Data: 1 }
+  }),
+]

@@ -1,0 +1,24 @@
+import { z } from 'zod'
+import type { Domain } from '#server/domain.ts'
+import { int, text } from '#server/fields.ts'
+import { done, post, refuse } from '#server/http.ts'
+import { barCodeBytes, pieces, textBytes } from '#server/print/printerBytes.ts'
+import { printTables, templateRoutes } from '#server/print/templates.ts'
+
+export const print: Domain = {
+  tables: printTables,
+  routes: [
+    ...templateRoutes,
+
+    post('/StringToUnicode', text, (_, printout) => done(textBytes(printout).toString('base64')), { rawText: true }),
+
+    post('/stringtonnicodelist', text, (_, printout) => done(pieces(textBytes(printout)).map(piece => piece.toString('base64'))), { rawText: true }),
+
+    post('/stringcodebar/nleft/unicode', z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }), (_, body) => {
+      const bytes = barCodeBytes({
+        code: body.str.trim(), width: body.nWidthX, height: body.nHeight, left: body.nLeft, captionFont: body.nHriFontType, captionPlace: body.nHriFontPosition,
+      })
+      return done((bytes ?? refuse('该条形码无法打印')).toString('base64'))
+    }),
+  ],
+}
