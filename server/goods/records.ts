@@ -7,7 +7,7 @@ export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolea
 
 /** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
 export const stock = (place = 'true') => `coalesce((
-  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = ProductID and ${place}
+  select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${place}
 ), 0) / 10000.0`
 
 /** What lists show of goods; introductions are read with the single record only. */

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import type { Product, ProductPage, ProductType } from '#model/goods.ts'
+import { post } from '#server/ledger/ledger.ts'
+import { stock } from '#server/ledger/movements.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const usual = { Status: true, IsZeroStock: 0, ProductTypeID: 0, UnitID: 0, WarehouseID: 0, Amount: 0 }
+
+const shop = () => {
+  const store = startTestStore()
+  const { api } = store
+  const add = async (ProductName: string, fields: object = {}) => Number((await api('POST', '/product', { ...usual, ProductName, ...fields })).Data)
+  const read = async (ProductID: number) => (await api<Product>('GET', `/product/${ProductID}`)).Data
+  const addCategory = async (ProductTypeName: string, ParentID = 0) => Number((await api('POST', '/producttype', { ProductTypeID: 0, ProductTypeName, ParentID, Path: '' })).Data)
+  return { ...store, add, read, addCategory }
+}
+
+test('a list finds, hides, sorts and sums goods as it is asked', async () => {
+  const { api, add, addCategory } = shop()
+  const drinks = await addCategory('饮料')
+  const beer = await addCategory('啤酒', drinks)
+  const second = (await api('POST', '/warehouse', { WarehouseName: '二库', Status: 1, Rank: 2 })).Data
+  await add('可乐', { ProductTypeID: drinks, Amount: 10, UnitCost: 2, BarCode: '6901', ProductNumber: '9' })
+  await add('青岛啤酒', { ProductTypeID: beer, Amount: 3, UnitCost: 5, WarehouseID: second, ProductNumber: '10' })
+  await add('50%毛巾', { Spec: '大', ProductNumber: '8' })
+  await add('送货费', { IsZeroStock: 1 })
+  await add('旧茶杯', { Status: false, Amount: 1 })
+
+  const query = { WarehouseID: 0, Name: '', OrderBy: 4, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: 1, PageSize: 20, Page: 1 }
+  const names = async (fields: object, path = '/product/list/page/v2') => {
+    const { Data, Amount } = await api<ProductPage>('POST', path, { ...query, ...fields })
+    expect(Amount).toBe(Data?.Products.length)
+    return Data?.Products.map(({ ProductName }) => ProductName).join()
+  }
+  const cases: [fields: object, found: string, path?: string][] = [
+    [{}, '50%毛巾,可乐,青岛啤酒,送货费'],
+    [{ ProductStatus: -1, OrderBy: 5 }, '旧茶杯,送货费,50%毛巾,青岛啤酒,可乐'],
+    [{ Name: 'qdp' }, '青岛啤酒'],
+    [{ Name: '690' }, '可乐'],
+    [{ Name: '0%' }, '50%毛巾'],
+    [{ Name: '%' }, '50%毛巾'],
+    [{ ProductTypeID: drinks }, '可乐,青岛啤酒'],
+    [{ ProductTypeID: 0 }, '50%毛巾,送货费'],
+    [{ Zero: 1 }, '50%毛巾,可乐,青岛啤酒'],
+    [{ Zero: 2 }, '可乐,青岛啤酒,送货费'],
+    [{ Zero: 3 }, '可乐,青岛啤酒'],
+    [{ Zero: 1, ProductStatus: '' }, '可乐,青岛啤酒,送货费'],
+    [{ OrderBy: 1, Zero: 3 }, '可乐,青岛啤酒'],
+    [{ OrderBy: 13, Zero: 1 }, '50%毛巾,可乐,青岛啤酒'],
+    [{ WarehouseID: String(second), ProductStatus: '1', Zero: 3 }, '青岛啤酒', '/product/warehouse/list/page'],
+  ]
+  for (const [fields, found, path] of cases) expect([fields, await names(fields, path)]).toEqual([fields, found])
+
+  const first = await api<ProductPage>('POST', '/product/list/page/v2', { ...query, PageSize: 1 })
+  expect(first).toMatchObject({ Amount: 4, Data: { Products: { length: 1 }, Stat: { TotalCost: 35, StockAmount: 13 } } })
+  expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
+})
+
+test('a record that comes back late undoes nothing; a typed cost counts', async () => {
+  const { db, StoreID, add, read, api } = shop()
+  const id = await add('茶杯', { Amount: 10, PurchaseCost: 2 })
+  const loaded = await read(id)
+  expect(loaded).toMatchObject({ Amount: 10, UnitCost: 2, Status: true })
+  post({ db, StoreID }, { Kind: 'JHD', OrderID: 1, OrderDate: '2999-01-01' }, [stock(id, 0, 10, 4)])
+
+  const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
+  expect((await api('PUT', '/product', { ...loaded, ProductName: '大茶杯', ImageList: `http://shop:80/http://shop:80/${picture};/tmp/a.png` })).ret).toBe(204)
+  expect(await read(id)).toMatchObject({ ProductName: '大茶杯', Initials: 'DCB', Amount: 20, UnitCost: 3, ImageList: picture })
+})
+
+test('categories keep their names, levels and paths in order', async () => {
+  const { api, add, addCategory } = shop()
+  const a = await addCategory('甲')
+  const other = await addCategory('乙')
+  const child = await addCategory('子', a)
+  const grandchild = await addCategory('孙', child)
+  expect((await api('POST', '/producttype', { ProductTypeName: ' 甲 ', ParentID: 0 })).ret).toBe(-201)
+  expect((await api('POST', '/producttype', { ProductTypeName: '甲', ParentID: other })).ret).toBe(201)
+
+  const move = (ProductTypeID: number, ProductTypeName: string, ParentID: number) => api('PUT', '/producttype', { ProductTypeID, ProductTypeName, ParentID, Path: 'x' })
+  expect((await move(a, '甲', grandchild)).ret).toBe(-1)
+  expect((await move(child, '子', other)).ret).toBe(204)
+  const { Data } = await api<ProductType[]>('GET', '/producttypes')
+  expect(Data?.find(({ ProductTypeID }) => ProductTypeID === grandchild)?.Path).toBe(`,${other},${child},`)
+  const deepest = await addCategory('曾孙', grandchild)
+  expect((await api('POST', '/producttype', { ProductTypeName: '第五级', ParentID: deepest })).ret).toBe(-1)
+
+  await add('货品', { ProductTypeID: deepest })
+  expect((await api('DELETE', `/producttype/${grandchild}`)).ret).toBe(205)
+  expect((await api('DELETE', `/producttype/${deepest}`)).ret).toBe(205)
+  expect((await api('DELETE', `/producttype/${a}`)).ret).toBe(200)
+})
