@@ -1,10 +1,62 @@
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { openSession } from '#server/accounts/sessions.ts'
 import { startTestStore } from '#server/testing.ts'
 
-const { app } = startTestStore()
-const ask = async (url: string) => (await app.inject({ url })).json()
+const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
+const { app, db, owner, StoreID, api } = startTestStore({ uploads })
+const token = openSession(db, owner, StoreID)
 
-test('every answer is JSON with a numeric ret', async () => {
-  expect(await ask('/salesapi/server.html')).toEqual({ ret: 0 })
-  expect((await ask('/salesapi/api/no/such/place')).ret).toBe(404)
+/** A request as a phone writes it: the body is the text itself. */
+const send = async (method: 'GET' | 'POST' | 'PUT' | 'DELETE', url: string, payload?: string) => {
+  const answer = await app.inject({ method, url: `/salesapi/${url}`, payload, headers: payload === undefined ? {} : { 'content-type': 'application/json' } })
+  expect(answer.statusCode).toBe(200)
+  return answer.json()
+}
+
+test.each([
+  ['GET', 'server.html', undefined, { ret: 0 }],
+  ['GET', 'api/no/such/place', undefined, { ret: 404 }],
+  ['GET', 'api/units', undefined, { ret: 401 }],
+  ['GET', `api/units/${'f'.repeat(48)}`, undefined, { ret: 401 }],
+  ['GET', `api/settleaccounts//${token}`, undefined, { ret: 200 }],
+  ['GET', `api/StoreSetting/${token}`, undefined, { ret: 200, Data: { StoreID } }],
+  ['GET', `api/store/config/${token}`, undefined, { ret: 404 }],
+  ['GET', `api/store/${StoreID}/${token}`, undefined, { ret: 200, Data: { ShopName: '晨光百货' } }],
+  ['POST', `api/store/new//${token}`, '{"ShopName":"二店","IndustryID":"3"}', { ret: 201 }],
+  ['POST', `api/store/login/${token}`, String(StoreID), { ret: 200, Data: { User: { StoreID, Role: 1 } } }],
+  ['POST', `api/store/login/${token}`, '999', { ret: -1 }],
+  ['PUT', `api/user/homepage/default/${token}`, '2', { ret: 204 }],
+  ['PUT', `api/user/homepage/${token}`, '"1,4,10"', { ret: 204 }],
+  ['PUT', `api/user/headpic/${token}`, `'uploadfile/202405/${'a'.repeat(32)}.png'`, { ret: 204 }],
+  ['GET', `api/user/info/${token}`, undefined, { Data: { DefaultHome: 2, HomePage: '1,4,10', UserPic: `uploadfile/202405/${'a'.repeat(32)}.png` } }],
+  ['POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
+  ['POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
+  ['POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
+] as const)('%s %s with %s', async (method, url, body, reply) => {
+  expect(await send(method, url, body)).toMatchObject(reply)
+})
+
+const sendFile = async (content: string) => {
+  const payload = Buffer.from(`--x\r\nContent-Disposition: form-data; name="file"; filename="../a.png"\r\nContent-Type: image/png\r\n\r\n${content}\r\n--x--\r\n`, 'latin1')
+  return (await app.inject({ method: 'POST', url: `/salesapi/api/upload/image/1/${token}`, payload, headers: { 'content-type': 'multipart/form-data; boundary=x' } })).json()
+}
+
+test('keeps pictures under names of its own, and nothing that only calls itself one', async () => {
+  const picture = '\x89PNG\r\n\x1a\n....'
+  const { Data } = await sendFile(picture)
+  expect(Data).toMatch(/^uploadfile\/\d{6}\/[0-9a-f]{32}\.png$/)
+  expect(readFileSync(join(uploads, Data.slice('uploadfile/'.length)), 'latin1')).toBe(picture)
+  expect((await sendFile('<script>')).ret).toBe(-1)
+})
+
+test('a further store has everything that a store needs, and its owner\'s brand', async () => {
+  await api('POST', '/group', { GroupName: '晨光', LogoPath: '', Creater: '1' })
+  await api('POST', '/store/new/', { ShopName: '三店', GroupID: 0 })
+  const { Data: stores } = await api<{ StoreID: number, GroupID: number }[]>('GET', '/store/list')
+  expect(new Set(stores?.map(({ GroupID }) => GroupID)).size).toBe(1)
+  await api('POST', '/store/login', stores?.at(-1)?.StoreID)
+  expect((await api<unknown[]>('GET', '/warehouses')).Data).toHaveLength(1)
 })

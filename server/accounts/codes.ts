@@ -81,7 +81,7 @@ export const codeFits = ({ db, now }: Call, Mobile: string, purpose: Purpose, ti
 }
 
 /** What the next request shows in place of a code. */
-export const prove = ({ db, now }: Call, subject: string, purpose: Purpose) => {
+export const prove = ({ db, now }: Pick<Call, 'db' | 'now'>, subject: string, purpose: Purpose) => {
   const Guid = randomUUID()
   db.run('delete from proof where Created < ?', since(now))
   db.insert('proof', { Guid, Subject: subject, Purpose: purpose, Created: stamp(now) })

@@ -51,3 +51,60 @@ test('a proof is good once, for the number and the purpose that it was made for'
   expect((await reset(proofOfStranger, '13900000002')).ret).toBe(203)
   expect((await signIn('13900000001', digest('A'))).ret).toBe(200)
 })
+
+test('codes run out: one SMS for an image code and a minute, five wrong tries, ten wrong passwords', async () => {
+  const { ask, askForSms, smsCode, register, signIn, sms, db } = person()
+  const { Guid, reply } = await askForSms('13900000001', 1)
+  expect(reply).toMatchObject({ ret: 200 })
+  expect(await ask('GET', `/verifycode/sms/${Guid}/13900000002/1`)).toMatchObject({ Data: -100 })
+  expect((await askForSms('13900000001', 1)).reply).toMatchObject({ Data: -1 })
+  expect((await askForSms('13900000001', 2)).reply).toMatchObject({ ret: 200, Data: -204 })
+  expect(sms).toHaveLength(1)
+
+  const check = (VerifyCode: string) => ask('POST', '/verifycode/sms/checknew', { Guid, Mobile: '13900000001', VerifyCode })
+  for (let miss = 0; miss < 5; miss++) expect((await check('x')).ret).toBe(203)
+  expect((await check(smsCode())).ret).toBe(203)
+
+  db.run('delete from attempt')
+  await register('13900000001', digest('A'))
+  for (let miss = 0; miss < 10; miss++) expect((await signIn('13900000001', digest('B'))).Msg).toBe('用户名或密码错误')
+  expect((await signIn('13900000001', digest('A'))).Msg).toContain('10分钟后')
+})
+
+test('a new password ends the sessions on other phones', async () => {
+  const { register, signIn, call } = person()
+  await register('13900000001', digest('A'))
+  const [here = '', elsewhere = ''] = [(await signIn('13900000001', digest('A'))).Data?.Token, (await signIn('13900000001', digest('A'))).Data?.Token]
+  const change = (OldPassword: string) => call(here, 'PUT', '/user/password', { OldPassword, NewPassword: digest('C') })
+  expect(await change(digest('B'))).toMatchObject({ ret: 203, Msg: '密码错误' })
+  expect((await change(digest('A'))).ret).toBe(204)
+  expect((await call(here, 'GET', '/user/info')).ret).toBe(200)
+  expect((await call(elsewhere, 'GET', '/user/info')).ret).toBe(401)
+})
+
+test('a WeChat identity moves to the account that its owner signs in to, but never away from another', async () => {
+  const { ask, register, signIn, call } = person()
+  const weChat = (Code: string) => ask<LoginResult>('POST', '/user/wxapp/login', { Code, AppKey: key })
+  expect((await weChat('bad')).ret).toBe(203)
+  expect((await weChat('ming')).Data?.User).toMatchObject({ Mobile: '', WxNickName: '小明' })
+
+  await register('13900000001', digest('A'))
+  await register('13900000002', digest('A'))
+  const bind = async (mobile: string) => call((await signIn(mobile, digest('A'))).Data?.Token ?? '', 'POST', '/user/wxapp/banding', { Code: 'ming', AppKey: key })
+  expect((await bind('13900000001')).ret).toBe(200)
+  expect((await bind('13900000001')).ret).toBe(200)
+  expect((await bind('13900000002')).ret).toBe(203)
+  expect((await weChat('ming')).Data?.User?.Mobile).toBe('13900000001')
+})
+
+test('a cancelled account takes its store along, and signing out still succeeds', async () => {
+  const { register, signIn, call, db } = person()
+  await register('13900000001', digest('A'))
+  const token = (await signIn('13900000001', digest('A'))).Data?.Token ?? ''
+  const { Data: made } = await call<{ ReturnResult: number }>(token, 'POST', '/store', { ShopName: '小店' })
+  expect((await call(token, 'DELETE', `/user/account/cancellation/${digest('B')}`)).ret).toBe(203)
+  expect((await call(token, 'DELETE', `/user/account/cancellation/${digest('A')}`)).ret).toBe(200)
+  expect((await call(token, 'POST', '/user/unlogin', {})).ret).toBe(200)
+  expect((await signIn('13900000001', digest('A'))).ret).toBe(203)
+  expect(db.all('select 1 from warehouse where StoreID = ?', made?.ReturnResult)).toEqual([])
+})

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { StoreUser } from '#model/store.ts'
+import type { LoginResult } from '#model/user.ts'
+import { prove } from '#server/accounts/codes.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { digestOf } from '#server/stores/staff.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const key = '0'.repeat(32)
+
+const shop = () => {
+  const store = startTestStore()
+  const { api, call, sms, owner } = store
+  const invite = (Mobile: string, RoleID = 4) => api('POST', '/v1/storeuser/invitev1', { Status: 1, Email: '', Password: 'abc123', RoleID, UserName: '小李', Mobile, IsValid: true })
+  const signIn = async (Mobile: string, password = 'abc123') => (await call<LoginResult>('', 'POST', `/user/applet/login/${key}`, { Mobile, Password: digestOf(password) })).Data
+  const member = async (mobile: string) => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
+  const smsCode = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  const join = (mobile: string) => call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/${mobile}/${smsCode()}`)
+  return { ...store, invite, signIn, member, join }
+}
+
+test('staff sign in with the rights of their role, until they leave', async () => {
+  const { api, call, invite, signIn, member } = shop()
+  expect((await invite('13900000001')).ret).toBe(201)
+  expect((await invite('13900000001')).ret).toBe(-2011)
+  const token = (await signIn('13900000001'))?.Token ?? ''
+  const rights = (await call<{ StoreRoleID: number, StoreBaseAuthID: number }[]>(token, 'GET', '/store/user/storeauth/list')).Data
+  expect(rights?.[0]?.StoreRoleID).toBe(4)
+  expect(rights?.map(({ StoreBaseAuthID }) => StoreBaseAuthID)).toContain(16)
+  expect((await call(token, 'POST', '/v1/storeuser/invitev1', {})).ret).toBe(-202)
+
+  const row = await member('13900000001')
+  expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
+  expect((await call(token, 'GET', '/user/info')).ret).toBe(401)
+  expect(await signIn('13900000001')).toEqual({ Token: '', User: null })
+})
+
+test('nobody takes over an account by adding its number to a store', async () => {
+  const { db, api, invite, signIn, member } = shop()
+  const stranger = addUser(db, { UserName: '外人', Mobile: '13900000002' })
+  expect((await invite('13900000002')).ret).toBe(201)
+  expect(await signIn('13900000002')).not.toHaveProperty('Token')
+  createStore(db, stranger, { ShopName: '别的店' }, storeSeeds)
+  expect((await api('PUT', `/user/password/reset/${stranger}`, `'${digestOf('abc123')}'`)).ret).not.toBe(204)
+  expect((await api('PUT', '/storeuser/info', { ...await member('13900000002'), IsValid: true, Mobile: '13900000003' })).ret).not.toBe(204)
+})
+
+test('an invited person joins with a code, once and without rights', async () => {
+  const { owner, call, sms, join, signIn } = shop()
+  const address = `/storeuser/acceptinvite/${owner}/13900000004`
+  expect(await call('', 'GET', address)).toMatchObject({ ret: 201, Data: 1 })
+  expect((await call('', 'GET', address)).ret).toBe(-1)
+  expect((await call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/13900000004/x`)).ret).toBe(203)
+  const code = join('13900000004')
+  expect(await code).toMatchObject({ ret: 201, Data: { ReturnResult: 1 } })
+  const password = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  const { Token = '' } = await signIn('13900000004', password) ?? {}
+  expect(await call(Token, 'GET', '/store/user/storeauth/list')).toMatchObject({ ret: 200, Data: [] })
+})
+
+test('erasing a store takes its owner and a code sent to the account\'s number', async () => {
+  const { db, api, StoreID, invite, signIn, call } = shop()
+  await invite('13900000001', 1)
+  const master = (await signIn('13900000001'))?.Token ?? ''
+  await api('POST', '/unit', { UnitID: 0, UnitName: '麻袋' })
+  const units = async () => JSON.stringify((await api('GET', '/units')).Data)
+  const erase = () => api('DELETE', `/store/data/clear/${StoreID}`)
+  const proveNumber = (mobile: string) => prove({ db, now: new Date() }, mobile, 'account')
+
+  proveNumber('13900000001')
+  expect((await call(master, 'DELETE', `/store/${StoreID}`)).ret).toBe(-1)
+  expect((await erase()).ret).toBe(-1)
+  proveNumber('13800000001')
+  expect(await units()).toContain('麻袋')
+  expect((await erase()).ret).toBe(200)
+  expect(await units()).not.toContain('麻袋')
+  expect((await api('GET', '/settleaccounts')).Data).not.toEqual([])
+
+  proveNumber('13800000001')
+  expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
+  expect((await api('GET', '/store/list')).ret).toBe(401)
+  expect(db.all('select 1 from storeuser where StoreID = ?', StoreID)).toEqual([])
+})
