@@ -18,6 +18,7 @@ export const startRoad = async (own: Partial<Services> = {}) => {
     sendSms: message => { sms.push(message) },
     weChatIdentity: async () => undefined,
     appKey,
+    smsPerMonth: 100,
     uploads: folder,
     maintenance: () => false,
     ...own,
