@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import { post } from '#server/ledger/ledger.ts'
+import { account } from '#server/ledger/movements.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const blank = { SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2, Balance: 0, AccountName: '', Account: 0, QRCode: '', UseQRCode: false, IsDefault: false }
+
+const shop = () => {
+  const store = startTestStore()
+  const list = async () => (await store.api<SettleAccount[]>('GET', '/settleaccounts')).Data ?? []
+  const named = async (name: string) => (await list()).find(({ SettleAccountName }) => SettleAccountName === name)
+  return { ...store, list, named }
+}
+
+test('a typed balance corrects what was shown, not what was taken in meanwhile', async () => {
+  const { api, db, StoreID, named } = shop()
+  const id = (await named('微信'))?.SettleAccountID ?? 0
+  const sell = (OrderID: number) => post({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [account(id, 10)])
+  const { Data: loaded } = await api<SettleAccount>('GET', `/settleaccount/${id}`)
+  sell(1)
+  await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付' })
+  expect((await named('微信支付'))?.Balance).toBe(10)
+  sell(2)
+  // The answer got lost: the phone sends its correction twice.
+  const retype = () => api('PUT', '/settleaccount', { ...loaded, Balance: '100.50' })
+  await retype()
+  await retype()
+  expect((await named('微信'))?.Balance).toBe(120.5)
+})
+
+test('a store always has cash and one default account', async () => {
+  const { api, db, StoreID, list, named } = shop()
+  const add = async (SettleAccountName: string, fields = {}) => api<number>('POST', '/settleaccount', { ...blank, SettleAccountName, ...fields })
+  const { Data: bank = 0 } = await add('建行', { IsDefault: true, Balance: '5' })
+  expect((await list()).filter(({ IsDefault }) => IsDefault).map(({ SettleAccountName, Balance }) => [SettleAccountName, Balance])).toEqual([['建行', 5]])
+  expect((await add(' 建行')).ret).toBe(202)
+
+  const remove = async (name: string) => (await api('DELETE', `/settleaccount/${(await named(name))?.SettleAccountID}`)).ret
+  const used = (await named('支付宝'))?.SettleAccountID ?? 0
+  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(used, 10)])
+  expect([await remove('现金'), await remove('建行'), await remove('支付宝'), await remove('微信')]).toEqual([205, 205, 205, 200])
+
+  // The default can be handed over but not given up.
+  await api('PUT', '/settleaccount', { ...blank, SettleAccountID: bank, SettleAccountName: '建行', Balance: 5 })
+  expect((await named('建行'))?.IsDefault).toBe(1)
+})

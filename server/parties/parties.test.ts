@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { Supplier } from '#model/supplier.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { post } from '#server/ledger/ledger.ts'
+import { customerDebt } from '#server/ledger/movements.ts'
+import { joinStore } from '#server/stores/staff.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const shop = () => {
+  const store = startTestStore()
+  const { api, db, StoreID } = store
+  const addCustomer = async (Name: string, fields: object = {}) => Number((await api('POST', '/customer', { CustomerID: 0, Name, Receivables: '', ...fields })).Data)
+  const addSupplier = async (SupplierName: string, Payables: number) => Number((await api('POST', '/supplier', { SupplierID: 0, SupplierName, Payables })).Data)
+  /** A member of staff in a role, signed in. */
+  const staff = (RoleID: number) => {
+    const UserID = addUser(db, { UserName: '小李' })
+    joinStore(db, StoreID, UserID, RoleID, new Date())
+    return { UserID, api: store.signIn(UserID, StoreID) }
+  }
+  return { ...store, addCustomer, addSupplier, staff }
+}
+
+test('customers are found by whom they are, what they owe and whose they are', async () => {
+  const { api, addCustomer, staff } = shop()
+  const seller = staff(4)
+  await addCustomer('曾国藩', { Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11' })
+  await addCustomer('重庆饭店', { Receivables: 20, MemberLevel: 2, LabelID: '11', CustomerType: 0, OperatorID: seller.UserID })
+  await addCustomer('李四', { Receivables: -5, Tel: '0571-8888', CustomerType: 0 })
+
+  const query = { CustomerName: '', type: 0, CustomerID: 0, PageSize: 20, Page: 1, CustomerType: -1, OperatorID: 0, LabelID: '', Mobile: '', Orderby: 'Receivables', UpDown: 1 }
+  const names = async (fields: object, from = api) => {
+    const { Data, Amount } = await from<Customer[]>('POST', '/customer/search/list', { ...query, ...fields })
+    expect(Amount).toBe(Data?.length)
+    return Data?.map(({ Name }) => Name).join()
+  }
+  const cases: [fields: object, found: string][] = [
+    [{}, '曾国藩,重庆饭店,李四'],
+    [{ UpDown: 0 }, '李四,重庆饭店,曾国藩'],
+    [{ Orderby: '' }, '李四,重庆饭店,曾国藩'],
+    [{ CustomerName: 'zgf' }, '曾国藩'],
+    [{ CustomerName: 'cqf' }, '重庆饭店'],
+    [{ CustomerName: 'k-1' }, '曾国藩'],
+    [{ CustomerName: '_' }, ''],
+    [{ Mobile: '8888' }, '李四'],
+    [{ type: 1 }, '曾国藩,重庆饭店'],
+    [{ type: 2 }, '重庆饭店'],
+    [{ CustomerType: '1' }, '曾国藩'],
+    [{ LabelID: '1' }, '曾国藩'],
+    [{ LabelID: '1,11' }, '曾国藩'],
+    [{ LabelID: '11' }, '曾国藩,重庆饭店'],
+  ]
+  for (const [fields, found] of cases) expect([fields, await names(fields)]).toEqual([fields, found])
+  expect(await names({}, seller.api)).toBe('重庆饭店')
+  expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(115.5)
+})
+
+test('an edited record moves a debt by what was typed, whatever was sold meanwhile', async () => {
+  const { api, db, StoreID, addCustomer, addSupplier } = shop()
+  const id = await addCustomer('张三', { Receivables: 100, CardBalance: '50', MemberPoints: 7 })
+  const read = async () => (await api<Customer>('GET', `/customer/${id}`)).Data
+  const loaded = await read()
+  expect(loaded).toMatchObject({ Receivables: 100, InitalReceivables: 100, CardBalance: 50, MemberPoints: 7 })
+  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(id, 30)])
+  await api('PUT', '/customer', { ...loaded, Name: '张老三', CardBalance: 0 })
+  expect(await read()).toMatchObject({ Name: '张老三', Code: loaded?.Code, Receivables: 130, CardBalance: 50 })
+  await api('PUT', '/customer', { ...loaded, Receivables: 90, InitalReceivables: 90 })
+  expect(await read()).toMatchObject({ Receivables: 120, InitalReceivables: 90 })
+
+  await addSupplier('大厂', 10)
+  await addSupplier('小厂', 0)
+  await addSupplier('多付', -3)
+  const page = { SupplierName: '', Payables: 1, UpDown: 1, PageSize: 20, Page: 1, OrderBy: 0, OrderField: '', Orderby: 'Payables' }
+  const { Data } = await api<Supplier[]>('POST', '/suppliers/page', page)
+  expect(Data?.map(supplier => supplier.Payables)).toEqual([-3, 10])
+})
+
+test('what may not be saved or deleted is refused with the code that the app knows', async () => {
+  const { api, db, StoreID, addCustomer, addSupplier, staff } = shop()
+  const busy = await addCustomer('张三', { CustomerNumber: '1' })
+  const idle = await addCustomer('李四', { Receivables: 9 })
+  const supplier = await addSupplier('大厂', 10)
+  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01', Counterparty: 1, CounterpartyID: busy }, [])
+  const seller = staff(4).api
+  const cases: [ret: number, ...request: Parameters<typeof api>][] = [
+    [202, 'POST', '/customer', { Name: '王五', CustomerNumber: ' 1' }],
+    [202, 'PUT', '/customer', { CustomerID: idle, Name: '李四', CustomerNumber: '1' }],
+    [202, 'POST', '/supplier', { SupplierName: '大厂' }],
+    [-1, 'PUT', '/customer', { CustomerID: 1, Name: '零售客户' }],
+    [205, 'DELETE', `/customer/${busy}`],
+    [200, 'DELETE', `/customer/${idle}`],
+    [200, 'DELETE', `/supplier/${supplier}`],
+    [200, 'GET', '/customer/2'],
+    [200, 'GET', '/supplier/1'],
+    [-1, 'GET', `/customer/${idle}`],
+  ]
+  for (const [ret, ...request] of cases) expect([request, (await api(...request)).ret]).toEqual([request, ret])
+  expect((await seller('DELETE', `/customer/${busy}`)).ret).toBe(-403)
+  expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(0)
+})
+
+test('staff take back their notes for a day, the owner any', async () => {
+  const { api, addCustomer, staff } = shop()
+  const seller = staff(4).api
+  const CustomerID = await addCustomer('张三')
+  const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', { ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate })).Data)
+  const old = await note('2024-05-01 10:00:00')
+  const fresh = await note('')
+  const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
+  expect([await remove(old), await remove(fresh), await remove(old, api)]).toEqual([-1, 201, 201])
+})

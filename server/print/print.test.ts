@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { PrintTemplate, ReceiptTemplate } from '#model/print.ts'
+import { barCodeBytes } from '#server/print/printerBytes.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const { api } = startTestStore()
+
+test('a receipt becomes printer bytes, whole or in pieces that each hold whole characters', async () => {
+  const text = '"单号：XSD1\t"特价" ¥5\r\n\u001b@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n"'
+  const whole = Buffer.from(String((await api('POST', '/StringToUnicode', text)).Data), 'base64')
+  const read = new TextDecoder('gbk', { fatal: true })
+  expect(read.decode(whole)).toBe('单号：XSD1\t"特价" ￥5\r\n@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n')
+
+  const pieces = ((await api<string[]>('POST', '/stringtonnicodelist', text)).Data ?? []).map(piece => Buffer.from(piece, 'base64'))
+  expect(Buffer.concat(pieces)).toEqual(whole)
+  expect(pieces.length).toBeGreaterThan(2)
+  for (const piece of pieces) {
+    expect(piece.length).toBeLessThanOrEqual(20)
+    expect(() => read.decode(piece)).not.toThrow()
+  }
+})
+
+const commandOf = (code: string) => {
+  const bytes = barCodeBytes({ code, width: 3, height: 100, left: 50, captionFont: 0, captionPlace: 0 })
+  if (!bytes) return undefined
+  const [system, length] = bytes.subarray(bytes.lastIndexOf('\x1dk') + 2)
+  return { width: bytes[bytes.indexOf('\x1dw') + 2], system, data: bytes.subarray(-(length ?? 0)).toString('latin1') }
+}
+
+test.each([
+  ['6901234567892', { width: 3, system: 67, data: '6901234567892' }],
+  ['690123456789', { width: 3, system: 67, data: '690123456789' }],
+  // A wrong check digit: as EAN-13 the printer would leave it out.
+  ['6901234567890', { width: 2, system: 73, data: '{B6901234567890' }],
+  ['1234', { width: 3, system: 73, data: '{C\x0c\x22' }],
+  ['A{7', { width: 3, system: 73, data: '{BA{{7' }],
+  ['货号7', undefined],
+])('the bar code %s prints as %j', (code, command) => {
+  expect(commandOf(code)).toEqual(command)
+})
+
+test('a store prints with the usual receipt until it saves its own', async () => {
+  const read = async (): Promise<ReceiptTemplate> => JSON.parse((await api<PrintTemplate>('GET', '/print/template/SaleOrder')).Data?.Template ?? '')
+  const usual = await read()
+  expect(usual.printContent).toHaveLength(19)
+  const save = async (Template: string) => (await api('POST', '/print/template', { PrintTemplateID: 0, PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'SaleOrder' })).ret
+  for (const printFoot of ['谢谢', '再见']) expect(await save(JSON.stringify({ ...usual, printFoot }))).toBe(201)
+  expect(await read()).toEqual({ ...usual, printFoot: '再见' })
+  expect(await save('{broken')).toBe(-400)
+  expect((await read()).printFoot).toBe('再见')
+})
