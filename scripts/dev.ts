@@ -10,7 +10,10 @@ process.on('exit', () => store.kill())
 
 const vite = await createServer({
   server: { port, strictPort: true, host: true, proxy: { '/salesapi': `http://localhost:${storePort}` } },
-  plugins: [{ name: 'settings', transformIndexHtml: html => withSettings(html, appSettings()) }],
+  plugins: [
+    { name: 'settings', transformIndexHtml: html => withSettings(html, appSettings()) },
+    { name: 'printer', transformIndexHtml: () => [{ tag: 'script', attrs: { type: 'module', src: '/tests/printer/preview.ts' } }] },
+  ],
 })
 await vite.listen()
 console.log(`Vantrel with live reload: http://localhost:${port}`)

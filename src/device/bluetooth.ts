@@ -140,7 +140,10 @@ export const bluetooth: Bluetooth = {
       for (let at = 0; at < bytes.byteLength; at += packetSize) {
         const packet = new DataView(bytes.slice(at, at + packetSize))
         const sent = confirms ? ble.write(deviceId, service, uuid, packet) : ble.writeWithoutResponse(deviceId, service, uuid, packet)
-        if (!await succeeds(sent)) return false
+        if (await succeeds(sent)) continue
+        // The next attempt starts with a fresh connection.
+        await bluetooth.disconnect(deviceId)
+        return false
       }
       return true
     })

@@ -102,11 +102,12 @@ export const pictures: Pictures = {
   },
 
   async preview(addresses, start = 0) {
-    const [{ showImagePreview }] = await Promise.all([import('vant'), import('vant/es/image-preview/style')])
+    const [{ showImagePreview }] = await Promise.all([import('vant/es/image-preview'), import('vant/es/image-preview/style')])
     await new Promise<void>(resolve => {
       const view = showImagePreview({
         images: addresses,
         startPosition: start,
+        closeable: true,
         closeOnPopstate: false,
         onClose: () => { uncover(); resolve() },
       })

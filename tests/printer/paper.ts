@@ -28,6 +28,13 @@ const barsOf = (code: string, format: string | undefined) => {
   return drawing.encodings?.map(({ data }) => data).join('') ?? ''
 }
 
+/** Code 128 names its set first: in "{C" each byte holds two digits. */
+const codeOf = (data: number[]) => {
+  const [, set, ...rest] = data
+  if (data[0] !== 0x7b) return String.fromCharCode(...data)
+  return set === 0x43 ? rest.map(pair => String(pair).padStart(2, '0')).join('') : String.fromCharCode(...rest).replaceAll('{{', '{')
+}
+
 const escape = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 const hex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
@@ -62,7 +69,7 @@ export const printOn = (width: PaperWidth, bytes: Uint8Array): Paper => {
   const printBars = () => {
     const kind = next()
     const length = kind < 65 ? bytes.indexOf(0, at) - at : next()
-    const code = String.fromCharCode(...bytes.subarray(at, at + length)).replace(/^\{[ABC]/, '')
+    const code = codeOf([...bytes.subarray(at, at + length)])
     at += kind < 65 ? length + 1 : length
     const bars = barsOf(code, barFormats[kind < 65 ? kind + 65 : kind])
     if (!bars || x + bars.length * barWidth > head) return mistake(`bars of ${code}`)

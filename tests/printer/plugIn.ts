@@ -26,7 +26,6 @@ export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) =>
     writes,
     /** What stands on the paper by now. */
     paper: async (width: PaperWidth = 58) => printOn(width, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
-    become: (mood: Mood) => page.evaluate(mood => { if (globalThis.printer) globalThis.printer.mood = mood }, mood),
-    unplug: () => page.evaluate(() => globalThis.printer?.unplug()),
+    become: (mood: Mood) => page.evaluate(mood => globalThis.printer?.become(mood), mood),
   }
 }

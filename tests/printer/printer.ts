@@ -9,8 +9,8 @@ export interface PrinterOptions {
   nearby?: string[]
 }
 
-/** "off": no Bluetooth; "refusing": no connection; "jammed": connected, but no write is ever answered. */
-export type Mood = 'ready' | 'off' | 'refusing' | 'jammed'
+/** "off": the phone's Bluetooth is off; "away": the printer is; "jammed": it is connected and answers no write. */
+export type Mood = 'ready' | 'off' | 'away' | 'jammed'
 
 export interface Write {
   /** Milliseconds since the page started. */
@@ -19,10 +19,9 @@ export interface Write {
 }
 
 export interface Printer {
-  mood: Mood
   writes: Write[]
-  /** Pulls the plug: the connection is lost. */
-  unplug(): void
+  /** A printer that goes away, or a phone whose Bluetooth is switched off, loses the connection. */
+  become(mood: Mood): void
 }
 
 declare global {
@@ -42,14 +41,15 @@ const characteristic = (id: string, properties: object, write: (bytes: DataView)
 })
 
 export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: PrinterOptions = {}) => {
+  const writes: Write[] = []
+  let mood: Mood = 'ready'
   let connected = false
-  const never = new Promise<never>(() => {})
 
   const write = async ({ buffer, byteOffset, byteLength }: DataView) => {
-    if (printer.mood === 'jammed') return never
+    if (mood === 'jammed') return new Promise<never>(() => {})
     if (!connected) throw new DOMException('GATT Server is disconnected.', 'NetworkError')
     if (byteLength > 20) throw new DOMException('Value is too long.', 'InvalidModificationError')
-    printer.writes.push({ at: performance.now(), bytes: [...new Uint8Array(buffer, byteOffset, byteLength)] })
+    writes.push({ at: performance.now(), bytes: [...new Uint8Array(buffer, byteOffset, byteLength)] })
   }
 
   const characteristics = [characteristic('2af0', { notify: true }, write), characteristic('2af1', { write: true, writeWithoutResponse: true }, write)]
@@ -61,28 +61,24 @@ export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: Pr
   const gatt = {
     get connected() { return connected },
     connect: async () => {
-      if (printer.mood === 'off' || printer.mood === 'refusing') throw new DOMException('Connection failed.', 'NetworkError')
+      if (mood === 'off' || mood === 'away') throw new DOMException('Connection failed.', 'NetworkError')
       connected = true
     },
-    disconnect: () => printer.unplug(),
+    disconnect: () => lose(),
     getPrimaryServices: async () => [service],
     getPrimaryService: async () => service,
   }
   const devices = nearby.map((name, index) => Object.assign(new EventTarget(), { id: `${name} ${index}`, name, gatt }))
   const device = devices.find(({ name }) => name === printerName)
 
-  const printer: Printer = {
-    mood: 'ready',
-    writes: [],
-    unplug() {
-      if (!connected) return
-      connected = false
-      device?.dispatchEvent(new Event('gattserverdisconnected'))
-    },
+  const lose = () => {
+    if (!connected) return
+    connected = false
+    device?.dispatchEvent(new Event('gattserverdisconnected'))
   }
 
   const bluetooth = Object.assign(new EventTarget(), {
-    getAvailability: async () => printer.mood !== 'off',
+    getAvailability: async () => mood !== 'off',
     getDevices: async () => devices,
     requestDevice: async ({ filters: [filter] }: { filters: { name: string }[] }) => {
       const chosen = devices.find(({ name }) => name === filter?.name)
@@ -99,6 +95,11 @@ export const plugInPrinter = ({ lookAround = false, nearby = [printerName] }: Pr
     },
   })
   Object.defineProperty(navigator, 'bluetooth', { value: bluetooth })
-  globalThis.printer = printer
-  return printer
+  return globalThis.printer = {
+    writes,
+    become(next: Mood) {
+      mood = next
+      if (mood === 'off' || mood === 'away') lose()
+    },
+  }
 }
