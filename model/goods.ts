@@ -61,7 +61,7 @@ export interface ProductPageQuery extends PageQuery {
   Zero: number
   /** -1 all, 0 goods without a category. */
   ProductTypeID: number
-  /** 1 on sale, -1 or "" stopped ones too. */
+  /** 1 or "" on sale, -1 stopped ones too. */
   ProductStatus: number | ''
 }
 
