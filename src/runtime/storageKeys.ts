@@ -1,11 +1,14 @@
 import type { Customer } from '#model/customer.ts'
 import type { ExpenditureType, IncomeType, SettleAccount } from '#model/finance.ts'
 import type { Product, ProductType, Unit } from '#model/goods.ts'
-import type { ExpressCompany } from '#model/sales.ts'
-import type { Area, Industry, Store, StoreConfig, StoreListRow, StoreSetting } from '#model/store.ts'
+import type { ExpressCompany, SalesOtherIncomeExpend } from '#model/sales.ts'
+import type { Area, Industry, Store, StoreConfig, StoreListRow, StoreSetting, StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { Warehouse } from '#model/stock.ts'
 import type { User } from '#model/user.ts'
+import type {
+  CartLine, CartSummary, ChosenCustomer, ChosenSupplier, ChosenUser, ExpendFees, IncomeFees, PendingExpress, PrintOrderInfo, RelevanceOrders, SourceLine,
+} from '#src/runtime/handovers.ts'
 
 /** Every key of the phone's storage with what it holds. Records that one page hands to the next stand at the end. */
 export interface StorageKeys {
@@ -71,9 +74,43 @@ export interface StorageKeys {
   tagDistance: { x: number, y: number }
   guestSetting: object
 
+  /** A new sale starts unpaid. */
+  defaultReceive: boolean
+  /** The store's staff, as a new document offers them. */
+  operatorList: StoreUser[]
+  /** Goods that were sold before, by where and from which warehouse they were picked. */
+  oftenGoods: Partial<Record<string, CartLine[]>>
+  /** Customers who were sold to before, the last one first. */
+  oftenGuestInfo: ChosenCustomer[]
+  /** What the last entry picked: it joins the two lists above. */
+  hadSeclectGood: CartLine[]
+  storageGoodName: string
+  hadSelectGuest: ChosenCustomer
+
   // Hand-overs between pages
-  guestInfo: Customer
+  /** A cart on its way to the goods picker, and back. */
+  shoppingArr: CartLine[]
+  shopping: CartSummary
+  /** What may come back at most, when goods of one document do. */
+  relationShopping: SourceLine[]
+  guestInfo: ChosenCustomer
+  /** Which picker answered last: only a choice of customer prices the goods anew. */
+  billingSource: 'customer' | 'goods'
+  supplierInfo: ChosenSupplier
+  selectedUserInfo: ChosenUser
+  otherIncome: IncomeFees
+  otherExpend: ExpendFees
+  /** The extra fees of a saved sale, while they are edited. */
+  SalesOtherIncomeExpend: SalesOtherIncomeExpend
+  relevanceOrderArr: RelevanceOrders
+  billExpressItem: PendingExpress
+  /** The tracking number of an express note that was changed. */
+  expressID: string
+  otherItem: IncomeType | ExpenditureType
+  /** The template that the cart came from. */
+  salesTemplateID: number
+  reserveTemplateID: number
+  printOrderInfo: PrintOrderInfo
   /** The goods whose bar code was scanned: billing starts with them. */
   barCodeProduct: Product
-  supplierInfo: Supplier
 }

@@ -1,0 +1,12 @@
+import { WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { WalkInSupplierID } from '#model/supplier.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/runtime/handovers.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** The parties of the counter: known by name only, never stored, and without debts, card or points. */
+export const WalkInRetailCustomer: ChosenCustomer = { CustomerID: WalkInRetailCustomerID, Name: txt('零售客户'), CustomerType: 0 }
+export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWholesaleCustomerID, Name: txt('批发客户'), CustomerType: 1 }
+export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: txt('零散供应商') }
+
+export const isStoredCustomer = (customer: ChosenCustomer | undefined): customer is ChosenCustomer =>
+  customer !== undefined && customer.CustomerID > WalkInWholesaleCustomerID

@@ -1,0 +1,128 @@
+import type { Customer } from '#model/customer.ts'
+import type { PrintableDocument } from '#model/document.ts'
+import type { Product } from '#model/goods.ts'
+import type { DebtSalesOrder, ExpressOrder, ExtraFees } from '#model/sales.ts'
+import type { Supplier } from '#model/supplier.ts'
+
+/** The customer that a page chose: a stored one, or one of the counter's, who have a name and a price class only. */
+export type ChosenCustomer = Pick<Customer, 'CustomerID' | 'Name' | 'CustomerType'> & Partial<Customer>
+
+export type ChosenSupplier = Pick<Supplier, 'SupplierID' | 'SupplierName'> & Partial<Supplier>
+
+export interface ChosenUser {
+  /** 0 = nobody. */
+  id: number
+  name: string
+}
+
+type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>
+type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost'>
+type GoodsStock = Pick<Product, 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'>
+
+/** One line of a cart. `Amount` is the stock of the goods, as their record has it; `count` is the quantity. */
+export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStock> {
+  count: number
+  /** Up to four decimals. */
+  price: number
+  /** What the line comes to; pages that take a cart work it out. */
+  goodsMoney?: number
+  /** The unit's name. */
+  unitName?: string
+  /** The line's remark, and what it was when the picker gave it. */
+  Description?: string
+  copyDesc?: string
+  /** The goods' own prices; `RetailPrice` and `WholesalePrice` may hold what a customer was quoted. */
+  oldRetailPrice?: number
+  oldWholesalePrice?: number
+  /** Where the price came from: 1 typed, 2 retail, 3 wholesale, 4 agent. */
+  PriceType?: 1 | 2 | 3 | 4
+}
+
+export interface CartSummary {
+  count: number
+  money: number
+  /** The price of the goods that were changed last. */
+  price?: number
+}
+
+/** What a document held from which goods come back. */
+export type SourceLine = Pick<CartLine, 'ProductID' | 'count'>
+
+type FeesOf<Side extends 'Income' | 'Expend'> = Pick<ExtraFees, Extract<keyof ExtraFees, `${Side}${string}`>>
+
+/** The fees that the customer pays on top of the goods, with their sum. */
+export type IncomeFees = FeesOf<'Income'> & { otherIncomeAmount: number }
+
+/** The fees that the store paid for the sale, with their sum. */
+export type ExpendFees = FeesOf<'Expend'> & { otherExpendAmount: number }
+
+/** A sale that a receipt may settle. */
+export interface DebtSalesOrderRow extends DebtSalesOrder {
+  selected: boolean
+  /** YYYY-MM-DD hh:mm */
+  debtOrderDate: string
+  OrderSum: number
+  /** What is still owed of it. */
+  OrderDebtSum: number
+}
+
+export interface RelevanceOrders {
+  /** Whose sales they are; 0 = none were read yet. */
+  CustomerID: number
+  /** All that were offered, chosen or not. */
+  relevanceOrderList: DebtSalesOrderRow[]
+}
+
+/** An express note that waits for its sale to be saved. */
+export interface PendingExpress extends ExpressOrder {
+  /** 1 = tell the customer by SMS once it is saved. */
+  num: 1 | 2
+}
+
+/** A saved document on its way to the print page. */
+export interface PrintOrderInfo {
+  orderType: PrintableDocument
+  /** Whether goods came back. */
+  isReturn: '0' | '1'
+  order: PrintedOrder
+  products: PrintedLine[]
+}
+
+export interface PrintedOrder {
+  OrderID: number
+  OrderDate: string
+  /** Sales kinds name a customer, purchase kinds a supplier too. */
+  CustomerID?: number
+  CustomerName: string
+  SupplierID?: number
+  SupplierName?: string
+  CustomerMobile?: string
+  /** Where the goods go. */
+  CustomerAddress?: string
+  Count: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  /** In percent: 100 = none. */
+  discountRate?: number
+  Pay?: number
+  CardPay?: number
+  PointTransPrice?: number
+  SalesOtherIncome?: number
+  SalesOtherExpend?: number
+  SettleAccountID: number
+  ExpressID?: string | 0
+  Desc: string
+  /** What the party owes, or is owed, with this document. */
+  AccumulativeArrears?: number
+}
+
+export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {
+  BarCode?: string
+  UnitID?: number
+  UnitName?: string
+  /** The quantity. */
+  Amount: number
+  Price: number
+  TotalPrice: number
+  Desc?: string
+}
