@@ -7,6 +7,7 @@ import type { Db } from '#server/db.ts'
 export interface Books {
   db: Db
   StoreID: number
+  now?: Date
 }
 
 /** The document codes, and what the ledger keeps besides: opening balances, transfers between accounts, losses and assemblies. */

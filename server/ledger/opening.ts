@@ -5,7 +5,7 @@ import { takeNumber } from '#server/ledger/numbers.ts'
 import { mainWarehouse } from '#server/stock/warehouses.ts'
 
 const book = (books: Books, movement: Movement) =>
-  post(books, { Kind: 'QC', OrderID: takeNumber(books, 'QC'), OrderDate: stamp(new Date()) }, [movement])
+  post(books, { Kind: 'QC', OrderID: takeNumber(books, 'QC'), OrderDate: stamp(books.now ?? new Date()) }, [movement])
 
 export const balanceOf = ({ db, StoreID }: Books, Account: Account, ItemID: number, PlaceID = 0) =>
   (db.get<{ Units: number }>('select Units from balance where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?', StoreID, Account, ItemID, PlaceID)?.Units ?? 0) / 10_000
