@@ -1,0 +1,45 @@
+import { Right, rolejudge } from '#model/rights.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { formatTime } from '#src/utils/dates.ts'
+
+/** Whether the person may do something in the current store; without a number, whether as its owner or master. */
+export const may = (right?: number) => rolejudge(storage.get('loginInfo')?.Role, storage.get('isMaster'), storage.get('roleStr'), right)
+
+/** Reads the person's rights in the current store. A refusal leaves none. */
+export const updataRolejudge = async () => {
+  const { ret, Data } = await httpStore.getStoreAuthList()
+  if (ret === 0) return
+  const rows = ret === 200 ? Data ?? [] : []
+  const storeRoleID = rows[0]?.StoreRoleID ?? 0
+  storage.set('storeRoleID', storeRoleID)
+  storage.set('isMaster', storeRoleID === 1)
+  storage.set('roleStr', rows.map(({ StoreBaseAuthID }) => StoreBaseAuthID).join(','))
+  storage.set('lastLoginTime', formatTime())
+}
+
+export const showNoPermission = () => showToast(translateTxt('没有相关权限'), { duration: 2000 })
+
+/** The reports that the statistics entry may open, the first ones first. */
+const reportRights: [page: string, right?: number][] = [
+  ['incomeAnalyze', Right.incomeAnalysis],
+  ['expenseAnalyze', Right.expenseAnalysis],
+  ['saleCount', Right.salesStatistics],
+  ['purchaseCount', Right.purchaseStatistics],
+  ['profitStat', Right.profitStatistics],
+  ['saleAchieveStat', Right.salesPerformance],
+  ['memberConsumptionStat', Right.memberConsumption],
+  ['memberChargeStat', Right.memberRecharge],
+  ['reportLossStat', Right.reportLoss],
+  ['reportInventoryWarning'],
+]
+
+/** The report that opens when `page` is asked for: itself, else the first one that the person may see. */
+export const handleReportJuge = (page: string) => {
+  const allowed = reportRights.filter(([, right]) => may(right)).map(([name]) => name)
+  return allowed.includes(page) ? page : allowed[0] ?? 'reportInventoryWarning'
+}
+
+export const reportPage = (page: string) => `/pages/report/pages/report/${page}/${page}`
