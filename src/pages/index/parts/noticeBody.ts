@@ -2,6 +2,11 @@ import DOMPurify from 'dompurify'
 
 const signs: Partial<Record<string, string>> = { lt: '<', gt: '>', nbsp: ' ', amp: '&', quot: '"' }
 
+// A link opens beside the app, not in its place.
+DOMPurify.addHook('afterSanitizeAttributes', element => {
+  if (element.hasAttribute('href')) element.setAttribute('target', '_blank')
+})
+
 /** Other people write notices: what could run, ask for a password or cover the app is taken out. */
 const clean = (html: string) => DOMPurify.sanitize(html, {
   FORBID_TAGS: ['u', 'style', 'form', 'input', 'textarea', 'select', 'button'],

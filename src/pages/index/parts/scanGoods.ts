@@ -1,4 +1,5 @@
 import { translateTxt } from '#src/app/language.ts'
+import { showView } from '#src/app/permissions.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -8,7 +9,7 @@ import { storage } from '#src/runtime/storage.ts'
 
 /** Scans a bar code and sells the goods that bear it; goods that the store doesn't know yet are entered. */
 export const scanGoods = async () => {
-  const code = await device.scanner.scan()
+  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   if (!code) return
   const txt = code.result
   const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(txt))
