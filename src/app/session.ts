@@ -1,0 +1,55 @@
+import type { User } from '#model/user.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { DataConfig } from '#src/app/state.ts'
+import { httpUser } from '#src/datas/user.ts'
+import { device } from '#src/device/device.ts'
+import { showModal, showToast } from '#src/runtime/dialogs.ts'
+import { reLaunch } from '#src/runtime/pages.ts'
+import { request } from '#src/runtime/request.ts'
+import { settings } from '#src/runtime/settings.ts'
+import { storage } from '#src/runtime/storage.ts'
+import maintain from '#src/static/pictures/maintain.svg'
+import stop from '#src/static/pictures/stop.svg'
+
+export const setToken = (token: string) => {
+  DataConfig.Token = token
+  storage.set('token', token)
+}
+
+/** Drops what belonged to the person or store before, when `user` signs in. */
+export const clearStorage = (user: User) => {
+  storage.remove(
+    'loginInfo', 'userId', 'storeRoleID', 'lastLoginTime', 'currentReportType', 'tagDistance', 'settleAccountList', 'industrys', 'isMaster',
+    'roleStr', 'incomeTypes', 'expenseTypes', 'storeList', 'expressCompanys', 'productList', 'customersList', 'supplierList', 'unitList',
+  )
+  if (user.Mobile !== storage.get('Mobile')) storage.remove('guestSetting')
+}
+
+export const logout = () => {
+  storage.set('autoLogin', false)
+  storage.remove('token', 'loginInfo', 'userId', 'storeRoleID', 'unitList', 'loginCheckAgree')
+}
+
+export const logoutConfirm = async () => {
+  if (!await showModal({ content: translateTxt('是否退出当前登录账号') })) return
+  const { ret } = await httpUser.unlogin()
+  if (ret === 0) return showToast(translateTxt('网络异常，请稍后再试'))
+  logout()
+  reLaunch('/pages/login/login')
+}
+
+/** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
+export const checkServiceState = async () => {
+  const answer = await request({ method: 'GET', url: `${settings.API_URL}server.html` })
+  const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
+  if (state === '0') return true
+  if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
+  else showToast(translateTxt('无法连接服务器，请稍后再试或拨打') + settings.SupportPhone + translateTxt('反馈'), { duration: 4000, picture: stop })
+  return false
+}
+
+/** What WeChat vouches for: a sign-in code that is good once, and the profile if the person shows it. */
+export const getUserInfo = async () => {
+  const code = await device.wechat.signInCode()
+  return code ? { code, profile: await device.wechat.profile() } : undefined
+}

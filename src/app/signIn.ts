@@ -1,0 +1,121 @@
+import type { StoreListRow } from '#model/store.ts'
+import type { User } from '#model/user.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { updataRolejudge } from '#src/app/rights.ts'
+import { clearStorage, getUserInfo, setToken } from '#src/app/session.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { httpUser } from '#src/datas/user.ts'
+import { device } from '#src/device/device.ts'
+import { reLaunch, redirectTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { formatTime } from '#src/utils/dates.ts'
+
+/*
+ * Every way in has two steps: somebody signs in, by password or through WeChat, and `goToStore` leads on.
+ * A text in place of the user, or of nothing, tells the person why it went no further.
+ */
+
+const noAnswer = () => translateTxt('网络异常，请稍后再试')
+
+/** Who works here, in the store that the record names. */
+export const keepUser = (user: User) => {
+  storage.set('loginInfo', user)
+  storage.set('userId', user.UserID)
+  storage.set('Mobile', user.Mobile)
+}
+
+/** `digest` is kept for the next automatic sign-in; without it WeChat vouches again. */
+export const keepSignIn = async (token: string, user: User, digest = '') => {
+  await device.secrets.keep('isRecordPassword', digest)
+  setToken(token)
+  clearStorage(user)
+  keepUser(user)
+  storage.set('autoLogin', true)
+  storage.set('lastLoginTime', formatTime())
+}
+
+/** Signs in with a mobile number and its password's digest. */
+export const signInWithPassword = async (Mobile: string, Password: string, refused = translateTxt('用户名或密码错误')) => {
+  const { ret, Data } = await httpUser.login({ Mobile, Password })
+  if (ret === 0) return noAnswer()
+  if (ret !== 200 || !Data) return refused
+  if (!Data.Token || !Data.User) return translateTxt('siml_stop账号停用')
+  await keepSignIn(Data.Token, Data.User, Password)
+  // Goods that were read before count as old.
+  storage.set('getProductListTime', formatTime(new Date(2015, 9, 21)))
+  return Data.User
+}
+
+/** Enters a store on the server; the answer tells what the person is there. A refusal leaves everything as it was. */
+const enterStore = async (user: User, StoreID: number) => {
+  const { ret, Data } = await httpStore.postStoreLogin(StoreID)
+  if (ret === 0) return noAnswer()
+  if (!Data?.User) return user
+  keepUser(Data.User)
+  return Data.User
+}
+
+interface WeChatOptions {
+  /** Only this number's account may sign in. */
+  only?: string
+  /** WeChat knows the person, but no mobile number is bound yet. */
+  unbound: () => void
+}
+
+/** Signs in through WeChat and enters the store listed first. Answers nothing when the person stays and knows why. */
+export const signInWithWeChat = async ({ only, unbound }: WeChatOptions): Promise<User | string | undefined> => {
+  const identity = await getUserInfo()
+  if (!identity) return undefined
+  const { ret, Data } = await httpUser.wxAppLogin(identity.code)
+  if (ret === 0) return noAnswer()
+  if (ret !== 200 || !Data) return translateTxt('微信登录失败，请使用手机号登录')
+  const { Token, User } = Data
+  if (!Token) return translateTxt('siml_stop账号停用')
+  if (!User?.Mobile) {
+    unbound()
+    return undefined
+  }
+  if (only !== undefined && User.Mobile !== only) return undefined
+  const user = { ...User, WxNickName: User.WxNickName || User.UserName }
+  await keepSignIn(Token, user)
+  const { Data: stores } = await httpStore.getStoreList()
+  return stores?.[0] ? enterStore(user, stores[0].StoreID) : user
+}
+
+/** Where a person goes who has a store: to the chosen home, to the list of stores, or into the one store with that id. */
+export const wayOn = (user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>, stores: Pick<StoreListRow, 'StoreID' | 'Status'>[]) => {
+  if (user.IsDefault) return 'home'
+  const [first] = stores
+  if (!first) return user.LoginStatus === 0 ? 'closed' : user.StoreID
+  if (stores.every(({ Status }) => !Status)) return 'closed'
+  return stores.length > 1 ? 'choose' : first.StoreID
+}
+
+interface Ways {
+  noStore: () => void
+  /** Pages that don't ask for a number leave it out. */
+  noMobile?: () => void
+  home: () => void
+}
+
+/** Loads the user's rights and opens the page that fits the user's stores. */
+export const goToStore = async (user: User, { noStore, noMobile, home }: Ways): Promise<string | void> => {
+  if (!user.StoreID) return noStore()
+  const [, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
+  if (stores.ret === 0 || setting.ret !== 200) return noAnswer()
+  if (noMobile && !user.Mobile) return noMobile()
+  const way = wayOn(user, stores.Data ?? [])
+  if (way === 'closed') return translateTxt('siml_stop门店禁用')
+  if (way === 'choose') return redirectTo('/pages/personal/pages/personal/storeList/storeList?pageTag=1')
+  if (way !== 'home') {
+    const entered = await enterStore(user, way)
+    if (typeof entered === 'string') return entered
+  }
+  home()
+}
+
+/** The page on which somebody starts to work: links to goods or customers come back there. */
+export const openLanding = (toUrl?: string) => {
+  const landings: Partial<Record<string, string>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
+  reLaunch(landings[toUrl ?? ''] ?? '/pages/index/index')
+}

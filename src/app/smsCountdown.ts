@@ -1,0 +1,31 @@
+import { onUnmounted, ref } from 'vue'
+import { storage } from '#src/runtime/storage.ts'
+
+const seconds = 60
+
+/** How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads. */
+export const useSmsCountdown = ({ resumes = true } = {}) => {
+  /** Seconds left; 0 = a code may be asked for. */
+  const time = ref(0)
+  let next: ReturnType<typeof setTimeout> | undefined
+
+  const tick = () => {
+    const left = seconds - Math.floor((Date.now() - (storage.get('startTime') ?? 0)) / 1000)
+    // More than a minute left: the phone's clock was set back.
+    time.value = left > seconds ? 0 : Math.max(left, 0)
+    if (time.value) next = setTimeout(tick, 1000)
+    else storage.remove('startTime')
+  }
+
+  if (resumes) tick()
+  onUnmounted(() => clearTimeout(next))
+
+  return {
+    time,
+    start: () => {
+      clearTimeout(next)
+      storage.set('startTime', Date.now())
+      tick()
+    },
+  }
+}
