@@ -12,6 +12,9 @@ export const uploadsDir = join(dataDir, 'uploadfile')
 export const appKey = env.APP_KEY ?? '0'.repeat(32)
 export const smsPerMonth = Number(env.SMS_PER_MONTH ?? 500)
 
+/** An empty server starts with a demo store; nothing = with none. */
+export const demo = env.DEMO === 'off' ? undefined : { mobile: env.DEMO_MOBILE ?? '13800138000', password: env.DEMO_PASSWORD }
+
 /** Settings that travel to the app; what is not set keeps the app's own default. */
 export const appSettings = (): Partial<AppSettings> => ({
   AppKey: appKey,

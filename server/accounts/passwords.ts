@@ -1,4 +1,4 @@
-import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { forgive, tooMany } from '#server/accounts/attempts.ts'
 import { refuse, type Call } from '#server/http.ts'
@@ -34,3 +34,8 @@ export const passwordFits = async (call: Call, account: string, text: string, ke
   if (fits) forgive(call.db, subject)
   return fits
 }
+
+/** Letters and digits that can't be taken for one another. */
+const signs = 'abcdefghjkmnpqrstuvwxyz23456789'
+
+export const easyPassword = () => Array.from({ length: 8 }, () => signs[randomInt(signs.length)]).join('')

@@ -1,7 +1,6 @@
-import { randomInt } from 'node:crypto'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { tooMany } from '#server/accounts/attempts.ts'
-import { hashPassword } from '#server/accounts/passwords.ts'
+import { easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import { created, get, refuse, type Call } from '#server/http.ts'
@@ -23,11 +22,6 @@ const invite = async (call: Call) => {
   // Nobody joins by a number alone: it could be anybody's.
   return sending === 'sent' ? created(1) : { ret: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
 }
-
-/** Letters and digits that can't be taken for one another. */
-const signs = 'abcdefghjkmnpqrstuvwxyz23456789'
-
-export const easyPassword = () => Array.from({ length: 8 }, () => signs[randomInt(signs.length)]).join('')
 
 export const invitationRoutes = [
   get('/storeuser/acceptinvite/:inviter/:mobile', invite, { open: true, waits: true }),

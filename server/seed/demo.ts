@@ -1,0 +1,15 @@
+import { hashPassword } from '#server/accounts/passwords.ts'
+import type { Db } from '#server/db.ts'
+import { runShop } from '#server/seed/days.ts'
+import { openShop } from '#server/seed/opening.ts'
+import type { Services } from '#server/services.ts'
+import { digestOf } from '#server/stores/staff.ts'
+
+export const isEmpty = (db: Db) => !db.get('select 1 from user')
+
+/** Fills an empty server with a shop that has been open for three months. */
+export const openDemoStore = async (db: Db, services: Services, { mobile, password }: { mobile: string, password: string }, now = new Date()) => {
+  const PasswordHash = await hashPassword(digestOf(password))
+  const opened = new Date(now.getFullYear(), now.getMonth() - 3, now.getDate(), 6)
+  db.transaction(() => runShop(openShop(db, services, { mobile, PasswordHash }, opened), opened, now))
+}

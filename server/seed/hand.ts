@@ -1,0 +1,21 @@
+import type { Db } from '#server/db.ts'
+import { domains } from '#server/domains.ts'
+import type { Call } from '#server/http.ts'
+import type { Services } from '#server/services.ts'
+
+const routes = new Map(domains.flatMap(domain => domain.routes).map(route => [`${route.method} ${route.path}`, route]))
+
+/**
+ * The owner's hand at any moment of the store's past. It uses the routes that phones call, so what
+ * it leaves behind is what they would have left. Answers the number of what it made.
+ */
+export const handOf = (db: Db, services: Services, UserID: number, StoreID: number) => (now: Date, address: string, body?: unknown) => {
+  const call: Call = {
+    UserID, StoreID, Role: 1, isMaster: true, roleStr: '', db, now, services, params: {}, seeds: [], token: '', whenSaved: () => {},
+  }
+  const reply = routes.get(address)?.run(call, body)
+  if (!reply || reply instanceof Promise || reply.ret < 200 || reply.ret > 299) throw new Error(`${address} was refused: ${JSON.stringify(reply)}`)
+  return Number(reply.Data)
+}
+
+export type Hand = ReturnType<typeof handOf>
