@@ -2,7 +2,7 @@ import type { Customer } from '#model/customer.ts'
 import type { ExpenditureType, IncomeType, SettleAccount } from '#model/finance.ts'
 import type { Product, ProductType, Unit } from '#model/goods.ts'
 import type { ExpressCompany, SalesOtherIncomeExpend } from '#model/sales.ts'
-import type { Area, Industry, Store, StoreConfig, StoreListRow, StoreSetting, StoreUser } from '#model/store.ts'
+import type { Area, Industry, Store, StoreConfig, StoreListRow, StoreSetting } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { Warehouse } from '#model/stock.ts'
 import type { User } from '#model/user.ts'
@@ -36,6 +36,8 @@ export interface StorageKeys {
   platform: string
 
   // Preferences of this phone
+  /** The user agreement and the privacy policy were accepted at the first start. */
+  consented: boolean
   Language: string
   /** Permission kind to the last answer of the phone; 1 = granted. */
   permission: Partial<Record<string, number>>
@@ -76,16 +78,10 @@ export interface StorageKeys {
 
   /** A new sale starts unpaid. */
   defaultReceive: boolean
-  /** The store's staff, as a new document offers them. */
-  operatorList: StoreUser[]
-  /** Goods that were sold before, by where and from which warehouse they were picked. */
+  /** What was billed before, by `oftenGoodsName`: the picker offers it first. Saved documents add to it. */
   oftenGoods: Partial<Record<string, CartLine[]>>
-  /** Customers who were sold to before, the last one first. */
+  /** The customers of saved sales, the last one first. */
   oftenGuestInfo: ChosenCustomer[]
-  /** What the last entry picked: it joins the two lists above. */
-  hadSeclectGood: CartLine[]
-  storageGoodName: string
-  hadSelectGuest: ChosenCustomer
 
   // Hand-overs between pages
   /** A cart on its way to the goods picker, and back. */
