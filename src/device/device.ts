@@ -1,6 +1,7 @@
 import { bluetooth, type Bluetooth } from '#src/device/bluetooth.ts'
 import { clipboard, type Clipboard } from '#src/device/clipboard.ts'
 import { info, type Info } from '#src/device/info.ts'
+import { leave } from '#src/device/leave.ts'
 import { permissions, type Permissions } from '#src/device/permissions.ts'
 import { phone, type Phone } from '#src/device/phone.ts'
 import { pictures, type Pictures } from '#src/device/pictures.ts'
@@ -14,6 +15,7 @@ export interface Device {
   bluetooth: Bluetooth
   clipboard: Clipboard
   info: Info
+  leave: () => void
   permissions: Permissions
   phone: Phone
   pictures: Pictures
@@ -29,6 +31,6 @@ declare global {
 }
 
 export const device: Device = {
-  bluetooth, clipboard, info, permissions, phone, pictures, scanner, secrets, sharing, wechat,
+  bluetooth, clipboard, info, leave, permissions, phone, pictures, scanner, secrets, sharing, wechat,
   ...globalThis.vantrelDevice,
 }
