@@ -21,11 +21,15 @@ export const browserHistory = {
       history.go(by)
     }))
   },
+  /** Puts a second entry above the first page's own, so that one step back stays within the app. */
+  guard: (url: string) => inTurn(() => {
+    if (!history.state?.guard) history.pushState({ depth: 0, guard: true }, '', address(url))
+  }),
   /** Tells of the steps that the person took; `depth` is missing when an address was typed or followed. */
-  listen: (moved: (depth: number | undefined) => void) => {
-    addEventListener('popstate', event => {
+  listen: (moved: (depth: number | undefined, guard: boolean) => void) => {
+    addEventListener('popstate', ({ state }) => {
       if (arrived) arrived()
-      else moved(event.state?.depth)
+      else moved(state?.depth, state?.guard === true)
     })
   },
 }

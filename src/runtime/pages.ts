@@ -95,6 +95,7 @@ const covers = new Set<{ page: Page | undefined, close: () => void }>()
 export const coverPage = (close: () => void) => {
   const cover = { page: top.value, close }
   covers.add(cover)
+  if (stack.length === 1 && top.value) browserHistory.guard(top.value.url)
   return () => { covers.delete(cover) }
 }
 
@@ -109,7 +110,18 @@ export const backCloses = (open: Ref<boolean>) => {
   onUnmounted(release)
 }
 
-const personMoved = (depth: number | undefined) => {
+const topCover = () => [...covers].findLast(({ page }) => page === top.value)
+
+/** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
+const steppedOffGuard = () => {
+  const cover = topCover()
+  if (!cover) return history.back()
+  covers.delete(cover)
+  cover.close()
+  if (topCover() && top.value) browserHistory.guard(top.value.url)
+}
+
+const personMoved = (depth: number | undefined, guard: boolean) => {
   if (depth === undefined) {
     const page = openPage(location.hash.slice(1))
     stack.push(page)
@@ -117,8 +129,10 @@ const personMoved = (depth: number | undefined) => {
     return
   }
   const by = depth - (stack.length - 1)
-  const cover = [...covers].findLast(({ page }) => page === top.value)
-  if (by < 0 && cover) {
+  const cover = topCover()
+  if (by === 0) {
+    if (!guard) steppedOffGuard()
+  } else if (by < 0 && cover) {
     browserHistory.step(-by)
     covers.delete(cover)
     cover.close()
