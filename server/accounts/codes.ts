@@ -9,7 +9,7 @@ export const codeTables = `
     Code text not null,
     Passed integer not null default 0,
     Created text not null
-  ) without rowid;
+  );
 
   create table if not exists smscode (
     Mobile text not null,
