@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type BrowserContextOptions } from 'playwright-core'
+import { inject } from 'vitest'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
@@ -23,7 +24,7 @@ export const startRoad = async (own: Partial<Services> = {}) => {
     maintenance: () => false,
     ...own,
   })
-  serveWeb(server, '.cache/roads/dist', folder, { AppKey: appKey })
+  serveWeb(server, inject('dist'), folder, { AppKey: appKey })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch({ executablePath: findBrowser() })
 

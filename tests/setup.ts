@@ -1,8 +1,22 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { build } from 'vite'
+import type { TestProject } from 'vitest/node'
 import { findBrowser } from './browser.ts'
 
-/** Builds the app once for all roads. */
-export const setup = async () => {
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The folder of the built app. */
+    dist: string
+  }
+}
+
+/** Builds the app once for all roads of a run. */
+export const setup = async ({ provide }: TestProject) => {
   findBrowser()
-  await build({ logLevel: 'warn', build: { outDir: '.cache/roads/dist' }, cacheDir: '.cache/roads/vite' })
+  const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))
+  await build({ logLevel: 'warn', build: { outDir: dist }, cacheDir: '.cache/roads/vite' })
+  provide('dist', dist)
+  return () => rmSync(dist, { recursive: true })
 }
