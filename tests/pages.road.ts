@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startRoad, top } from './road.ts'
+
+let road: Awaited<ReturnType<typeof startRoad>>
+beforeAll(async () => { road = await startRoad() })
+afterAll(() => road.stop())
+
+/** Opens the sign-in page, registration and the agreement above one another, with a number typed on each that takes one. */
+const threeDeep = async () => {
+  const page = await road.phone()
+  const field = page.locator(top).getByPlaceholder('请输入手机号')
+  const tap = (name: string) => page.locator(top).getByRole('button', { name, exact: true }).tap()
+  const shows = async (title: string, typed?: string) => {
+    await page.locator(top).getByRole('heading', { name: title, exact: true }).waitFor()
+    if (typed !== undefined) expect(await field.inputValue()).toBe(typed)
+  }
+  await page.goto(road.url)
+  await tap('立即登录')
+  await field.fill('13900000001')
+  await tap('免费注册')
+  await shows('注册')
+  await field.fill('13900000002')
+  await tap('《用户协议》')
+  await shows('用户协议')
+  return { page, field, tap, shows }
+}
+
+test('a reload and the back button find every page as it was left', async () => {
+  const { page, tap, shows } = await threeDeep()
+  await page.reload()
+  await shows('用户协议')
+  await page.goBack()
+  await shows('注册', '13900000002')
+  await page.reload()
+  await shows('注册', '13900000002')
+  await tap('返回')
+  await shows('登录', '13900000001')
+})
+
+test('two steps back close two pages for good', async () => {
+  const { page, tap, shows } = await threeDeep()
+  await page.evaluate(() => history.go(-2))
+  await shows('登录', '13900000001')
+  await page.evaluate(() => history.forward())
+  await tap('免费注册')
+  await shows('注册', '')
+  await page.goBack()
+  await shows('登录', '13900000001')
+})
+
+test('the back button closes a question before it leaves the page', async () => {
+  const { page, tap, shows } = await threeDeep()
+  await page.goBack()
+  await tap('免费注册')
+  const question = page.getByRole('dialog')
+  await question.waitFor()
+  await page.goBack()
+  await question.waitFor({ state: 'hidden' })
+  await shows('注册', '13900000002')
+  await page.goBack()
+  await shows('登录', '13900000001')
+})
+
+test('a relaunch leaves one page, and none to go back to', async () => {
+  const { page, tap, shows } = await threeDeep()
+  // Followed without a sign-in, the address of a store's page ends at the sign-in page.
+  await page.evaluate(() => { location.hash = '#/pages/store/store' })
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await shows('登录')
+  expect(await page.locator('.page').count()).toBe(1)
+  await tap('立即登录')
+  await tap('忘记密码')
+  await shows('手机号找回密码', '')
+  await page.goBack()
+  await shows('登录')
+  expect(await page.evaluate(() => history.state)).toEqual({ depth: 0 })
+})
