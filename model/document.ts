@@ -17,6 +17,7 @@ export type DocumentTypeCode =
   | 'CKD' // stock-out
   | 'RKD' // stock-in
   | 'BX' // expense claim
+  | 'ZC' // assembly: in account flows
 
 /** What a saved document hands to the print page. */
 export type PrintableDocument = 'XSD' | 'TXSD' | 'JHD' | 'TJHD' | 'XSDD'

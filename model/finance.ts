@@ -183,13 +183,18 @@ export interface IncomeExpenseOrder {
   OrderTypeName: string
   Name: string
   Icon: string
-  Counterparty: CounterpartyKind
+  Counterparty: number
   CounterpartyID: number
   CounterpartyName: string
   SettleAccountID: number
+  SettleAccountName?: string
   Pay: number
   OrderDate: string
   IsReturn: Flag
+  /** Only in a member's recharge, whose `Counterparty` is its settle account: the member's name and what was given on top. */
+  name?: string
+  GrantMoney?: number
+  GrantPoints?: number
 }
 
 export interface FundOrderPage {

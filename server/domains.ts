@@ -1,14 +1,19 @@
 import { accounts } from '#server/accounts/domain.ts'
 import type { Domain } from '#server/domain.ts'
+import { finance } from '#server/finance/domain.ts'
 import { goods } from '#server/goods/domain.ts'
 import { ledger } from '#server/ledger/domain.ts'
 import { settleAccounts } from '#server/money/settleAccounts.ts'
 import { parties } from '#server/parties/domain.ts'
 import { print } from '#server/print/domain.ts'
+import { purchases } from '#server/purchases/domain.ts'
+import { reserve } from '#server/reserve/domain.ts'
+import { sales } from '#server/sales/domain.ts'
 import { warehouses } from '#server/stock/warehouses.ts'
 import { sms } from '#server/sms/domain.ts'
 import { stores } from '#server/stores/domain.ts'
 import { system } from '#server/system/domain.ts'
+import { trade } from '#server/trade/domain.ts'
 import { uploads } from '#server/uploads/domain.ts'
 
 /** All that the store server does, area by area. */
@@ -23,6 +28,11 @@ export const domains: Domain[] = [
   parties,
   settleAccounts,
   warehouses,
+  trade,
+  sales,
+  purchases,
+  finance,
+  reserve,
   print,
 ]
 

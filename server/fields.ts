@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Flag } from '#model/reply.ts'
 
 /**
  * The kinds of fields in a request's body. Phones send numbers as text, leave fields out
@@ -41,7 +42,7 @@ export const text = field(value => absent(value) ? '' : typeof value === 'object
 export const pictures = field(value => absent(value) ? '' : (String(value).match(/uploadfile\/[\w/]+\.\w+/g) ?? []).join(';'))
 
 /** 1 or 0, also from true and "false". */
-export const flag = field(value => absent(value) || value === 'false' ? 0 : Number(Boolean(Number(value) || value === true || value === 'true')))
+export const flag = field((value): Flag => !absent(value) && (Number(value) || value === 'true') ? 1 : 0)
 
 const two = (number: number) => String(number).padStart(2, '0')
 
@@ -78,6 +79,13 @@ export const range = (start: string, end: string) => ({ from: start || '0000', t
 
 /** The pattern that finds a text anywhere in a column: `like ? escape '\'`. */
 export const containing = (text: string) => `%${text.trim().replace(/[\\%_]/g, '\\$&')}%`
+
+/** The date of a document, always with its time: lists and balances go by it. */
+export const dated = (sent: string, now: Date) => sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
+
+/** A field that means something else than 0 when it is missing. */
+export const preset = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>
+  z.unknown().optional().transform((sent): unknown => absent(sent) ? value : sent).pipe(of)
 
 /** What every paged list takes. */
 export const paging = { Page: int, PageSize: int }

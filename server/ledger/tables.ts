@@ -32,6 +32,7 @@ export const ledgerTables = `
     primary key (StoreID, Kind, OrderID, Line)
   ) without rowid;
   create index if not exists movementItem on movement (StoreID, Account, ItemID, OrderDate);
+  create index if not exists movementMoney on movement (StoreID, OrderDate) where Account = 'account';
   create index if not exists movementPrice on movement (StoreID, ItemID, OrderDate) where Price is not null;
 
   create table if not exists balance (

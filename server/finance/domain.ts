@@ -1,0 +1,14 @@
+import type { Domain } from '#server/domain.ts'
+import { flowRoutes } from '#server/finance/flows.ts'
+import { itemTypeRoutes, itemTypeTables, seedItemTypes } from '#server/finance/itemTypes.ts'
+import { otherFundRoutes, otherFundTables } from '#server/finance/otherFunds.ts'
+import { rechargeRoutes, rechargeTables } from '#server/finance/recharges.ts'
+import { settlementRoutes, settlementTables } from '#server/finance/settlements.ts'
+import { statementRoutes } from '#server/finance/statements.ts'
+import { transferRoutes, transferTables } from '#server/finance/transfers.ts'
+
+export const finance: Domain = {
+  tables: settlementTables + otherFundTables + itemTypeTables + transferTables + rechargeTables,
+  seed: seedItemTypes,
+  routes: [...settlementRoutes, ...otherFundRoutes, ...itemTypeRoutes, ...transferRoutes, ...rechargeRoutes, ...flowRoutes, ...statementRoutes],
+}

@@ -1,0 +1,114 @@
+import { z } from 'zod'
+import type { DocumentTypeCode } from '#model/document.ts'
+import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
+import { cents } from '#server/amounts.ts'
+import { containing, int, moment, paging, text } from '#server/fields.ts'
+import { done, post, type Call } from '#server/http.ts'
+import { operatorSeen, pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+
+interface Title {
+  name: string
+  Icon: string
+  /** The code in account flows and in lists of funds, where it isn't the document's own. */
+  flow?: DocumentTypeCode
+  fund?: DocumentTypeCode
+  IsReturn?: 1
+}
+
+/** How the documents that move money show in account flows and lists of funds. */
+const titles: Partial<Record<DocumentTypeCode, Title>> = {
+  XSD: { name: '销售收入', Icon: '3' },
+  XTD: { name: '销售退货', Icon: '3', fund: 'XSD', IsReturn: 1 },
+  SKD: { name: '收款', Icon: '32' },
+  JHD: { name: '采购支出', Icon: '21' },
+  JTD: { name: '采购退货', Icon: '21', fund: 'JHD', IsReturn: 1 },
+  FKD: { name: '付款', Icon: '32' },
+  CGYF: { name: '采购运费', Icon: '2' },
+  KDD: { name: '快递费', Icon: '2', flow: 'XSYF' },
+  XSDD: { name: '预订单订金', Icon: '32', flow: 'YDD', fund: 'YDD' },
+  CZD: { name: '会员充值', Icon: '32' },
+  BX: { name: '报销', Icon: '20' },
+  DBD: { name: '调拨费用', Icon: '2' },
+  ZC: { name: '组装拆卸费用', Icon: '13' },
+}
+
+/** Money that a document put into an account or took out of it, with the item of other incomes and expenses. */
+const from = `movement join posting using (StoreID, Kind, OrderID)
+  left join incometype on posting.Kind = 'SRD' and IncomeTypeID = TypeID
+  left join expendituretype on posting.Kind = 'ZCD' and ExpenditureTypeID = TypeID`
+
+const itemName = 'coalesce(IncomeTypeName, ExpenditureTypeName)'
+const titleColumns = `Kind, ${itemName} as item, coalesce(incometype.Icon, expendituretype.Icon) as itemIcon`
+
+/** Opening balances and transfers between accounts are no business. */
+const business = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
+
+const order = 'movement.OrderDate desc, Kind, OrderID desc'
+
+interface Titled {
+  Kind: DocumentTypeCode
+  item: string | null
+  itemIcon: string | null
+}
+
+const title = ({ Kind, item, itemIcon }: Titled): Title =>
+  titles[Kind] ?? { name: item ?? (Kind === 'SRD' ? '其他收入' : '其他支出'), Icon: itemIcon ?? '1' }
+
+/** The kinds of document whose title holds a text. */
+const kindsTitled = (text: string) =>
+  JSON.stringify(Object.entries(titles).filter(([, { name }]) => name.includes(text)).map(([Kind]) => Kind))
+
+const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
+  const source = { from, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
+  const { rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
+    ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, Units / 10000.0 as TotalPrice`,
+  }, asked)
+  const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
+    const { name, Icon, flow = Kind } = title({ Kind, item, itemIcon })
+    return { ...row, OrderType: flow, Name: name, Icon }
+  })
+  const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: 'total(Units) / 10000 as Sum' }) ?? {}
+  return { ...done(Data), Amount, Count: Amount, Sum }
+})
+
+/** A member's recharge opens without being read again: its row brings along what the page shows. */
+const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
+  db.get<{ name: string, Counterparty: number, GrantMoney: number, GrantPoints: number }>(`
+    select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints from memberrecharge where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+
+const fundsQuery = z.object({
+  ...paging, OperatorID: int, OrderID: int, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text,
+})
+
+/** Incomes are 1, expenses 2. Money that a member got back is an income below zero, as its page shows it. */
+const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQuery, (call, asked) => {
+  const incoming = call.params.type === '1'
+  const OperatorID = operatorSeen(call, Right.seeAllFunds, asked.OperatorID)
+  const Pay = `${incoming ? '' : '-'}Units / 10000.0`
+  const source = {
+    from, order,
+    where: [
+      business(call.StoreID),
+      [incoming ? `Units > 0 or Kind = 'CZD'` : `Units < 0 and Kind <> 'CZD'`],
+      within(asked.StartDate, asked.EndDate, 'movement.OrderDate'),
+      OperatorID !== 0 && ['OperatorID = ?', OperatorID],
+      asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
+      asked.CounterpartyName !== '' && [`CounterpartyName like ? escape '\\'`, containing(asked.CounterpartyName)],
+      asked.SearchType !== '' && [`${itemName} like ? escape '\\' or Kind in (select value from json_each(?))`, containing(asked.SearchType), kindsTitled(asked.SearchType.trim())],
+    ] satisfies (Condition | false)[],
+  }
+  const { rows, Amount } = pageOf<Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>>(call, {
+    ...source,
+    columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
+      (select SettleAccountName from settleaccount where SettleAccountID = ItemID) as SettleAccountName`,
+  }, asked)
+  const Datas = rows.map(({ Kind, item, itemIcon, ...row }): IncomeExpenseOrder => {
+    const { name, Icon, fund = Kind, IsReturn = 0 } = title({ Kind, item, itemIcon })
+    return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
+  })
+  const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: `total(${Pay}) as Sum` }) ?? {}
+  return { ...done<FundOrderPage>({ Datas, StatisMoney: cents(Sum) }), Amount }
+})
+
+export const flowRoutes = [flowOf, fundsList]

@@ -1,0 +1,75 @@
+import { z } from 'zod'
+import type { Db } from '#server/db.ts'
+import { int, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+
+/** The items that other incomes, and other expenses, are booked under. */
+interface ItemType {
+  table: 'incometype' | 'expendituretype'
+  ID: 'IncomeTypeID' | 'ExpenditureTypeID'
+  name: 'IncomeTypeName' | 'ExpenditureTypeName'
+  /** The documents that name it. */
+  orders: 'otherincome' | 'otherexpenditure'
+  usual: readonly (readonly [name: string, Icon: string])[]
+}
+
+const incomeType: ItemType = {
+  table: 'incometype', ID: 'IncomeTypeID', name: 'IncomeTypeName', orders: 'otherincome',
+  usual: [['服务费', '20'], ['利息收入', '15'], ['租金收入', '3'], ['废品收入', '13'], ['佣金收入', '32'], ['其他收入', '1']],
+}
+
+const expenseType: ItemType = {
+  table: 'expendituretype', ID: 'ExpenditureTypeID', name: 'ExpenditureTypeName', orders: 'otherexpenditure',
+  usual: [['房租', '3'], ['工资', '5'], ['水电费', '4'], ['运费', '2'], ['办公费', '10'], ['招待费', '6'], ['其他支出', '1']],
+}
+
+/** Reports keep the ids 1 and 2 for goods and for debts. */
+const tables = ({ table, ID, name }: ItemType) => `
+  create table if not exists ${table} (
+    ${ID} integer primary key autoincrement,
+    StoreID integer not null,
+    GroupID integer not null default 0,
+    ${name} text not null,
+    Icon text not null default '1',
+    unique (StoreID, ${name})
+  );
+  insert into sqlite_sequence (name, seq) select '${table}', 2 where not exists (select 1 from sqlite_sequence where name = '${table}');`
+
+export const itemTypeTables = tables(incomeType) + tables(expenseType)
+
+export const seedItemTypes = (db: Db, StoreID: number) => {
+  for (const { table, name, usual } of [incomeType, expenseType]) {
+    for (const [text, Icon] of usual) db.insert(table, { StoreID, [name]: text, Icon })
+  }
+}
+
+const sent = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })
+
+const routes = ({ table, ID, name, orders }: ItemType) => {
+  const named = ({ db, StoreID }: Call, own: number, typed: string) => {
+    const found = typed.trim() || refuse('请输入项目名称')
+    if ([...found].length > 5) refuse('项目名称不能超过5位')
+    if (db.get(`select 1 from ${table} where StoreID = ? and ${name} = ? and ${ID} <> ?`, StoreID, found, own)) refuse('列表中已存在该项目名称', 202)
+    return found
+  }
+  return [
+    get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID))),
+
+    post(`/${table}`, sent, (call, type) =>
+      created(call.db.insert(table, { StoreID: call.StoreID, [name]: named(call, 0, type[name]), Icon: type.Icon || '1' }))),
+
+    put(`/${table}`, sent, (call, type) => {
+      const row = { [name]: named(call, type[ID], type[name]), Icon: type.Icon || '1' }
+      return call.db.update(table, row, { StoreID: call.StoreID, [ID]: type[ID] }) ? saved() : refuse('该项目不存在或已被删除')
+    }),
+
+    del(`/${table}/:type`, ({ db, StoreID, params }) => {
+      const type = Number(params.type)
+      if (db.get(`select 1 from ${orders} where StoreID = ? and ${ID} = ?`, StoreID, type)) return { ret: 205, Msg: '已发生业务数据，无法直接删除' }
+      db.run(`delete from ${table} where StoreID = ? and ${ID} = ?`, StoreID, type)
+      return done()
+    }),
+  ]
+}
+
+export const itemTypeRoutes = [...routes(incomeType), ...routes(expenseType)]

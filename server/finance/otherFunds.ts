@@ -1,0 +1,103 @@
+import { z } from 'zod'
+import type { CounterpartyKind } from '#model/document.ts'
+import type { OtherExpenditure, OtherIncome } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
+import { dated, int, moment, money, pictures, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account } from '#server/ledger/movements.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { accountOf, customerOf, supplierOf } from '#server/trade/parties.ts'
+
+/** Money that came in or went out for something else than goods. */
+interface OtherFund {
+  Kind: 'SRD' | 'ZCD'
+  table: 'otherincome' | 'otherexpenditure'
+  ID: 'IncomeID' | 'ExpenditureID'
+  typeID: 'IncomeTypeID' | 'ExpenditureTypeID'
+  sign: 1 | -1
+  right: number
+}
+
+const income: OtherFund = { Kind: 'SRD', table: 'otherincome', ID: 'IncomeID', typeID: 'IncomeTypeID', sign: 1, right: Right.otherIncome }
+const expense: OtherFund = { Kind: 'ZCD', table: 'otherexpenditure', ID: 'ExpenditureID', typeID: 'ExpenditureTypeID', sign: -1, right: Right.otherExpense }
+
+const table = ({ table, typeID }: OtherFund) => `
+  create table if not exists ${table} (
+    StoreID integer not null,
+    OrderID integer not null,
+    GroupID integer not null default 0,
+    ${typeID} integer not null,
+    Icon text not null,
+    Counterparty integer not null,
+    CounterpartyID integer not null,
+    CounterpartyName text not null,
+    SettleAccountID integer not null,
+    BillPic text not null,
+    Pay real not null,
+    OrderDate text not null,
+    Desc text not null,
+    OperatorID integer not null,
+    Created text not null,
+    primary key (StoreID, OrderID)
+  ) without rowid;`
+
+export const otherFundTables = table(income) + table(expense)
+
+const sent = z.object({
+  OrderID: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text, Counterparty: int, CounterpartyID: int, SettleAccountID: int,
+  BillPic: pictures, Pay: money, OrderDate: moment, Desc: text, OperatorID: int, RequestID: text,
+})
+
+const counterparty = (call: Call, kind: number, ID: number): { Counterparty: CounterpartyKind, CounterpartyID: number, CounterpartyName: string } => {
+  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: customerOf(call, ID).CustomerName }
+  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: supplierOf(call, ID).SupplierName }
+  return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
+}
+
+const known = ({ db, StoreID }: Call, { table, ID }: OtherFund, OrderID: number) =>
+  db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+    ?? refuse('单据不存在或已被删除')
+
+const save = (call: Call, { Kind, table, typeID, sign }: OtherFund, OrderID: number, { RequestID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
+  const { db, StoreID } = call
+  if (order.Pay <= 0) refuse('请输入正确的金额')
+  const party = counterparty(call, order.Counterparty, order.CounterpartyID)
+  const row = {
+    ...order, ...party,
+    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
+    OrderDate: dated(order.OrderDate, call.now),
+    OperatorID: order.OperatorID || author,
+  }
+  if (!db.update(table, row, { StoreID, OrderID })) db.insert(table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
+  const { OrderDate, OperatorID, SettleAccountID } = row
+  book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID: order[typeID], ...party }, [account(SettleAccountID, sign * order.Pay)])
+}
+
+const routes = (fund: OtherFund) => {
+  const { Kind, table, right } = fund
+  return [
+    get(`/${table}id`, call => done(nextNumber(call, Kind))),
+    get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order)))),
+
+    post(`/${table}`, sent, (call, order) => {
+      const OrderID = takeNumber(call, Kind, order.RequestID)
+      save(call, fund, OrderID, order)
+      return created(OrderID)
+    }, { right }),
+
+    put(`/${table}`, sent, (call, order) => {
+      save(call, fund, order.OrderID, order, known(call, fund, order.OrderID).OperatorID)
+      return saved()
+    }, { right: Right.editFunds }),
+
+    del(`/${table}/:order`, call => {
+      const { OrderID } = known(call, fund, Number(call.params.order))
+      call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
+      unpost(call, Kind, OrderID)
+      return done()
+    }, { right: Right.deleteFunds }),
+  ]
+}
+
+export const otherFundRoutes = [...routes(income), ...routes(expense)]

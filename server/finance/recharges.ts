@@ -1,0 +1,76 @@
+import { z } from 'zod'
+import type { MemberLog } from '#model/member.ts'
+import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
+import { done, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post as book } from '#server/ledger/ledger.ts'
+import { account, card, points, type Movement } from '#server/ledger/movements.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { pageOf, within, type Condition } from '#server/trade/lists.ts'
+import { accountOf, customerOf } from '#server/trade/parties.ts'
+
+/** Money put on members' cards; a refund is one below zero. */
+export const rechargeTables = `
+  create table if not exists memberrecharge (
+    StoreID integer not null,
+    OrderID integer not null,
+    CustomerID integer not null,
+    CustomerName text not null,
+    PayType integer not null,
+    Pay real not null,
+    GrantMoney real not null,
+    GrantPoints real not null,
+    OrderDate text not null,
+    OperatorID integer not null,
+    primary key (StoreID, OrderID)
+  ) without rowid;
+  create index if not exists memberrechargeDate on memberrecharge (StoreID, OrderDate);`
+
+const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, RequestID: text })
+
+/** What the store gives on top reaches the card, but no account. */
+export const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID'>): Movement[] =>
+  [account(PayType, Pay), card(CustomerID, Pay + GrantMoney), points(CustomerID, GrantPoints)]
+
+const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {
+  const { db, StoreID, UserID: OperatorID } = call
+  if (order.CustomerID <= 2) refuse('请选择会员')
+  const { CustomerID, CustomerName } = customerOf(call, order.CustomerID)
+  const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
+  const OrderID = takeNumber(call, 'CZD', RequestID)
+  if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
+  book(call, { Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, rechargeEffects(row))
+}
+
+/** The two kinds of log: what was paid onto cards, and what members bought. */
+const logs = {
+  all: {
+    from: 'memberrecharge',
+    columns: `OrderID as LogID, 'recharge' as LogType, Pay, GrantPoints, GrantMoney, PayType,
+      (select SettleAccountName from settleaccount where SettleAccountID = PayType) as SettleAccountName`,
+  },
+  sales: {
+    from: 'salesorder',
+    columns: `OrderID as LogID, 'sales' as LogType, round(Pay + CardPay, 2) as Pay, Point - PointPay as GrantPoints, SettleAccountID as PayType`,
+  },
+}
+
+export const rechargeRoutes = [
+  put('/customer/member/recharge', sent, (call, order) => {
+    recharge(call, order)
+    return saved()
+  }),
+
+  post('/customer/member/logs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => {
+    const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
+    const where: (Condition | false)[] = [
+      ['StoreID = ? and CustomerID > 2', call.StoreID],
+      asked.ID !== 0 && ['CustomerID = ?', asked.ID],
+      within(asked.Start, asked.End),
+    ]
+    const { rows, Amount } = pageOf<MemberLog>(call, {
+      from, where,
+      columns: `${columns}, CustomerName, unixepoch(OrderDate, 'utc') as Created, (select UserName from user where user.UserID = ${from}.OperatorID) as OperatorName`,
+    }, asked)
+    return { ...done(rows), Amount }
+  }),
+]

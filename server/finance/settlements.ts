@@ -1,0 +1,181 @@
+import { z } from 'zod'
+import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
+import { cents, sumOf } from '#server/amounts.ts'
+import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { orderFilter, orderQuery, pageOf, totals } from '#server/trade/lists.ts'
+import { purchase, sale, type Trade } from '#server/trade/orders.ts'
+import { accountOf, customerOf, supplierOf } from '#server/trade/parties.ts'
+
+/** Money from a customer, or to a supplier, that may settle sales or purchases. */
+interface Settlement {
+  Kind: 'SKD' | 'FKD'
+  table: string
+  /** What it may settle. */
+  settles: Trade
+  Counterparty: 1 | 2
+  party: 'CustomerName' | 'SupplierName'
+  partyID: 'CustomerID' | 'SupplierID'
+  partyOf: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
+  nobody: string
+  effects: (order: { PartyID: number, SettleAccountID: number, Pay: number }) => Movement[]
+  paths: { order: string, list: string, sum: string }
+  rights: { create: number, edit: number, remove: number, seeAll: number }
+}
+
+export const receipt: Settlement = {
+  Kind: 'SKD',
+  table: 'collectionorder',
+  settles: sale,
+  Counterparty: 1,
+  party: 'CustomerName',
+  partyID: 'CustomerID',
+  partyOf: customerOf,
+  nobody: '客户不能为空',
+  effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, Pay), customerDebt(PartyID, -Pay)],
+  paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
+  rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, seeAll: Right.seeAllSales },
+}
+
+export const payment: Settlement = {
+  Kind: 'FKD',
+  table: 'paymentorder',
+  settles: purchase,
+  Counterparty: 2,
+  party: 'SupplierName',
+  partyID: 'SupplierID',
+  partyOf: supplierOf,
+  nobody: '供应商不能为空',
+  effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, -Pay), supplierDebt(PartyID, -Pay)],
+  paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },
+  rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, seeAll: Right.seeAllPurchases },
+}
+
+const table = (name: string, party: string) => `
+  create table if not exists ${name} (
+    StoreID integer not null,
+    OrderID integer not null,
+    GroupID integer not null default 0,
+    ${party}ID integer not null,
+    ${party}Name text not null,
+    Pay real not null,
+    SettleAccountID integer not null,
+    OrderDate text not null,
+    Desc text not null,
+    OperatorID integer not null,
+    Created text not null,
+    primary key (StoreID, OrderID)
+  ) without rowid;
+  create index if not exists ${name}Date on ${name} (StoreID, OrderDate);`
+
+export const settlementTables = table('collectionorder', 'Customer') + table('paymentorder', 'Supplier')
+
+const sent = z.object({
+  OrderID: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int, OrderDate: moment, Desc: text, OperatorID: int,
+  SalesOrderIDs: text, PurchaseOrderIDs: text, RequestID: text,
+})
+
+/** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */
+export const linkedIDs = (links: string) =>
+  [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))]
+
+const release = ({ db, StoreID }: Call, { settles }: Settlement, OrderID: number) =>
+  db.run(`update ${settles.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ?`, StoreID, OrderID)
+
+/** Marks documents as settled; what they say of their own payment stays. */
+const link = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
+  const { db, StoreID } = call
+  release(call, kind, OrderID)
+  if (!IDs.length) return
+  const open = db.all<{ OpenAmount: number }>(`
+    select OpenAmount from ${kind.settles.orders}
+    where StoreID = ? and ${kind.partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
+  if (open.length < IDs.length) refuse('关联的单据已被结清，或不属于当前往来单位')
+  if (cents(sumOf(open, ({ OpenAmount }) => OpenAmount)) !== Pay) refuse('还款金额和欠款金额不一致')
+  db.run(`update ${kind.settles.orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
+}
+
+const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) =>
+  db.get<Row>(`select *, OrderID as CollectionID from ${kind.table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+
+const known = (call: Call, kind: Settlement, OrderID: number) => stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
+
+const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesOrderIDs, PurchaseOrderIDs, ...order }: z.infer<typeof sent>) => {
+  const { db, StoreID } = call
+  const PartyID = order[kind.partyID]
+  // Customers 1 and 2 and supplier 1 stand for whoever comes to the counter.
+  if (PartyID <= 2) refuse(kind.nobody)
+  if (order.Pay <= 0) refuse('输入金额不能为零')
+  const party = kind.partyOf(call, PartyID)
+  const SettleAccountID = accountOf(call, order.SettleAccountID, order.Pay)
+  const OrderDate = dated(order.OrderDate, call.now)
+  const OperatorID = order.OperatorID || call.UserID
+  const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
+  if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
+  link(call, kind, OrderID, PartyID, linkedIDs(SalesOrderIDs || PurchaseOrderIDs), order.Pay)
+  const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
+  book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },
+    kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
+}
+
+const routes = (kind: Settlement) => {
+  const { paths, rights } = kind
+  return [
+    get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind))),
+    get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order)))),
+
+    post(paths.order, sent, (call, order) => {
+      const OrderID = takeNumber(call, kind.Kind, order.RequestID)
+      save(call, kind, OrderID, order)
+      return created(OrderID)
+    }, { right: rights.create }),
+
+    put(paths.order, sent, (call, order) => {
+      known(call, kind, order.OrderID)
+      save(call, kind, order.OrderID, order)
+      return saved()
+    }, { right: rights.edit }),
+
+    del(`${paths.order}/:order`, call => {
+      const { OrderID } = known(call, kind, Number(call.params.order))
+      release(call, kind, OrderID)
+      call.db.run(`delete from ${kind.table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
+      unpost(call, kind.Kind, OrderID)
+      return done()
+    }, { right: rights.remove }),
+
+    post(paths.list, orderQuery, (call, asked) => {
+      const { rows, Amount } = pageOf(call, {
+        columns: `*, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
+      }, asked)
+      return { ...done(rows), Amount }
+    }),
+
+    post(paths.sum, orderQuery, (call, asked) => done(totals(call, {
+      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID || asked.UserID),
+    }))),
+  ]
+}
+
+const settledBy = ({ db, StoreID, params }: Call, { orders }: Trade) =>
+  db.get<{ SettledBy: number }>(`select SettledBy from ${orders} where StoreID = ? and OrderID = ?`, StoreID, Number(params.order))?.SettledBy
+
+export const settlementRoutes = [
+  ...routes(receipt),
+  ...routes(payment),
+
+  /** The receipts that settled a sale: one, or none. */
+  get('/otherincome/repaymentorderbysalesorder/:order', call => {
+    const row = settledBy(call, sale)
+    return done(row ? [stored<CollectionOrder>(call, receipt, row)] : [])
+  }),
+
+  get('/paymentorder/purchaseorderid/:order', call => {
+    const row = settledBy(call, purchase)
+    return done(row ? stored<PaymentOrder>(call, payment, row) : refuse('该采购单还没有关联付款单', 404))
+  }),
+]

@@ -1,0 +1,34 @@
+import { z } from 'zod'
+import type { CustomerStatement, StatementItem } from '#model/customer.ts'
+import { cents } from '#server/amounts.ts'
+import { int, limits, moment, paging, range } from '#server/fields.ts'
+import { done, post } from '#server/http.ts'
+
+/** The documents of a statement: what was sold, came back and was received. */
+const documents = `
+  select 1 as TypeID, '销售单' as OrderTypeName, OrderID, OrderDate, TotalPriceFinal + SalesOtherIncome - SalesOtherExpend as Price, 1 as Sign
+  from salesorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4
+  union all
+  select 2, '销售退货单', OrderID, OrderDate, TotalPriceFinal, -1
+  from salesreturnorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4
+  union all
+  select 3, '收款单', OrderID, OrderDate, Pay, 0
+  from collectionorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4`
+
+const debt = `select total(Units) / 10000 as Debt from movement where StoreID = ?1 and Account = 'customer' and ItemID = ?2`
+
+export const statementRoutes = [
+  /** What a customer owed, what was added and what was collected. The balances are the ledger's own, and the figures add up to them. */
+  post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: moment, End: moment }), ({ db, StoreID }, asked) => {
+    const { from, to } = range(asked.Start, asked.End)
+    const { limit, offset } = limits(asked)
+    const customer = [StoreID, asked.CustomerID]
+    const StartAmount = cents(db.get<{ Debt: number }>(`${debt} and (OrderDate < ?3 or Kind = 'QC')`, ...customer, from)?.Debt ?? 0)
+    const EndAmount = cents(db.get<{ Debt: number }>(`${debt} and (OrderDate <= ?3 or Kind = 'QC')`, ...customer, to)?.Debt ?? 0)
+    const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...customer, from, to)?.Added ?? 0)
+    const items = db.all<StatementItem>(`
+      select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, unixepoch(OrderDate, 'utc') as Created
+      from (${documents}) order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...customer, from, to, limit, offset)
+    return done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items })
+  }),
+]

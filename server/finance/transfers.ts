@@ -1,0 +1,60 @@
+import { z } from 'zod'
+import type { AccountTransfer } from '#model/finance.ts'
+import { int, moment, money, paging, stamp, text } from '#server/fields.ts'
+import { created, done, post, refuse } from '#server/http.ts'
+import { overdrawn, post as book } from '#server/ledger/ledger.ts'
+import { account } from '#server/ledger/movements.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+import { accountOf } from '#server/trade/parties.ts'
+
+export const transferTables = `
+  create table if not exists accounttransfer (
+    StoreID integer not null,
+    AccountTransferID integer not null,
+    GroupID integer not null default 0,
+    OrderDate text not null,
+    Desc text not null,
+    Amount real not null,
+    FromAccountID integer not null,
+    TargetAccountID integer not null,
+    OperatorID integer not null,
+    primary key (StoreID, AccountTransferID)
+  ) without rowid;`
+
+const sent = z.object({ OrderDatetime: moment, Desc: text, Amount: money, FromAccountID: int, TargetAccountID: int, RequestID: text })
+
+const accountNamed = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
+
+export const transferRoutes = [
+  post('/accounttransfer', sent, (call, { RequestID, OrderDatetime, ...transfer }) => {
+    const { db, StoreID, UserID: OperatorID, now } = call
+    const { Amount, FromAccountID, TargetAccountID } = transfer
+    if (Amount <= 0) refuse('转账金额必须大于0！')
+    if (FromAccountID === TargetAccountID) refuse('转出账户和转入账户不能相同！')
+    for (const ID of [FromAccountID, TargetAccountID]) accountOf(call, ID, Amount)
+
+    const AccountTransferID = takeNumber(call, 'ZZ', RequestID)
+    // The person chooses the day; the time is that of saving.
+    const OrderDate = (OrderDatetime || stamp(now)).slice(0, 10) + stamp(now).slice(10)
+    const changes = book(call, { Kind: 'ZZ', OrderID: AccountTransferID, OrderDate, OperatorID, RequestID },
+      [account(FromAccountID, -Amount), account(TargetAccountID, Amount)])
+    if (overdrawn(changes, 'account')) refuse('转出账号余额不足！')
+    db.run('delete from accounttransfer where StoreID = ? and AccountTransferID = ?', StoreID, AccountTransferID)
+    db.insert('accounttransfer', { ...transfer, StoreID, AccountTransferID, OrderDate, OperatorID })
+    return created(AccountTransferID)
+  }),
+
+  post('/accounttransfers', z.object({ ...paging, SettleAccountID: int, Start: moment, End: moment }), (call, asked) => {
+    const source = {
+      from: 'accounttransfer',
+      where: [['StoreID = ? and ? in (FromAccountID, TargetAccountID)', call.StoreID, asked.SettleAccountID], within(asked.Start, asked.End)] satisfies Condition[],
+    }
+    const { rows, Amount } = pageOf<AccountTransfer>(call, {
+      ...source,
+      columns: `*, unixepoch(OrderDate, 'utc') as Created, ${accountNamed('FromAccountID')} as FromAccount, ${accountNamed('TargetAccountID')} as TargetAccount`,
+      order: 'OrderDate desc, AccountTransferID desc',
+    }, asked)
+    return { ...done(rows), Amount, Sum: totals<{ Sum: number }>(call, { ...source, columns: 'round(total(Amount), 2) as Sum' })?.Sum }
+  }),
+]

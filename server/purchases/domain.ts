@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import type { PurchaseOrderInfo, PurchaseOrderProduct } from '#model/purchase.ts'
+import { Right } from '#model/rights.ts'
+import type { Domain } from '#server/domain.ts'
+import { int } from '#server/fields.ts'
+import { created, delWith, done, get, may, post, put, saved, type Call } from '#server/http.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { sentPurchase, type PurchaseRow } from '#server/purchases/fields.ts'
+import { freightRoutes, freightTables } from '#server/purchases/freight.ts'
+import { purchaseLists } from '#server/purchases/lists.ts'
+import { removePurchase, savePurchase, savePurchaseReturn } from '#server/purchases/saving.ts'
+import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, type Trade } from '#server/trade/orders.ts'
+
+const stored = (call: Call, trade: Trade) => {
+  const PurchaseOrder = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
+  return done<PurchaseOrderInfo>({ PurchaseOrder, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID) })
+}
+
+const deletion = z.object({ PurchaseOrder: z.object({ OrderID: int }) })
+
+export const purchases: Domain = {
+  tables: freightTables,
+  routes: [
+    get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind))),
+    get('/purchaseorderinfo/:order', call => stored(call, purchase)),
+
+    post('/purchaseorder', sentPurchase, (call, sent) => {
+      const OrderID = takeNumber(call, purchase.Kind, sent.RequestID)
+      savePurchase(call, OrderID, sent)
+      return created(OrderID)
+    }, { right: Right.purchase }),
+
+    put('/purchaseorder', sentPurchase, (call, sent) => {
+      savePurchase(call, knownOrder(call, purchase, sent.PurchaseOrder.OrderID).OrderID, sent)
+      return saved()
+    }, { right: Right.editPurchases }),
+
+    delWith('/purchaseorder', deletion, (call, { PurchaseOrder: { OrderID } }) => {
+      removePurchase(call, OrderID)
+      return done()
+    }, { right: Right.deletePurchases }),
+
+    get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind))),
+    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn)),
+
+    post('/purchasereturnorder', sentPurchase, (call, sent) => {
+      const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID)
+      savePurchaseReturn(call, OrderID, sent)
+      return created(OrderID)
+    }, { right: Right.returnPurchase }),
+
+    put('/purchasereturnorder', sentPurchase, (call, sent) => {
+      savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID).OrderID, sent, may(call, Right.editPurchases))
+      return saved()
+    }),
+
+    delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID } }) => {
+      removeOrder(call, purchaseReturn, knownOrder(call, purchaseReturn, OrderID).OrderID)
+      return done()
+    }, { right: Right.deletePurchases }),
+
+    ...purchaseLists,
+    ...freightRoutes,
+  ],
+}

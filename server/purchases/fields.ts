@@ -1,0 +1,19 @@
+import { z } from 'zod'
+import type { PurchaseOrder } from '#model/purchase.ts'
+import { flag, int, moment, money, pictures, preset, text } from '#server/fields.ts'
+import { sentLine } from '#server/trade/lines.ts'
+import type { OrderRow } from '#server/trade/orders.ts'
+
+const order = z.object({
+  OrderID: int, SupplierID: int, SupplierName: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
+  TotalPrice: money, TotalPriceFinal: money, Pay: money, Desc: text, ExpressID: text, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
+  // Goods have arrived unless the phone says that they haven't.
+  IsArrival: preset(1, flag),
+})
+
+/** A purchase or a purchase return, as phones send it. */
+export const sentPurchase = z.object({ PurchaseOrder: order, PurchaseOrderProducts: z.array(sentLine), RequestID: text })
+
+export type SentPurchase = z.infer<typeof sentPurchase>
+
+export type PurchaseRow = PurchaseOrder & OrderRow

@@ -1,0 +1,70 @@
+import { z } from 'zod'
+import type { PurchaseExpressFee } from '#model/purchase.ts'
+import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
+import { created, done, get, post, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account } from '#server/ledger/movements.ts'
+import { accountOf } from '#server/trade/parties.ts'
+
+/** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. */
+export const freightTables = `
+  create table if not exists purchaseexpressfee (
+    PurchaseExpressFeeID integer primary key autoincrement,
+    StoreID integer not null,
+    GroupID integer not null default 0,
+    OrderID integer not null default 0,
+    OperatorID integer not null,
+    SupplierID integer not null,
+    SupplierName text not null,
+    SettleAccountID integer not null,
+    Pay real not null,
+    OrderDate text not null,
+    Created text not null
+  );
+  create index if not exists purchaseexpressfeeOrder on purchaseexpressfee (StoreID, OrderID);`
+
+const fee = z.object({
+  PurchaseExpressFeeID: int, OperatorID: int, SupplierID: int, SupplierName: text, SettleAccountID: int, Pay: money, OrderDate: moment,
+})
+
+const feeBy = ({ db, StoreID }: Call, column: 'OrderID' | 'PurchaseExpressFeeID', ID: number) =>
+  db.get<PurchaseExpressFee>(`select * from purchaseexpressfee where StoreID = ? and ${column} = ?`, StoreID, ID)
+
+const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName, SettleAccountID, Pay }: PurchaseExpressFee) =>
+  book(call, { Kind: 'CGYF', OrderID, OrderDate, OperatorID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName }, [account(SettleAccountID, -Pay)])
+
+export const removeFreight = (call: Call, OrderID: number) => {
+  call.db.run('delete from purchaseexpressfee where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
+  unpost(call, 'CGYF', OrderID)
+}
+
+/** Gives a saved purchase the one fee that it names, and returns that fee's id. */
+export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: number) => {
+  const { db, StoreID } = call
+  const named = PurchaseExpressFeeID ? feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID) : undefined
+  if (named?.OrderID === OrderID) return named.PurchaseExpressFeeID
+  removeFreight(call, OrderID)
+  if (!named || named.OrderID) return 0
+  db.update('purchaseexpressfee', { OrderID }, { StoreID, PurchaseExpressFeeID })
+  bookFee(call, { ...named, OrderID })
+  return PurchaseExpressFeeID
+}
+
+export const freightRoutes = [
+  post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID, ...sent }) => {
+    const { db, StoreID } = call
+    const row = {
+      ...sent, SettleAccountID: accountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: sent.OperatorID || call.UserID, OrderDate: dated(sent.OrderDate, call.now),
+    }
+    const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
+    if (!known) return created(db.insert('purchaseexpressfee', { ...row, StoreID, Created: stamp(call.now) }))
+    db.update('purchaseexpressfee', row, { StoreID, PurchaseExpressFeeID })
+    if (known.OrderID) bookFee(call, { ...known, ...row })
+    return created(PurchaseExpressFeeID)
+  }),
+
+  get('/purchaseexpressfeeget/:store/:order', call => {
+    const linked = feeBy(call, 'OrderID', Number(call.params.order))
+    return done(linked ? [linked] : [])
+  }),
+]

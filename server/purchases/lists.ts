@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import type { DebtPurchaseOrder } from '#model/purchase.ts'
+import { Right } from '#model/rights.ts'
+import { int, moment, paging } from '#server/fields.ts'
+import { done, get, post } from '#server/http.ts'
+import { goodsHistory, orderList, pageOf, within } from '#server/trade/lists.ts'
+import { purchase, purchaseReturn } from '#server/trade/orders.ts'
+
+const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, Pay'
+
+export const purchaseLists = [
+  ...orderList('/purchaseordersbypagedate/0', '/PurchaseOrderDataSummarizingGet', purchase, Right.seeAllPurchases,
+    ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival]),
+  ...orderList('/purchasereturnorderspagelist', '/purchase/returnorder/datasum', purchaseReturn, Right.seeAllPurchases),
+
+  goodsHistory('/purchaseorderproductofdetailspagelist', purchase, Right.seeAllPurchases),
+  goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn, Right.seeAllPurchases),
+
+  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
+    const { rows, Amount } = pageOf<DebtPurchaseOrder>(call, {
+      columns: debtColumns,
+      from: 'purchaseorder',
+      where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
+    }, asked)
+    return { ...done(rows), Amount }
+  }),
+
+  get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) =>
+    done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.payment)))),
+]

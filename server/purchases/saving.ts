@@ -1,0 +1,60 @@
+import { dated, stamp } from '#server/fields.ts'
+import { refuse, type Call } from '#server/http.ts'
+import { post, type Posting } from '#server/ledger/ledger.ts'
+import { openPayable, purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
+import type { PurchaseRow, SentPurchase } from '#server/purchases/fields.ts'
+import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+import { lineTotals, orderLines, type StoredLine } from '#server/trade/lines.ts'
+import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { accountOf, supplierOf } from '#server/trade/parties.ts'
+
+const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentPurchase) => {
+  const { PurchaseOrder: order } = sent
+  if (order.Pay < 0) refuse('金额不能小于零')
+  const before = storedOrder<PurchaseRow>(call, trade, OrderID)
+  const linesBefore = before ? storedLines<StoredLine>(call, trade, OrderID) : []
+  const lines = orderLines(call, OrderID, sent.PurchaseOrderProducts, order.TotalPriceFinal, linesBefore)
+  const header = {
+    ...order,
+    ...supplierOf(call, order.SupplierID, order.SupplierName),
+    ...lineTotals(lines),
+    OrderID,
+    OrderDate: dated(order.OrderDate, call.now),
+    OperatorID: order.OperatorID || call.UserID,
+    WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
+    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
+    Created: before?.Created ?? stamp(call.now),
+  }
+  return { before, header, lines, linesBefore }
+}
+
+const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName }: ReturnType<typeof prepare>['header'], RequestID: string): Posting => ({
+  Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
+})
+
+export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) => {
+  const { before, header, lines } = prepare(call, purchase, OrderID, sent)
+  if (before?.SettledBy) refuse('不能修改已被关联的采购单')
+  const order = { ...header, OpenAmount: openPayable(header), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
+  storeOrder(call, purchase, OrderID, order, lines)
+  post(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
+}
+
+/** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
+export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchase, mayEdit = true) => {
+  // Phones send returned quantities under either sign.
+  const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
+  const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, positive)
+  const order = { ...header, OpenAmount: 0 }
+  if (before && unchanged(before, order, linesBefore, lines)) return
+  if (!mayEdit) refuse('没有相关权限')
+  storeOrder(call, purchaseReturn, OrderID, order, lines)
+  post(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
+}
+
+export const removePurchase = (call: Call, OrderID: number) => {
+  if (knownOrder(call, purchase, OrderID).SettledBy) refuse('不能删除已被关联的采购单')
+  removeOrder(call, purchase, OrderID)
+  removeFreight(call, OrderID)
+}

@@ -1,0 +1,118 @@
+import { z } from 'zod'
+import type { ReserveDemand, ReserveOrder, ReserveOrderInfo, ReserveOrderProduct, ReserveStat, ReserveStatLine } from '#model/reserve.ts'
+import { Right } from '#model/rights.ts'
+import type { SalesOrder } from '#model/sales.ts'
+import type { Domain } from '#server/domain.ts'
+import { int, moment, paging } from '#server/fields.ts'
+import { stock } from '#server/goods/records.ts'
+import { created, del, done, get, may, post, refuse, saved, type Call } from '#server/http.ts'
+import { unpost } from '#server/ledger/ledger.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { saveReservation, sentReservation } from '#server/reserve/saving.ts'
+import { reserveTables } from '#server/reserve/tables.ts'
+import { pageOf, within, type Condition } from '#server/trade/lists.ts'
+
+const known = ({ db, StoreID }: Call, OrderID: number) =>
+  db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID) ?? refuse('订单不存在或已被删除')
+
+const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
+  if (!may(call, Right.reserve)) refuse('没有相关权限')
+  const OrderID = takeNumber(call, 'XSDD', sent.RequestID)
+  saveReservation(call, OrderID, sent)
+  return created(OrderID)
+}
+
+const pending = 'StoreID = ? and Amount > SendedAmount'
+
+const statQuery = z.object({ ...paging, Status: int, ID: int, Start: moment, End: moment })
+
+/** Lines that are still to be delivered, of orders in one state. */
+const pendingLines = (call: Call, { Status, ID, Start, End }: z.infer<typeof statQuery>) => ({
+  from: 'reserveorderproduct as line join reserveorder using (StoreID, OrderID)',
+  where: [
+    [`${pending} and Status = ?`, call.StoreID, Status],
+    within(Start, End),
+    ID !== 0 && ['ProductID = ?', ID],
+  ] satisfies (Condition | false)[],
+})
+
+export const reserve: Domain = {
+  tables: reserveTables,
+  routes: [
+    get('/sales/reserveorder/orderid', call => done(nextNumber(call, 'XSDD'))),
+
+    get('/sales/reserveorder/:order', call => {
+      const { db, StoreID } = call
+      const ReserveOrder = known(call, Number(call.params.order))
+      const ReserveOrderProducts = db.all<ReserveOrderProduct>(`
+        select line.*, RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock
+        from reserveorderproduct as line left join product using (StoreID, ProductID)
+        where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
+      return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
+    }),
+
+    post('/sales/reserveorder', sentReservation, create),
+
+    post('/sales/reserveorder/v2', sentReservation, (call, sent) => {
+      if (!sent.ReserveOrder.IsUpdate) return create(call, sent)
+      saveReservation(call, known(call, sent.ReserveOrder.OrderID).OrderID, sent)
+      return saved()
+    }),
+
+    del('/sales/reserveorder/:order', call => {
+      const { db, StoreID } = call
+      const { OrderID } = known(call, Number(call.params.order))
+      if (db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID)) refuse('该订单已发货，不能删除', 205)
+      for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+      unpost(call, 'XSDD', OrderID)
+      return done()
+    }, { right: Right.deleteReservation }),
+
+    post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int }), (call, asked) => {
+      const OperatorID = !may(call) && may(call, Right.ownReservations) ? call.UserID : asked.OperatorID
+      const { rows } = pageOf<ReserveOrder>(call, {
+        from: 'reserveorder',
+        where: [
+          ['StoreID = ?', call.StoreID],
+          within(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate'),
+          OperatorID !== 0 && ['OperatorID = ?', OperatorID],
+          asked.Status !== -1 && ['Status = ?', asked.Status],
+        ],
+      }, { Page: 1, PageSize: 5000 })
+      return done(rows)
+    }),
+
+    /** What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery takes from the stock first. */
+    get('/sales/reserveorder/report/:statisticsType/list', ({ db, StoreID, params }) => {
+      const day = params.statisticsType === '2' ? `substr(DeliveryDate, 1, 10) || ' 00:00:00'` : `''`
+      return done(db.all<ReserveDemand>(`
+        select demand.*, ${stock()} as StoreAmount from (
+          select ProductID, max(ProductName) as ProductName, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
+          from reserveorderproduct join reserveorder using (StoreID, OrderID)
+          where ${pending} group by ProductID, 5
+        ) as demand join product using (ProductID)
+        order by DeliveryDate desc, ProductID`, StoreID))
+    }),
+
+    post('/sales/reserveorder/stat/status', statQuery, (call, asked) => {
+      const { rows } = pageOf<ReserveStat>(call, {
+        ...pendingLines(call, asked),
+        group: 'ProductID',
+        columns: 'ProductID, ProductName, round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount',
+        order: 'ProductID',
+      }, asked)
+      return done(rows)
+    }),
+
+    post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => {
+      const { rows, Amount } = pageOf<ReserveStatLine>(call, {
+        ...pendingLines(call, asked), columns: 'OrderID, CustomerName, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
+      }, asked)
+      return { ...done(rows), Amount }
+    }),
+
+    // The page cuts the last character off the names.
+    get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`
+      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation)))),
+  ],
+}

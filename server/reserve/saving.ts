@@ -1,0 +1,99 @@
+import { z } from 'zod'
+import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import { cents, sumOf } from '#server/amounts.ts'
+import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/fields.ts'
+import { refuse, type Call } from '#server/http.ts'
+import { post } from '#server/ledger/ledger.ts'
+import { account, type Movement } from '#server/ledger/movements.ts'
+import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
+import { describe } from '#server/trade/lines.ts'
+import { accountOf, customerOf } from '#server/trade/parties.ts'
+
+const sentLine = z.object({
+  OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
+  Amount: num, SendedAmount: num, Price: num, TotalPrice: money, Desc: text,
+})
+
+export const sentReservation = z.object({
+  ReserveOrder: z.object({
+    OrderID: int, CustomerID: int, CustomerName: text, OrderDate: moment, DeliveryDate: moment, OperatorID: int,
+    TotalPrice: money, TotalPriceFinal: money, EarnestMoney: money, SettleAccountID: int, Desc: text, IsUpdate: flag,
+  }),
+  ReserveOrderProducts: z.array(sentLine),
+  RequestID: text,
+})
+
+type SentLine = z.infer<typeof sentLine>
+type SentReservation = z.infer<typeof sentReservation>
+type KnownLine = Pick<ReserveOrderProduct, 'Amount'> & { SendedAmount: number }
+
+/** A deposit is money in an account; goods and debts follow with the deliveries. */
+export const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
+  [account(SettleAccountID, EarnestMoney)]
+
+/**
+ * What is ordered after an edit. The page shows, and sends back, the quantity that was still to
+ * be delivered; a line with nothing pending shows all of it. What was delivered stays ordered.
+ */
+export const orderedAfter = (sent: KnownLine & { Price: number, TotalPrice: number }, stored: KnownLine) => {
+  if (sent.Amount === 0) return { Amount: stored.SendedAmount, TotalPrice: cents(stored.SendedAmount * sent.Price) }
+  const seen = stored.Amount > sent.SendedAmount ? sent.SendedAmount : 0
+  return { Amount: sent.Amount + seen, TotalPrice: cents(sent.TotalPrice + seen * sent.Price) }
+}
+
+const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], before: readonly ReserveOrderProduct[]) => {
+  let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
+  return sent.map(line => {
+    const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    const goods = describe(call, line, stored)
+    const ordered = stored ? orderedAfter(line, { Amount: stored.Amount, SendedAmount: stored.SendedAmount ?? 0 }) : line
+    const TotalCost = cents(goods.UnitCost * ordered.Amount)
+    return {
+      ...line,
+      ...goods,
+      OrderProductID: stored?.OrderProductID ?? ++last,
+      Amount: ordered.Amount,
+      TotalPrice: ordered.TotalPrice,
+      TotalPriceFinal: ordered.TotalPrice,
+      Cost: goods.UnitCost,
+      TotalCost,
+      Profit: cents(ordered.TotalPrice - TotalCost),
+      Created: stored?.Created ?? stamp(call.now),
+    }
+  }).filter(({ Amount }) => Amount !== 0)
+}
+
+/** Saves a new reservation, or an edited one. */
+export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { IsUpdate: _, ...order }, ReserveOrderProducts, RequestID }: SentReservation) => {
+  const { db, StoreID } = call
+  const key = { StoreID, OrderID }
+  const before = db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  const linesBefore = db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  const lines = reservedLines(call, OrderID, ReserveOrderProducts, linesBefore)
+  if (!lines.length) refuse('请填写单据明细')
+  if (order.EarnestMoney < 0) refuse('订金不能小于零')
+  if (before && order.EarnestMoney < cents(before.EarnestMoney - depositLeft(call, OrderID))) refuse('订金不能少于发货时已抵扣的金额')
+
+  const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
+  const row = {
+    ...order,
+    ...customerOf(call, order.CustomerID, order.CustomerName),
+    // Pages send the day alone; the same day keeps its time.
+    OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
+    DeliveryDate: dated(order.DeliveryDate, call.now),
+    OperatorID: order.OperatorID || call.UserID,
+    SettleAccountID: accountOf(call, order.SettleAccountID, order.EarnestMoney),
+    Count: sumOf(lines, ({ Amount }) => Amount),
+    TotalPrice,
+    TotalPriceFinal: before ? TotalPrice : order.TotalPriceFinal || TotalPrice,
+    ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+    RemainEarnestMoney: order.EarnestMoney,
+    Created: before?.Created ?? stamp(call.now),
+  }
+  if (!db.update('reserveorder', row, key)) db.insert('reserveorder', { ...row, ...key })
+  db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key })
+  const { OrderDate, OperatorID, CustomerID, CustomerName } = row
+  post(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
+  renewReservation(call, OrderID)
+}

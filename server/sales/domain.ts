@@ -1,0 +1,101 @@
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
+import type { Domain } from '#server/domain.ts'
+import { int } from '#server/fields.ts'
+import { created, delWith, done, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { stock } from '#server/goods/records.ts'
+import { expressRoutes, expressTables } from '#server/sales/express.ts'
+import { sentSale, type SaleRow } from '#server/sales/fields.ts'
+import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
+import { saleLists } from '#server/sales/lists.ts'
+import { removeSale, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
+import { shareRoutes, shareTables } from '#server/sales/shares.ts'
+import { knownOrder, removeOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
+
+const feeTables = `
+  create table if not exists salesotherincomeexpend (
+    StoreID integer not null,
+    SalesOrderID integer not null,
+    IncomeFreightCost real not null,
+    IncomeMaterialsCost real not null,
+    IncomePackCost real not null,
+    IncomeInstallCost real not null,
+    IncomeRecycleCost real not null,
+    IncomeOtherCost real not null,
+    IncomeDesc text not null,
+    ExpendFreightCost real not null,
+    ExpendMaterialsCost real not null,
+    ExpendPackCost real not null,
+    ExpendInstallCost real not null,
+    ExpendOtherCost real not null,
+    ExpendDesc text not null,
+    primary key (StoreID, SalesOrderID)
+  ) without rowid;`
+
+const stored = (call: Call, trade: Trade) => {
+  const { db, StoreID } = call
+  const { SettledBy, ...order } = knownOrder<SaleRow>(call, trade, Number(call.params.order))
+  const lines = db.all<SaleOrderProduct>(`
+    select line.*, MinStock, ${stock()} as TotalAmount
+    from ${trade.lines} as line left join product using (StoreID, ProductID)
+    where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, order.OrderID)
+  const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>('select * from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?', StoreID, order.OrderID)
+  return done<SalesOrderInfo>({ SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, SaleOrderProducts: lines, SalesOtherIncomeExpend: fees || null })
+}
+
+const deletion = z.object({ SalesOrder: z.object({ OrderID: int }) })
+
+export const sales: Domain = {
+  tables: feeTables + expressTables + labelTables + shareTables,
+  seed: seedLabels,
+  routes: [
+    get('/salesorderid', call => done(nextNumber(call, sale.Kind))),
+    get('/salesorderinfo/:order', call => stored(call, sale)),
+
+    post('/salesorderinfo', sentSale, (call, sent) => {
+      // Whoever may deliver a reservation bills it too.
+      if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) refuse('没有相关权限')
+      const OrderID = takeNumber(call, sale.Kind, sent.RequestID)
+      saveSale(call, OrderID, sent)
+      return created(OrderID)
+    }),
+
+    put('/salesorderinfo', sentSale, (call, sent) => {
+      const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID)
+      saveSale(call, OrderID, sent)
+      return saved()
+    }, { right: Right.editSales }),
+
+    delWith('/salesorder', deletion, (call, { SalesOrder: { OrderID } }) => {
+      removeSale(call, OrderID)
+      return done()
+    }, { right: Right.deleteSales }),
+
+    get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind))),
+    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn)),
+
+    post('/salesreturnorderinfo', sentSale, (call, sent) => {
+      const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID)
+      saveSalesReturn(call, OrderID, sent)
+      return created(OrderID)
+    }, { right: Right.takeSalesReturn }),
+
+    put('/salesreturnorderinfo', sentSale, (call, sent) => {
+      const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID)
+      saveSalesReturn(call, OrderID, sent, may(call, Right.editSales))
+      return saved()
+    }),
+
+    delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID } }) => {
+      removeOrder(call, salesReturn, knownOrder(call, salesReturn, OrderID).OrderID)
+      return done()
+    }, { right: Right.deleteSales }),
+
+    ...saleLists,
+    ...labelRoutes,
+    ...expressRoutes,
+    ...shareRoutes,
+  ],
+}

@@ -1,0 +1,78 @@
+import { z } from 'zod'
+import type { ExpressOrder } from '#model/sales.ts'
+import { int, money, stamp, text } from '#server/fields.ts'
+import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account } from '#server/ledger/movements.ts'
+import type { SaleRow } from '#server/sales/fields.ts'
+import { knownOrder, sale } from '#server/trade/orders.ts'
+import { accountOf } from '#server/trade/parties.ts'
+
+export const expressTables = `
+  create table if not exists expressorder (
+    ExpressOrderID integer primary key autoincrement,
+    StoreID integer not null,
+    GroupID integer not null default 0,
+    OrderID integer not null,
+    ExpressID text not null,
+    CustomerMobile text not null default '',
+    CustomerName text not null default '',
+    StoreMobile text not null default '',
+    SMS text not null default '',
+    Status integer not null default 0,
+    OperatorID integer not null,
+    ExpressCompanyID integer not null default 0,
+    ExpressCompanyName text not null default '',
+    Pay real not null,
+    SettleAccountID integer not null,
+    Created text not null,
+    unique (StoreID, OrderID)
+  );
+  create index if not exists expressorderExpress on expressorder (StoreID, ExpressID);`
+
+const note = z.object({
+  ExpressOrderID: int, OrderID: int, ExpressID: text, CustomerMobile: text, CustomerName: text, StoreMobile: text, SMS: text,
+  ExpressCompanyID: int, ExpressCompanyName: text, Pay: money, SettleAccountID: int,
+})
+
+const noteOf = ({ db, StoreID }: Call, OrderID: number) =>
+  db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
+
+/** A sale has one note, whose freight the store pays. */
+const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) => {
+  const { db, StoreID } = call
+  const { OrderID, Pay } = sent
+  const { CustomerID } = knownOrder<SaleRow>(call, sale, OrderID)
+  const ExpressID = sent.ExpressID.trim()
+  const SettleAccountID = accountOf(call, sent.SettleAccountID, Pay)
+  const row = { ...sent, ExpressID, SettleAccountID, OperatorID: call.UserID }
+  const Created = noteOf(call, OrderID)?.Created ?? stamp(call.now)
+  if (!db.update('expressorder', row, { StoreID, OrderID })) db.insert('expressorder', { ...row, StoreID, Created })
+  db.update('salesorder', { ExpressID }, { StoreID, OrderID })
+  book(call, { Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: sent.CustomerName },
+    [account(SettleAccountID, -Pay)])
+}
+
+export const removeExpressOrder = (call: Call, OrderID: number) => {
+  call.db.run('delete from expressorder where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
+  unpost(call, 'KDD', OrderID)
+}
+
+const found = (row: ExpressOrder | undefined) => done(row ?? refuse('没有找到快递单', 404))
+
+export const expressRoutes = [
+  post('/expressorder', note, (call, sent) => {
+    save(call, sent)
+    return created(noteOf(call, sent.OrderID)?.ExpressOrderID)
+  }),
+
+  put('/expressorder', note, (call, sent) => {
+    save(call, sent)
+    return saved()
+  }),
+
+  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order)))),
+
+  get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) =>
+    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim()))),
+]

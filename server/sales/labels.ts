@@ -1,0 +1,30 @@
+import { z } from 'zod'
+import type { SalesLabel } from '#model/sales.ts'
+import type { Db } from '#server/db.ts'
+import { paging } from '#server/fields.ts'
+import { done, post } from '#server/http.ts'
+import { pageOf } from '#server/trade/lists.ts'
+
+export const labelTables = `
+  create table if not exists saleslabel (
+    StoreID integer not null,
+    ID integer not null,
+    LabelName text not null,
+    Rank integer not null,
+    primary key (StoreID, ID)
+  ) without rowid;`
+
+/** In the order in which phones show them: they tick the third one by themselves when a sale isn't fully paid. */
+const usual: [ID: number, LabelName: string][] = [
+  [1, '加急'], [2, '已结清'], [6, '未付清'], [3, '已发货'], [4, '待发货'], [5, '待开票'], [7, '已开票'], [8, '其他'],
+]
+
+export const seedLabels = (db: Db, StoreID: number) =>
+  usual.forEach(([ID, LabelName], Rank) => db.insert('saleslabel', { StoreID, ID, LabelName, Rank }))
+
+export const labelRoutes = [
+  post('/saleslabelgetbypage', z.object(paging), (call, asked) => {
+    const { rows, Amount } = pageOf<SalesLabel>(call, { columns: 'ID, StoreID, LabelName', from: 'saleslabel', where: [['StoreID = ?', call.StoreID]], order: 'Rank' }, asked)
+    return { ...done(rows), Amount }
+  }),
+]

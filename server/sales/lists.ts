@@ -1,0 +1,63 @@
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
+import { containing, int, moment, paging, text } from '#server/fields.ts'
+import { done, get, post } from '#server/http.ts'
+import type { SaleRow } from '#server/sales/fields.ts'
+import { accountName, goodsHistory, orderFilter, orderList, orderQuery, pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+import { sale, salesReturn } from '#server/trade/orders.ts'
+
+const likeLines = (column: string) =>
+  `exists (select 1 from saleorderproduct where saleorderproduct.StoreID = salesorder.StoreID and saleorderproduct.OrderID = salesorder.OrderID and ${column} like ? escape '\\')`
+
+/** Where the chosen kind of search looks for its text. */
+const places: Record<number, string> = {
+  1: `CustomerName like ? escape '\\'`,
+  2: `Desc like ? escape '\\'`,
+  3: `CustomerID in (select CustomerID from customer where customer.StoreID = salesorder.StoreID and Mobile like ? escape '\\')`,
+  4: `ReserveOrderID like ? escape '\\'`,
+  5: likeLines('saleorderproduct.Desc'),
+  6: likeLines('ProductName'),
+}
+
+/** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
+const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
+
+const bearing = (labels: string): Condition => [
+  `exists (select 1 from json_each(?) where ${shownLabels} like '%,' || value || ',%')`,
+  JSON.stringify(labels.split(',').map(Number).filter(Boolean)),
+]
+
+/** What a receipt needs to know of a sale. The deposit that a delivery used was paid like its money. */
+const debtColumns = 'OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, Pay + EarnestPay as Pay, CardPay, PointTransPrice'
+
+export const saleLists = [
+  post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: text, selectTypeID: int }), (call, asked) => {
+    const place = places[asked.selectTypeID]
+    const where = [
+      ...orderFilter(call, sale, Right.seeAllSales, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
+      place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
+      asked.LabelID !== '' && bearing(asked.LabelID),
+    ] satisfies (Condition | false)[]
+    const { rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
+    const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
+    return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
+  }),
+
+  ...orderList('/salesreturnorderspagelist', '/sales/returnorder/datasum', salesReturn, Right.seeAllSales),
+
+  goodsHistory('/saleorderproductofdetailspagelist', sale, Right.seeAllSales),
+  goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn, Right.seeAllSales),
+
+  post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
+    const { rows, Amount } = pageOf<DebtSalesOrder>(call, {
+      columns: debtColumns,
+      from: 'salesorder',
+      where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
+    }, asked)
+    return { ...done(rows), Amount }
+  }),
+
+  get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
+    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt)))),
+]

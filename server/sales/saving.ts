@@ -1,0 +1,111 @@
+import { cents, sumOf } from '#server/amounts.ts'
+import { dated, stamp } from '#server/fields.ts'
+import { refuse, type Call } from '#server/http.ts'
+import { overdrawn, post, type Change, type Posting } from '#server/ledger/ledger.ts'
+import { toAmount } from '#server/ledger/movements.ts'
+import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
+import { openAmount, saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
+import { removeExpressOrder } from '#server/sales/express.ts'
+import type { SaleRow, SentSale } from '#server/sales/fields.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
+import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { accountOf, customerOf } from '#server/trade/parties.ts'
+
+const positive = (amounts: readonly number[]) => {
+  if (amounts.some(amount => amount < 0)) refuse('金额不能小于零')
+}
+
+/** A sale may not spend more of a card, of points or of the stock than there is. */
+const checkCovered = ({ db }: Call, changes: readonly Change[]) => {
+  if (overdrawn(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
+  if (overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
+  const short = overdrawn(changes, 'stock')
+  if (!short) return
+  const name = db.get<{ ProductName: string }>('select ProductName from product where ProductID = ?', short.ItemID)?.ProductName
+  refuse(`【${name}】库存数量不足，当前库存为:${toAmount(short.Balance - short.Units)}`)
+}
+
+/**
+ * The customers of the counter can't owe: what they didn't pay would be lost. A sale below
+ * purchase cost passes, since the person who sold was asked about it and confirmed.
+ */
+const checkCounter = ({ db }: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly CostedLine[]) => {
+  if (order.CustomerID > 2 || order.OpenAmount === 0) return
+  const confirmed = lines.some(({ ProductID, Price }) =>
+    db.get('select 1 from product where ProductID = ? and IsZeroStock <> 1 and (PurchaseCost > ? or ? = 0)', ProductID, Price, Price))
+  if (!confirmed) refuse('零售客户/批发客户不能欠款')
+}
+
+/** What sales and their returns have in common: who, when, where, and the goods with their cost. */
+const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentSale) => {
+  const { SalesOrder: order } = sent
+  const before = storedOrder<SaleRow>(call, trade, OrderID)
+  const linesBefore = before ? storedLines<StoredLine>(call, trade, OrderID) : []
+  positive([order.Pay, order.CardPay, order.PointPay, order.PointTransPrice])
+  const lines = orderLines(call, OrderID, sent.SaleOrderProducts, order.TotalPriceFinal, linesBefore).map(withProfit)
+  const Cost = cents(sumOf(lines, line => line.Cost))
+  const header = {
+    ...order,
+    ...customerOf(call, order.CustomerID, order.CustomerName),
+    ...lineTotals(lines),
+    OrderID,
+    OrderDate: dated(order.OrderDate, call.now),
+    OperatorID: order.OperatorID || call.UserID,
+    WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
+    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
+    Cost,
+    Profit: cents(order.TotalPriceFinal - Cost),
+    Created: before?.Created ?? stamp(call.now),
+  }
+  return { before, header, lines, linesBefore }
+}
+
+const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'], RequestID: string): Posting => ({
+  Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
+})
+
+const keepExtraFees = ({ db, StoreID }: Call, SalesOrderID: number, fees: SentSale['SalesOtherIncomeExpend']) => {
+  db.run('delete from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?', StoreID, SalesOrderID)
+  if (fees) db.insert('salesotherincomeexpend', { ...fees, StoreID, SalesOrderID })
+}
+
+export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
+  const { before, header, lines } = prepare(call, sale, OrderID, sent)
+  if (before?.SettledBy) refuse('不能修改已被关联的销售单')
+  const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
+  const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
+  const order = { ...header, ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }
+  checkCounter(call, order, lines)
+
+  storeOrder(call, sale, OrderID, order, lines)
+  keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
+  checkCovered(call, post(call, posting(sale, order, sent.RequestID), saleEffects(order, lines)))
+  if (ReserveOrderID) renewReservation(call, ReserveOrderID)
+}
+
+/** Returns come with their quantities and points under either sign and are kept under the positive one. */
+const unsigned = (sent: SentSale): SentSale => ({
+  ...sent,
+  SalesOrder: { ...sent.SalesOrder, Point: Math.abs(sent.SalesOrder.Point) },
+  SaleOrderProducts: sent.SaleOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })),
+})
+
+/** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
+export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
+  const { before, header, lines, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
+  const order = { ...header, OpenAmount: 0 }
+  if (before && unchanged(before, order, linesBefore, lines)) return
+  if (!mayEdit) refuse('没有相关权限')
+  storeOrder(call, salesReturn, OrderID, order, lines)
+  post(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
+}
+
+export const removeSale = (call: Call, OrderID: number) => {
+  const { SettledBy, ReserveOrderID } = knownOrder<SaleRow>(call, sale, OrderID)
+  if (SettledBy) refuse('不能删除已被关联的销售单')
+  removeOrder(call, sale, OrderID)
+  keepExtraFees(call, OrderID, undefined)
+  removeExpressOrder(call, OrderID)
+  if (ReserveOrderID) renewReservation(call, ReserveOrderID)
+}

@@ -1,0 +1,4 @@
+import type { Domain } from '#server/domain.ts'
+import { tradeTables } from '#server/trade/tables.ts'
+
+export const trade: Domain = { tables: tradeTables, routes: [] }

@@ -1,0 +1,83 @@
+import { z } from 'zod'
+import { cents, shareOut, sumOf } from '#server/amounts.ts'
+import { int, money, num, pictures, text } from '#server/fields.ts'
+import { refuse, type Call } from '#server/http.ts'
+
+/** A line with goods, as phones send it. */
+export const sentLine = z.object({
+  OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, BarCode: text, UnitID: int, Spec: text,
+  Amount: num, Price: num, TotalPrice: money, TotalPriceFinal: num, Desc: text,
+})
+
+type SentLine = z.infer<typeof sentLine>
+
+export type StoredLine = SentLine & { Cost?: number }
+
+/** What a line says of its goods; some pages leave parts of it out. */
+type Described = Pick<SentLine, 'ProductName' | 'ProductPic' | 'BarCode' | 'UnitID' | 'Spec'>
+
+/**
+ * What a line says of its goods, completed from what was stored of it before or from the goods
+ * themselves, and what one piece costs: without a purchase so far, what the user expects to pay.
+ */
+export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
+  const goods = db.get<Described & { UnitCost: number, PurchaseCost: number }>(`
+    select ProductName, ProductPic, BarCode, UnitID, Spec, UnitCost, PurchaseCost from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
+    ?? refuse(`货品“${line.ProductName ?? ''}”不存在或已被删除`)
+  return {
+    ProductName: line.ProductName || before?.ProductName || goods.ProductName,
+    ProductPic: line.ProductPic || before?.ProductPic || goods.ProductPic,
+    BarCode: line.BarCode || before?.BarCode || goods.BarCode,
+    UnitID: line.UnitID || before?.UnitID || goods.UnitID,
+    Spec: line.Spec || before?.Spec || goods.Spec,
+    UnitCost: goods.UnitCost || goods.PurchaseCost,
+  }
+}
+
+export interface Line extends SentLine {
+  /** What one piece cost when the line was first saved. */
+  UnitCost: number
+}
+
+export interface CostedLine extends Line {
+  Cost: number
+  Profit: number
+}
+
+const fine = (number: number) => Math.round(number * 10_000) / 10_000
+
+/**
+ * The lines of a document as they are stored. Their final amounts add up to the document's, to
+ * the cent, so that figures by goods agree with figures by document. A line without goods left
+ * is a removed one.
+ */
+export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[], TotalPriceFinal: number, before: readonly StoredLine[]) => {
+  const lines = sent.filter(({ Amount }) => Amount !== 0)
+  const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
+  // Unique in the store: the document's number and a running one.
+  let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
+  return lines.map((line, place): Line => {
+    const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
+    const goods = describe(call, line, known)
+    return {
+      ...line,
+      ...goods,
+      OrderProductID: known?.OrderProductID ?? ++last,
+      Amount: fine(line.Amount),
+      Price: fine(line.Price),
+      TotalPriceFinal: shares[place] ?? 0,
+      UnitCost: known?.Cost !== undefined ? known.Cost / known.Amount : goods.UnitCost,
+    }
+  })
+}
+
+/** Cost and profit are the store's own figures, whatever the phone sends for them. */
+export const withProfit = (line: Line): CostedLine => {
+  const Cost = cents(line.UnitCost * line.Amount)
+  return { ...line, Cost, Profit: cents(line.TotalPriceFinal - Cost) }
+}
+
+export const lineTotals = (lines: readonly Line[]) => ({
+  Count: fine(sumOf(lines, ({ Amount }) => Amount)),
+  ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+})

@@ -1,0 +1,54 @@
+import { refuse, type Call } from '#server/http.ts'
+import { unpost } from '#server/ledger/ledger.ts'
+import type { PostingKind } from '#server/ledger/movements.ts'
+
+/** A kind of document with goods in its lines, and where it is kept. */
+export interface Trade {
+  Kind: PostingKind
+  orders: string
+  lines: string
+  party: 'CustomerName' | 'SupplierName'
+}
+
+export const sale: Trade = { Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct', party: 'CustomerName' }
+export const salesReturn: Trade = { Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct', party: 'CustomerName' }
+export const purchase: Trade = { Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct', party: 'SupplierName' }
+export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct', party: 'SupplierName' }
+
+export interface OrderRow {
+  OrderID: number
+  OrderDate: string
+  SettledBy: number
+}
+
+export const storedOrder = <Order extends OrderRow>({ db, StoreID }: Call, { orders }: Trade, OrderID: number) =>
+  db.get<Order>(`select * from ${orders} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+
+export const storedLines = <Line>({ db, StoreID }: Call, { lines }: Trade, OrderID: number) =>
+  db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
+
+/** The stored document that a request is about. */
+export const knownOrder = <Order extends OrderRow>(call: Call, trade: Trade, OrderID: number) =>
+  storedOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
+
+const covers = (stored: object, sent: object) => {
+  const given = new Map(Object.entries(sent))
+  return Object.entries(stored).every(([name, value]) => (given.get(name) ?? value) === value)
+}
+
+/** Whether a document came back as it is stored: printing a return saves it first. */
+export const unchanged = (stored: object, order: object, linesBefore: readonly object[], lines: readonly object[]) =>
+  covers(stored, order) && linesBefore.length === lines.length && lines.every((line, place) => covers(linesBefore[place] ?? {}, line))
+
+/** Keeps a document and its lines in place of what was stored under its number. */
+export const storeOrder = ({ db, StoreID }: Call, { orders, lines: table }: Trade, OrderID: number, order: object, lines: readonly object[]) => {
+  const key = { StoreID, OrderID }
+  if (db.update(orders, order, key)) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  else db.insert(orders, { ...order, ...key })
+  for (const line of lines) db.insert(table, { ...line, ...key })
+}
+
+export const removeOrder = (call: Call, { Kind, orders, lines }: Trade, OrderID: number) => {
+  for (const table of [orders, lines]) call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
+  unpost(call, Kind, OrderID)
+}

@@ -1,0 +1,94 @@
+/** What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document. */
+const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: string) => `
+  create table if not exists ${table} (
+    StoreID integer not null,
+    OrderID integer not null,
+    GroupID integer not null default 0,
+    OrderDate text not null,
+    Created text not null,
+    Status integer not null default 0,
+    OrderType integer not null default 0,
+    SalesmanID integer not null default 0,
+    OperatorID integer not null,
+    WarehouseID integer not null,
+    SettleAccountID integer not null,
+    ProductNames text not null,
+    Count real not null,
+    TotalPrice real not null,
+    TotalPriceFinal real not null,
+    Pay real not null,
+    OpenAmount real not null,
+    SettledBy integer not null default 0,
+    Desc text not null default '',
+    ExpressID text not null default '',
+    ${columns},
+    primary key (StoreID, OrderID)
+  ) without rowid;
+  create index if not exists ${table}Date on ${table} (StoreID, OrderDate);
+  create index if not exists ${table}Party on ${table} (StoreID, ${party}, OrderDate);`
+
+const lines = (table: string, columns = '') => `
+  create table if not exists ${table} (
+    StoreID integer not null,
+    OrderID integer not null,
+    OrderProductID integer not null,
+    GroupID integer not null default 0,
+    ProductID integer not null,
+    ProductName text not null,
+    ProductPic text not null default '',
+    BarCode text not null default '',
+    UnitID integer not null default 0,
+    Spec text not null default '',
+    Amount real not null,
+    Price real not null,
+    TotalPrice real not null,
+    TotalPriceFinal real not null,
+    Desc text not null default '',
+    ${columns}
+    primary key (StoreID, OrderID, OrderProductID)
+  ) without rowid;
+  create index if not exists ${table}Product on ${table} (StoreID, ProductID);`
+
+const ofCustomer = `
+    CustomerID integer not null,
+    CustomerName text not null,
+    CustomerAddress text not null default '',
+    Cost real not null,
+    Profit real not null,
+    Point real not null default 0,
+    PointPay real not null default 0,
+    PointTransPrice real not null default 0,
+    CardPay real not null default 0`
+
+const ofSale = `${ofCustomer},
+    IsSend integer not null default 0,
+    LabelID text not null default '',
+    SalesOrderImg text not null default '',
+    SalesOtherIncome real not null default 0,
+    SalesOtherExpend real not null default 0,
+    ReserveOrderID integer not null default 0,
+    EarnestPay real not null default 0`
+
+const ofSupplier = `
+    SupplierID integer not null,
+    SupplierName text not null`
+
+const ofPurchase = `${ofSupplier},
+    PurchaseOrderImg text not null default '',
+    PurchaseExpressFeeID integer not null default 0,
+    IsArrival integer not null default 1,
+    IsReserveOrder integer not null default 0`
+
+const earnings = 'Cost real not null, Profit real not null,'
+
+/** Both kinds of lines with a customer's party know what the goods cost; those with a supplier's are what they cost. */
+export const tradeTables = [
+  orders('salesorder', 'CustomerID', ofSale), lines('saleorderproduct', earnings),
+  orders('salesreturnorder', 'CustomerID', ofCustomer), lines('salesreturnorderproduct', earnings),
+  orders('purchaseorder', 'SupplierID', ofPurchase), lines('purchaseorderproduct'),
+  orders('purchasereturnorder', 'SupplierID', ofSupplier), lines('purchasereturnorderproduct'),
+  `
+  create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;
+  create index if not exists salesorderReserved on salesorder (StoreID, ReserveOrderID) where ReserveOrderID > 0;
+  create index if not exists purchaseorderSettled on purchaseorder (StoreID, SettledBy) where SettledBy > 0;`,
+].join('')
