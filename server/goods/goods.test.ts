@@ -90,3 +90,23 @@ test('categories keep their names, levels and paths in order', async () => {
   expect((await api('DELETE', `/producttype/${deepest}`)).ret).toBe(205)
   expect((await api('DELETE', `/producttype/${a}`)).ret).toBe(200)
 })
+
+test('numbers belong to one goods, and business keeps it from being deleted', async () => {
+  const { api, add, read } = shop()
+  const sold = await add('茶杯', { BarCode: '6901', ProductNumber: 'A1', Amount: 5, UnitID: 1 })
+  for (const fields of [{ BarCode: '6901' }, { ProductNumber: 'A1' }]) {
+    expect(await api('POST', '/product', { ...usual, ProductName: '茶壶', ...fields })).toMatchObject({ ret: 202, Msg: expect.stringContaining('茶杯') })
+  }
+  expect((await api('POST', '/productbybarcode', '"6901"')).Data).toMatchObject({ ProductID: sold, Amount: 5 })
+  expect((await api('POST', '/productbybarcode', '""')).ret).toBe(404)
+
+  const line = { ProductID: sold, ProductName: '茶杯', Amount: 1, Price: 3, TotalPrice: 3, TotalPriceFinal: 3 }
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, SettleAccountID: 1, Pay: 3, TotalPrice: 3, TotalPriceFinal: 3 }, SaleOrderProducts: [line] })
+  expect(await api('DELETE', `/product/${sold}`)).toMatchObject({ ret: 205, Amount: -1 })
+  expect([(await api('DELETE', '/unit/1')).ret, (await api('DELETE', '/unit/2')).ret, (await api('POST', '/unit', { UnitName: ' 个' })).Data]).toEqual([205, 200, 1])
+
+  const idle = await add('茶壶', { Amount: 3 })
+  expect((await api('PUT', '/product', { ...await read(idle), IsZeroStock: 1 })).ret).toBe(204)
+  expect((await read(idle))?.Amount).toBe(0)
+  expect((await api('DELETE', `/product/${idle}`)).ret).toBe(200)
+})

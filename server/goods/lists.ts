@@ -75,10 +75,12 @@ export const goodsLists = [
     return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
   }),
 
-  post('/ProductPrice', text, ({ db, StoreID }, ids) =>
-    done(db.all<ProductPriceRow>(`
-      select ${listColumns}, ${stock()} as Amount, Description as Desc from product
-      where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(ids.split(',').map(Number).filter(Boolean))))),
+  post('/ProductPrice', text, ({ db, StoreID }, ids) => {
+    const wanted = JSON.stringify(ids.split(',').map(Number).filter(Boolean))
+    const rows = db.all<ProductRow>(`
+      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, wanted)
+    return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
+  }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), ({ db, StoreID }, body) => {
     const { limit, offset } = limits(body)

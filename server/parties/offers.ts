@@ -13,27 +13,20 @@ const current = (condition: string) => `
   select max(OfferID) as OfferID, StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID, Created
   from customeroffer where StoreID = ?1 and ${condition} group by TargetID, ProductID`
 
-interface OfferRow extends Pick<CustomerOffer, 'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'> {
-  LastOrder: string | null
-}
+type OfferRow = Pick<CustomerOffer, 'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'>
 
-/** The date and the price of the customer's last bill of the goods, as one text that sorts by date. */
-const lastOrder = `(
-  select max(unixepoch(OrderDate, 'utc') || ' ' || Price)
-  from salesorder join saleorderproduct using (StoreID, OrderID)
-  where salesorder.StoreID = offer.StoreID and CustomerID = TargetID and saleorderproduct.ProductID = offer.ProductID
-)`
+/** What the customer was billed last for each of his goods, and when. His own bills are few; those of one goods may be many. */
+const billed = `
+  select ProductID, Price as LastOrderPrice, unixepoch(max(OrderDate), 'utc') as LastOrderDate
+  from salesorder cross join saleorderproduct using (StoreID, OrderID)
+  where salesorder.StoreID = ?1 and CustomerID = ?2 group by ProductID`
 
-/** Every price column of a quote holds the quoted price: pages lay whichever they need over the goods' own. */
-const asOffer = ({ LastOrder, ...offer }: OfferRow): CustomerOffer => {
-  const [LastOrderDate = 0, LastOrderPrice = 0] = LastOrder?.split(' ').map(Number) ?? []
-  const { WholesalePrice } = offer
-  return { ...offer, GroupID: 0, RetailPrice: WholesalePrice, AgentPrice: WholesalePrice, KeyAccountPrice: 0, LastOrderPrice, LastOrderDate }
-}
-
-const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<OfferRow>(`
-  select offer.*, ${lastOrder} as LastOrder from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer order by OfferID desc`,
-  StoreID, CustomerID, limit, offset).map(asOffer)
+/** Every price of a quote holds the quoted one: pages lay whichever they need over the goods' own. */
+const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
+  select offer.*, 0 as GroupID, WholesalePrice as RetailPrice, WholesalePrice as AgentPrice, 0 as KeyAccountPrice,
+    coalesce(LastOrderPrice, 0) as LastOrderPrice, coalesce(LastOrderDate, 0) as LastOrderDate
+  from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer left join (${billed}) using (ProductID)
+  order by OfferID desc`, StoreID, CustomerID, limit, offset)
 
 const sent = z.object({ ProductID: int, TargetID: int, WholesalePrice: num, Desc: text })
 
