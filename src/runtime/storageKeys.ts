@@ -74,7 +74,8 @@ export interface StorageKeys {
   /** The report that was chosen last. */
   currentReportType: { currentType: { page: string } }
   tagDistance: { x: number, y: number }
-  guestSetting: object
+  /** The customer lists leave out customers without debts. */
+  guestSetting: boolean
 
   /** A new sale starts unpaid. */
   defaultReceive: boolean
@@ -87,6 +88,8 @@ export interface StorageKeys {
   /** A cart on its way to the goods picker, and back. */
   shoppingArr: CartLine[]
   shopping: CartSummary
+  /** A second cart of the same page, such as the goods that an assembly yields. */
+  newShoppingArr: CartLine[]
   /** What may come back at most, when goods of one document do. */
   relationShopping: SourceLine[]
   guestInfo: ChosenCustomer
