@@ -8,5 +8,4 @@ export const WalkInRetailCustomer: ChosenCustomer = { CustomerID: WalkInRetailCu
 export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWholesaleCustomerID, Name: txt('批发客户'), CustomerType: 1 }
 export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: txt('零散供应商') }
 
-export const isStoredCustomer = (customer: ChosenCustomer | undefined): customer is ChosenCustomer =>
-  customer !== undefined && customer.CustomerID > WalkInWholesaleCustomerID
+export const isStoredCustomer = (customer?: ChosenCustomer) => (customer?.CustomerID ?? 0) > WalkInWholesaleCustomerID

@@ -1,0 +1,70 @@
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
+import { due, type Terms } from './amounts.ts'
+import type { BillLine, GoodsForm, SettleForm } from './forms.ts'
+import { isTooMuch } from './lines.ts'
+
+/** What speaks against saving. */
+export interface Refusal {
+  text: string
+  /** The goods of which there are too few: named with their stock, to be acknowledged. */
+  short?: BillLine
+  /** The person may press again at once, not only after the usual pause. */
+  again?: boolean
+}
+
+const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Refusal | undefined => {
+  if (!customer?.MemberLevel) return undefined
+  const { pointDebit, deductibleAmount, memberDebit, realIncome } = form
+  const refuse = (text: string) => ({ text, again: true })
+  if (memberSetting?.PointMax && pointDebit > memberSetting.PointMax) return refuse(txt('siml_积分超抵扣上限'))
+  if (pointDebit > (customer.MemberPoints ?? 0)) return refuse(txt('扣除积分不能大于剩余积分'))
+  if (memberDebit > (customer.CardBalance ?? 0)) return refuse(txt('siml_会员扣款大于余额'))
+  if (sum([deductibleAmount, realIncome, memberDebit]) > due(form)) return refuse(txt('支付金额不能大于折后应收'))
+  return undefined
+}
+
+const stockRefusal = ({ items }: GoodsForm): Refusal | undefined => {
+  const short = items.findLast(({ count, Amount = count, IsZeroStock }) => !IsZeroStock && count > Amount)
+  return short && { text: txt('库存数量不足，当前库存为'), short, again: true }
+}
+
+/** Whether goods go for nothing or for less than they cost: the person is asked about it. */
+export const isBelowCost = ({ items }: GoodsForm) =>
+  items.some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
+
+/** The counter's customers have no account on which anything could stay open. */
+const walkInRefusal = ({ customer }: Terms) => {
+  if (isStoredCustomer(customer)) return undefined
+  return customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款')
+}
+
+export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+  if (isTooMuch(form.amountReceivable)) return { text: txt('siml_ovflow折收'), again: true }
+  return memberRefusal(form, terms) ?? stockRefusal(form)
+}
+
+/** Asked last, and not of a sale below cost that was confirmed. */
+export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+  const owing = form.realIncome < due(form) && walkInRefusal(terms)
+  if (owing) return { text: owing }
+  return form.realIncome > due(form) ? { text: txt('本单实收不能大于折后应收') } : undefined
+}
+
+export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+  if (isTooMuch(form.amountReceivable)) return { text: txt('siml_ovflow折退') }
+  const owing = form.realIncome > form.amountReceivable && walkInRefusal(terms)
+  return owing ? { text: owing } : undefined
+}
+
+export const linkedDebt = ({ relevanceOrderList }: SettleForm) =>
+  sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
+
+export const receiptRefusal = (form: SettleForm, { customer }: Terms): Refusal | undefined => {
+  if (isTooMuch(form.totalAmount)) return { text: txt('金额大于或等于1亿，超出界限') }
+  if (form.relevanceOrderList.length && twoDecimal(form.totalAmount) !== linkedDebt(form)) return { text: txt('还款金额和欠款金额不一致') }
+  if (!isStoredCustomer(customer)) return { text: txt('客户不能为空'), again: true }
+  return form.totalAmount ? undefined : { text: txt('输入金额不能为零'), again: true }
+}

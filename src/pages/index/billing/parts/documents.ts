@@ -1,0 +1,119 @@
+import type { CollectionOrder } from '#model/finance.ts'
+import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer, PrintOrderInfo } from '#src/runtime/handovers.ts'
+import { sum } from '#src/utils/compute.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import type { BillLine, GoodsForm, SettleForm } from './forms.ts'
+
+/** What the person chose from the store's lists. */
+export interface Choices {
+  customer: ChosenCustomer
+  OperatorID: number
+  WarehouseID: number
+  SettleAccountID: number
+}
+
+/** Numbers that the server gives. */
+const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
+
+const productOf = (line: BillLine, rate: number): SaleOrderProduct => {
+  const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', UnitCost = 0, MinStock } = line
+  const TotalPriceFinal = goodsMoney * rate / 100
+  const Cost = UnitCost * count
+  return {
+    ...ownNumbers, OrderProductID: 0, OldAmount: 0, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, MinStock, Amount: count,
+    Price: twoDecimal(price, 4), TotalPrice: goodsMoney, TotalPriceFinal, Desc: Description, Cost, Profit: TotalPriceFinal - Cost,
+  }
+}
+
+const feesOf = ({ otherIncome, otherExpend }: GoodsForm): SalesOtherIncomeExpend | null => {
+  if (!otherIncome?.otherIncomeAmount && !otherExpend?.otherExpendAmount) return null
+  return {
+    SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
+    IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '',
+    ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0, ExpendDesc: '',
+    ...otherIncome, ...otherExpend, CreateDate: 0, UpdateDate: 0,
+  }
+}
+
+/** Where the goods go: what was typed, else the customer's address. */
+export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
+
+/** What a sale says beyond its goods and their price. */
+const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
+  CustomerAddress: deliveryAddress(form, customer),
+  ExpressID: form.expressItem?.ExpressID ?? '',
+  Point: form.Point,
+  PointPay: form.pointDebit,
+  PointTransPrice: form.deductibleAmount,
+  CardPay: form.memberDebit,
+  IsSend: 0,
+  LabelID: form.labels.map(id => `,${id}`).join(''),
+  SalesOrderImg: form.imgArr.join(';'),
+  SalesOtherIncome: form.otherIncome?.otherIncomeAmount ?? 0,
+  SalesOtherExpend: form.otherExpend?.otherExpendAmount ?? 0,
+})
+
+/** A return takes the points back that the goods earned. */
+const returnOnly = ({ Point }: GoodsForm) => ({ ExpressID: 0, Point: -Point, PointPay: 0, PointTransPrice: 0, CardPay: 0 } as const)
+
+export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: Choices, isReturn: boolean): SalesOrderInfo => {
+  const SaleOrderProducts = form.items.map(line => productOf(line, form.discountRate))
+  const Cost = sum(SaleOrderProducts.map(line => line.Cost))
+  const SalesOrder: SalesOrder = {
+    ...ownNumbers,
+    ...choices,
+    CustomerID: customer.CustomerID,
+    CustomerName: customer.Name,
+    Status: 0,
+    Count: form.Total,
+    OrderDate: transDate(form.date),
+    OrderType: 0,
+    Pay: form.realIncome,
+    SalesmanID: 0,
+    TotalPrice: form.totalAmount,
+    TotalPriceFinal: form.amountReceivable,
+    Cost,
+    Profit: form.amountReceivable - Cost,
+    Desc: form.Remarks,
+    Created: '',
+    ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
+    ...isReturn ? returnOnly(form) : saleOnly(form, customer),
+  }
+  return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : feesOf(form) }
+}
+
+export const collectionOrder = (form: SettleForm, { customer, OperatorID, SettleAccountID }: Choices): CollectionOrder => ({
+  ...ownNumbers,
+  RequestID: form.RequestID,
+  CollectionID: 0,
+  CustomerID: customer.CustomerID,
+  Pay: form.totalAmount,
+  SettleAccountID,
+  OrderDate: transDate(form.date),
+  Desc: form.Remarks,
+  OperatorID,
+  SalesOrderIDs: form.relevanceOrderList.filter(({ selected }) => selected).map(({ OrderID }) => OrderID).join(','),
+})
+
+/** A saved sale or return, as it is printed. */
+export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean): PrintOrderInfo => {
+  const { TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, Pay, CardPay, PointTransPrice } = SalesOrder
+  const open = sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice])
+  const known = isStoredCustomer(customer)
+  return {
+    orderType: isReturn ? 'TXSD' : 'XSD',
+    isReturn: isReturn ? '1' : '0',
+    order: {
+      ...SalesOrder,
+      OrderID,
+      discountRate: twoDecimal(form.discountRate),
+      AccumulativeArrears: known ? sum([customer.Receivables, isReturn ? -open : Math.max(0, open)]) : 0,
+      CustomerMobile: known ? customer.Mobile : '',
+      CustomerAddress: deliveryAddress(form, customer),
+    },
+    products: SaleOrderProducts.map((line, place) => ({ ...line, UnitName: form.items[place]?.unitName ?? '' })),
+  }
+}

@@ -1,0 +1,27 @@
+import { translateTxt } from '#src/app/language.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { httpSms } from '#src/datas/sms.ts'
+import type { PendingExpress } from '#src/runtime/handovers.ts'
+import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
+import { txt } from '#src/utils/written.ts'
+
+const smsResult = (ret: number) => ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败')
+
+/**
+ * Saves the express note of a saved sale and, if it asks for it, tells the customer. A note that can't be saved
+ * is offered again, since it stands nowhere else. Answers what became of the message.
+ */
+export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: number) => {
+  while ((await httpSalesOrder.postExpressOrder({ ...note, OrderID })).ret !== 201) {
+    const again = await showModal({ content: translateTxt('保存快递单失败'), confirmText: translateTxt('重试') })
+    if (!again) return undefined
+  }
+  if (num !== 1) return undefined
+  const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress({
+    ExpressID: note.ExpressID,
+    ExpressName: note.ExpressCompanyName,
+    ToMobile: note.CustomerMobile,
+    ContactMobile: note.StoreMobile,
+  }))
+  return smsResult(ret)
+}

@@ -1,0 +1,88 @@
+import type { CartLine, DebtSalesOrderRow, ExpendFees, IncomeFees, PendingExpress } from '#src/runtime/handovers.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
+
+export interface BillLine extends CartLine {
+  goodsMoney: number
+}
+
+/** A document with goods, as it is entered. What only a sale has stays empty in the others. */
+export interface GoodsForm {
+  /** Names the entry for the server: a second try makes no second document. */
+  RequestID: string
+  date: string
+  /** 0 = the first of the list, as for the warehouse. */
+  OperatorID: number
+  WarehouseID: number
+  items: BillLine[]
+  /** The quantities together, and the amounts before the discount. */
+  Total: number
+  totalAmount: number
+  /** In percent of the total, and what the customer's level gives. */
+  discountRate: number
+  memberDiscountRate: number
+  amountReceivable: number
+  /** Whether points pay, how many, and what for. */
+  isMemberPointPrice: boolean
+  pointDebit: number
+  deductibleAmount: number
+  /** Points that the document earns, or that a return takes back. */
+  Point: number
+  /** Paid from the member's card, and in money. */
+  memberDebit: number
+  realIncome: number
+  otherIncome?: IncomeFees
+  otherExpend?: ExpendFees
+  /** The express note to be saved with it. */
+  expressItem?: PendingExpress
+  /** Ids of the chosen labels. */
+  labels: number[]
+  /** Typed by hand; otherwise the goods go to the customer's address. */
+  orderAddress?: string
+  Remarks: string
+  imgArr: string[]
+}
+
+/** Money that settles earlier documents. */
+export interface SettleForm {
+  RequestID: string
+  date: string
+  OperatorID: number
+  totalAmount: number
+  Remarks: string
+  /** Unpaid documents that were offered for it, the chosen ones marked, and whose they are. */
+  relevanceOrderList: DebtSalesOrderRow[]
+  debtCustomer: number
+}
+
+export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsForm> = {}): GoodsForm => ({
+  RequestID: newRequestID(),
+  date: transDate(),
+  OperatorID,
+  WarehouseID,
+  items: [],
+  Total: 0,
+  totalAmount: 0,
+  discountRate: 100,
+  memberDiscountRate: 100,
+  amountReceivable: 0,
+  isMemberPointPrice: false,
+  pointDebit: 0,
+  deductibleAmount: 0,
+  Point: 0,
+  memberDebit: 0,
+  realIncome: 0,
+  labels: [],
+  Remarks: '',
+  imgArr: [],
+})
+
+export const newSettleForm = (): SettleForm => ({
+  RequestID: newRequestID(),
+  date: transDate(),
+  OperatorID: 0,
+  totalAmount: 0,
+  Remarks: '',
+  relevanceOrderList: [],
+  debtCustomer: 0,
+})

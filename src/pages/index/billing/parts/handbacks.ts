@@ -1,0 +1,69 @@
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { withFees, withItems } from './amounts.ts'
+import { currentKind, termsOf, type Billing } from './billing.ts'
+import { linkedDebt } from './checks.ts'
+import { quotedOnly, taken, unpriced } from './lines.ts'
+import { changeItems, layQuotes, priceForCustomer, type GoodsFormName } from './pricing.ts'
+
+/** A new customer brings his own prices, discount, card and points. */
+const takeCustomer = (bill: Billing) => {
+  const customer = storage.take('guestInfo')
+  const wasChosen = storage.take('billingSource') === 'customer'
+  if (!customer) return
+  bill.customer = customer
+  if (bill.salePayment.debtCustomer !== customer.CustomerID) Object.assign(bill.salePayment, { relevanceOrderList: [], debtCustomer: 0 })
+  // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
+  const priced: GoodsFormName[] = []
+  if (wasChosen || !isStoredCustomer(customer)) priced.push('saleShipment')
+  if (!bill.relation) priced.push('saleReturn')
+  for (const form of ['saleShipment', 'saleReturn'] as const) {
+    bill[form].discountRate = bill[form].memberDiscountRate
+    changeItems(bill, form, items => priced.includes(form) ? unpriced(items) : items)
+  }
+  void priceForCustomer(bill, ...priced)
+}
+
+const takeCart = (bill: Billing) => {
+  const cart = storage.take('shoppingArr')
+  const isTemplate = storage.take('salesTemplateID') !== undefined
+  storage.remove('shopping')
+  const form = currentKind(bill)?.goods?.form
+  // A picker that was left without a choice leaves the cart as it got it.
+  if (!cart || !form || JSON.stringify(cart) === JSON.stringify(bill[form].items)) return
+  bill[form] = withItems(bill[form], taken(cart), termsOf(bill, form === 'saleReturn'))
+  if (isTemplate) void layQuotes(bill, [form], quotedOnly)
+}
+
+const takeFees = (bill: Billing) => {
+  const otherIncome = storage.take('otherIncome') ?? bill.saleShipment.otherIncome
+  const otherExpend = storage.take('otherExpend') ?? bill.saleShipment.otherExpend
+  bill.saleShipment = withFees(bill.saleShipment, { otherIncome, otherExpend }, termsOf(bill))
+}
+
+const takeDebts = ({ salePayment }: Billing) => {
+  const debts = storage.take('relevanceOrderArr')
+  if (!debts?.relevanceOrderList.length) return
+  salePayment.relevanceOrderList = debts.relevanceOrderList
+  salePayment.debtCustomer = debts.CustomerID
+  salePayment.totalAmount = linkedDebt(salePayment)
+}
+
+/** The goods whose bar code was scanned at the home screen start every document with goods. */
+const takeScanned = (bill: Billing) => {
+  const goods = storage.take('barCodeProduct')
+  if (!goods) return
+  for (const form of ['saleShipment', 'saleReturn'] as const) {
+    bill[form] = withItems(bill[form], taken([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, form === 'saleReturn'))
+  }
+}
+
+/** Takes what other pages have handed over since this one was last seen. */
+export const takeHandbacks = (bill: Billing) => {
+  takeScanned(bill)
+  takeCustomer(bill)
+  takeCart(bill)
+  takeFees(bill)
+  takeDebts(bill)
+  bill.saleShipment.expressItem = storage.take('billExpressItem') ?? bill.saleShipment.expressItem
+}

@@ -1,0 +1,97 @@
+import type { CustomerOffer, CustomerType } from '#model/customer.ts'
+import type { CartLine, ChosenCustomer, SourceLine } from '#src/runtime/handovers.ts'
+import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
+import type { BillLine } from './forms.ts'
+
+/** A line with its amount. The price keeps its fraction, so that an amount typed by hand comes out the same again. */
+export const withMoney = <T extends CartLine>(line: T): T & BillLine => ({
+  ...line,
+  count: twoDecimal(Number(line.count), 4),
+  price: Number(line.price),
+  goodsMoney: twoDecimal(line.price * line.count),
+})
+
+/** Lines as they come onto a bill: they remember the goods' own prices and remark, before a customer's lie over them. */
+export const taken = (cart: readonly CartLine[]) => cart.map(line => withMoney({
+  ...line,
+  copyDesc: line.copyDesc ?? line.Description,
+  oldRetailPrice: line.oldRetailPrice || line.RetailPrice,
+  oldWholesalePrice: line.oldWholesalePrice || line.WholesalePrice,
+}))
+
+const priceFields = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof CartLine>
+
+const isTyped = ({ PriceType }: CartLine) => PriceType === 1
+
+const quoteOf = (offer: CustomerOffer | undefined) => offer && (offer.WholesalePrice || offer.RetailPrice)
+
+/** The goods' own prices, under what the customer was quoted. A quote of 0 is only a remark. */
+const withQuote = (line: BillLine, offer: CustomerOffer | undefined): BillLine => {
+  const quote = quoteOf(offer)
+  return {
+    ...line,
+    RetailPrice: quote || line.oldRetailPrice || line.RetailPrice,
+    WholesalePrice: quote || line.oldWholesalePrice || line.WholesalePrice,
+    Description: offer?.Desc || line.Description,
+  }
+}
+
+const offersByGoods = (offers: readonly CustomerOffer[]) => new Map(offers.map(offer => [offer.ProductID, offer]))
+
+/**
+ * Prices a bill for its customer: by the customer's type or, once one of the goods was quoted, all at wholesale.
+ * A price that is typed on the line stays, and so does any price where the goods have none of the kind.
+ */
+export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly CustomerOffer[] = []) => {
+  const byGoods = offersByGoods(offers)
+  const isQuoted = lines.some(({ ProductID }) => quoteOf(byGoods.get(ProductID)))
+  const field = isQuoted ? 'WholesalePrice' : priceFields[CustomerType]
+  return lines.map(line => {
+    const quoted = withQuote(line, byGoods.get(line.ProductID))
+    return isTyped(line) ? quoted : withMoney({ ...quoted, price: quoted[field] || line.price })
+  })
+}
+
+/** Only goods that were quoted change their price: the others keep what a template gave them. */
+export const quotedOnly = (lines: readonly BillLine[], offers: readonly CustomerOffer[]) => {
+  const byGoods = offersByGoods(offers)
+  return lines.map(line => {
+    const offer = byGoods.get(line.ProductID)
+    return withMoney({ ...withQuote(line, offer), price: quoteOf(offer) || line.price })
+  })
+}
+
+/** What a new customer begins with: neither prices typed for the last one nor remarks that came with his quotes. */
+export const unpriced = (lines: readonly BillLine[]) => lines.map((line): BillLine => ({ ...line, PriceType: 2, Description: line.copyDesc }))
+
+/** One more of the scanned goods, with the stock they have now. */
+export const scanned = (lines: readonly BillLine[], goods: CartLine) =>
+  lines.some(({ ProductID }) => ProductID === goods.ProductID)
+    ? lines.map(line => line.ProductID === goods.ProductID ? withMoney({ ...line, count: sum([line.count, 1]), Amount: goods.Amount }) : line)
+    : [...lines, ...taken([goods])]
+
+/** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. */
+export const edited = (line: BillLine, change: Partial<BillLine>): BillLine => {
+  const next = { ...line, ...change }
+  if (change.Description !== undefined) next.copyDesc = change.Description
+  if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1
+  if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || 1)
+  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = twoDecimal(next.price * next.count)
+  return next
+}
+
+const amountLimit = 100_000_000
+
+export const isTooMuch = (amount: number) => amount >= amountLimit
+
+/** Why an edited line can't be taken; nothing when it can. `source` is what the goods come back from. */
+export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
+  const countOf = (lines: readonly SourceLine[]) => sum(lines.filter(({ ProductID }) => ProductID === line.ProductID).map(({ count }) => Math.abs(count)))
+  const most = countOf(source)
+  if (most && countOf([...others, line]) > most) return txt('siml_货品超过销售单中数量')
+  if (!line.count) return txt('数量请输入非零值')
+  if (isTooMuch(line.goodsMoney)) return txt('金额大于或等于1亿，超出界限')
+  return undefined
+}

@@ -1,0 +1,56 @@
+import { reactive } from 'vue'
+import type { SettleAccount } from '#model/finance.ts'
+import type { SalesLabel } from '#model/sales.ts'
+import type { Warehouse } from '#model/stock.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { httpStore } from '#src/datas/store.ts'
+import type { ChosenUser } from '#src/runtime/handovers.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+/** What a document chooses from. */
+export interface StoreLists {
+  accounts: SettleAccount[]
+  operators: ChosenUser[]
+  warehouses: Warehouse[]
+  labels: SalesLabel[]
+}
+
+/** The owner enters documents for everybody, staff for themselves. */
+const readOperators = async (lists: StoreLists) => {
+  const user = storage.get('loginInfo')
+  if (!user) return
+  lists.operators = [{ id: user.UserID, name: user.UserName }]
+  if (user.Role !== 1) return
+  const { ret, Data } = await httpStore.getStoreUsers()
+  if (ret === 200 && Data?.length) lists.operators = Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName }))
+}
+
+const readLabels = async (lists: StoreLists) => {
+  const { ret, Data } = await httpSalesOrder.getSaleTagList({ PageSize: 100, Page: 1 })
+  if (ret === 200 && Data) lists.labels = Data
+}
+
+/** Balances change with every document: they are read whenever the page is seen. */
+export const readAccounts = async (lists: StoreLists) => {
+  const { ret, Data } = await httpStore.getSettleacCounts(true)
+  if (ret === 200 && Data) lists.accounts = Data
+}
+
+/** The lists stand at once as the phone knows them, and are read again. */
+export const useStoreLists = () => {
+  const lists = reactive<StoreLists>({
+    accounts: storage.get('settleAccountList') ?? [],
+    operators: [],
+    warehouses: storage.get('warehouseList') ?? [],
+    labels: [],
+  })
+  void readOperators(lists)
+  void readLabels(lists)
+  return lists
+}
+
+/** The entry that was chosen, else the one that stands for no choice. */
+export const accountOf = ({ accounts }: StoreLists, accountID: number) =>
+  accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
+
+export const operatorOf = ({ operators }: StoreLists, userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
