@@ -6,9 +6,9 @@ export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: numb
 export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
 
 /** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
-export const stock = (place = 'true') => `coalesce((
+export const stock = (place = 'true') => `iif(product.IsZeroStock = 1, 0, coalesce((
   select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${place}
-), 0) / 10000.0`
+), 0) / 10000.0)`
 
 /** What lists show of goods; introductions are read with the single record only. */
 export const listColumns = `
