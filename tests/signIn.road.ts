@@ -4,7 +4,12 @@ import { startRoad, top } from './road.ts'
 
 let road: Awaited<ReturnType<typeof startRoad>>
 let closed = false
-beforeAll(async () => { road = await startRoad({ maintenance: () => closed }) })
+beforeAll(async () => {
+  road = await startRoad({
+    maintenance: () => closed,
+    weChatIdentity: async code => code === 'good' ? { OpenID: 'chen', NickName: '晨光' } : undefined,
+  })
+})
 afterAll(() => road.stop())
 
 const screen = (page: Page) => {
@@ -19,8 +24,17 @@ const screen = (page: Page) => {
   }
 }
 
-/** The code that the last picture shows. */
-const pictureCode = () => road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? ''
+/** Types a number and the two codes that prove it: the one that the picture shows, and the one that the SMS brings. */
+const prove = async (page: Page, mobile: string) => {
+  const { type, tap, reads } = screen(page)
+  await type('请输入手机号', mobile)
+  await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
+  const picture = road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")
+  await type('请输入图形验证码', picture?.Code ?? '')
+  await tap('获取短信验证码')
+  await reads('验证码已发送')
+  await type('请输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
+}
 
 test('a newcomer registers, signs in and opens one store, however often the button is tapped', async () => {
   const page = await road.phone()
@@ -29,12 +43,7 @@ test('a newcomer registers, signs in and opens one store, however often the butt
   await tap('立即登录')
   await tap('免费注册')
 
-  await type('请输入手机号', '13900000001')
-  await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  await type('请输入图形验证码', pictureCode())
-  await tap('获取短信验证码')
-  await reads('验证码已发送')
-  await type('请输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
+  await prove(page, '13900000001')
   await type('请输入密码', 'abc123')
   await type('请确认密码', 'abc123')
   await reads('短信验证码验证成功')
@@ -104,4 +113,60 @@ test('every trouble of the server is told, and the next try works', async () => 
   answer()
   await route('pages/index/index')
   expect(asked).toBe(1)
+})
+
+test('a forgotten password gives way to a new one', async () => {
+  // A number gets one SMS a minute, and registering took one.
+  road.db.run('delete from attempt')
+  const page = await road.phone()
+  const { type, tap, tick, route } = screen(page)
+  await page.goto(road.url)
+  await tap('立即登录')
+  await tap('忘记密码')
+  await prove(page, '13900000001')
+  await tap('下一步')
+  await type('请输入新密码', 'abc12345')
+  await type('请确认新密码', 'abc12345')
+  await tap('重置密码')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+
+  await tap('立即登录')
+  await type('请输入手机号', '13900000001')
+  await type('请输入密码', 'abc12345')
+  await tick()
+  await tap('登录')
+  await route('pages/index/index')
+})
+
+/** A phone on which WeChat vouches for its owner. */
+const weChatPhone = async () => {
+  const page = await road.phone()
+  await page.context().addInitScript(() => {
+    globalThis.vantrelDevice = {
+      wechat: { isAvailable: async () => true, signInCode: async () => 'good', profile: async () => undefined, openSupport: async () => false },
+    }
+  })
+  const { tap, tick } = screen(page)
+  await page.goto(road.url)
+  await tap('立即登录')
+  await tick()
+  await tap('微信登录')
+  await tap('允许')
+  return page
+}
+
+test('WeChat is bound to a number once, then signs in alone, also by itself at the next start', async () => {
+  const first = await weChatPhone()
+  const { type, tap, route } = screen(first)
+  await route('pages/login/wxLoginCheck')
+  await type('输入已注册的手机号码', '13900000001')
+  await type('输入登录密码', 'abc12345')
+  await tap('绑定账号')
+  await route('pages/index/index')
+
+  const second = await weChatPhone()
+  await screen(second).route('pages/index/index')
+  const nextStart = await second.context().newPage()
+  await nextStart.goto(road.url)
+  await screen(nextStart).route('pages/index/index')
 })

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { LoginResult, User } from '#model/user.ts'
+import { signInWithPassword, wayOn } from '#src/app/signIn.ts'
+import { httpUser } from '#src/datas/user.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({}))
+const kept = fakeStorage()
+
+const user: User = {
+  UserID: 4, UserName: 'Li', Mobile: '13900000001', Role: 1, StoreID: 5, ShopName: '', IsDefault: 0, DefaultHome: 1, HomePage: '', UserPic: '',
+  WxNickName: '', WxAppOpenID: '',
+}
+const answer = (ret: number, Data?: LoginResult) => vi.spyOn(httpUser, 'login').mockResolvedValue({ ret, Data })
+
+beforeEach(() => {
+  kept.clear()
+  storage.set('Mobile', user.Mobile)
+  storage.set('roleStr', '16')
+  storage.set('guestSetting', true)
+})
+
+test('a sign-in drops what belonged to the person before, and the customer list\'s preference only with another number', async () => {
+  answer(200, { Token: 'T', User: user })
+  await signInWithPassword(user.Mobile, 'D')
+  expect(storage.get('loginInfo')).toEqual(user)
+  expect(storage.get('roleStr')).toBeUndefined()
+  expect(storage.get('guestSetting')).toBe(true)
+
+  answer(200, { Token: 'T', User: { ...user, Mobile: '13900000002' } })
+  await signInWithPassword('13900000002', 'D')
+  expect(storage.get('guestSetting')).toBeUndefined()
+})
+
+test.each([
+  ['a stopped account', 200, { Token: '', User: null }, '该账号已停用，请联系门店管理员！'],
+  ['a wrong password', 203, undefined, '用户名或密码错误'],
+  ['no answer', 0, undefined, '网络异常，请稍后再试'],
+])('%s changes nothing on the phone and is told', async (_name, ret, Data, told) => {
+  answer(ret, Data)
+  expect(await signInWithPassword(user.Mobile, 'D')).toBe(told)
+  expect(storage.get('token')).toBeUndefined()
+  expect(storage.get('roleStr')).toBe('16')
+})
+
+const open = { StoreID: 7, Status: 1 }
+const closed = { StoreID: 8, Status: 0 }
+
+test.each([
+  ['the store chosen for every sign-in, even when it is closed', 1, [closed], 'home'],
+  ['the only store', 0, [open], 7],
+  ['the one they choose, where one of several is open', 0, [closed, open], 'choose'],
+  ['none, where all are closed', 0, [closed, closed], 'closed'],
+  ['their own, where the list is missing', 0, [], 5],
+] as const)('people enter %s', (_name, IsDefault, stores, way) => {
+  expect(wayOn({ ...user, IsDefault }, [...stores])).toBe(way)
+})
