@@ -25,10 +25,13 @@ const priceFields = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } a
 
 const isTyped = ({ PriceType }: CartLine) => PriceType === 1
 
-const quoteOf = (offer: CustomerOffer | undefined) => offer && (offer.WholesalePrice || offer.RetailPrice)
+/** What a customer was promised for one goods. */
+export type Quote = Pick<CustomerOffer, 'ProductID' | 'RetailPrice' | 'WholesalePrice' | 'Desc'>
+
+const quoteOf = (offer: Quote | undefined) => offer && (offer.WholesalePrice || offer.RetailPrice)
 
 /** The goods' own prices, under what the customer was quoted. A quote of 0 is only a remark. */
-const withQuote = (line: BillLine, offer: CustomerOffer | undefined): BillLine => {
+const withQuote = (line: BillLine, offer: Quote | undefined): BillLine => {
   const quote = quoteOf(offer)
   return {
     ...line,
@@ -38,13 +41,13 @@ const withQuote = (line: BillLine, offer: CustomerOffer | undefined): BillLine =
   }
 }
 
-const offersByGoods = (offers: readonly CustomerOffer[]) => new Map(offers.map(offer => [offer.ProductID, offer]))
+const offersByGoods = (offers: readonly Quote[]) => new Map(offers.map(offer => [offer.ProductID, offer]))
 
 /**
  * Prices a bill for its customer: by the customer's type or, once one of the goods was quoted, all at wholesale.
  * A price that is typed on the line stays, and so does any price where the goods have none of the kind.
  */
-export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly CustomerOffer[] = []) => {
+export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly Quote[] = []) => {
   const byGoods = offersByGoods(offers)
   const isQuoted = lines.some(({ ProductID }) => quoteOf(byGoods.get(ProductID)))
   const field = isQuoted ? 'WholesalePrice' : priceFields[CustomerType]
@@ -55,7 +58,7 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
 }
 
 /** Only goods that were quoted change their price: the others keep what a template gave them. */
-export const quotedOnly = (lines: readonly BillLine[], offers: readonly CustomerOffer[]) => {
+export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[]) => {
   const byGoods = offersByGoods(offers)
   return lines.map(line => {
     const offer = byGoods.get(line.ProductID)

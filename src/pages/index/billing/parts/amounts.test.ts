@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import type { MemberSetting } from '#model/member.ts'
+import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer, IncomeFees } from '#src/runtime/handovers.ts'
+import { isOwing, withCard, withFees, withItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
+import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
+
+const lineOf = (goodsMoney: number): BillLine =>
+  ({ ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: goodsMoney, goodsMoney })
+
+const memberSetting: MemberSetting = {
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
+}
+const member = (more: Partial<ChosenCustomer> = {}): ChosenCustomer =>
+  ({ CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 2, CardBalance: 50, MemberPoints: 0, ...more })
+const termsOf = (customer: ChosenCustomer, more: Partial<Terms> = {}): Terms => ({ customer, memberSetting, defaultReceive: false, isReturn: false, ...more })
+const walkIn = termsOf(WalkInRetailCustomer)
+const fees: IncomeFees = {
+  IncomeFreightCost: 10, IncomeMaterialsCost: 0, IncomePackCost: 5.4, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '', otherIncomeAmount: 15.4,
+}
+
+const bill = (sum: number, terms: Terms) => withItems(newGoodsForm(), [lineOf(sum)], terms)
+const paidBy = ({ deductibleAmount, memberDebit, realIncome }: GoodsForm) => [deductibleAmount, memberDebit, realIncome]
+
+test.each<[string, GoodsForm, Partial<GoodsForm>]>([
+  ['a member pays his level\'s rate, first from the card', bill(200, termsOf(member())), { discountRate: 95, amountReceivable: 190, memberDebit: 50, realIncome: 140, Point: 190 }],
+  ['a rate typed on the whole', withRate(bill(200, walkIn), 90, walkIn), { amountReceivable: 180, realIncome: 180 }],
+  ['an amount typed on the whole', withReceivable(bill(200, walkIn), 150, walkIn), { discountRate: 75, realIncome: 150 }],
+  ['a typed rate outlives further goods', withItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200), lineOf(100)], walkIn), { totalAmount: 300, amountReceivable: 270 }],
+  ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn), { realIncome: 115.3 }],
+  ['fees that stay the same leave a typed payment alone', withFees({ ...bill(99.9, walkIn), realIncome: 20 }, {}, walkIn), { realIncome: 20 }],
+  ['nothing is received by default', bill(200, termsOf(member(), { defaultReceive: true })), { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
+  ['a card amount typed leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())), { memberDebit: 20, realIncome: 170 }],
+  ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })), { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
+])('%s', (_, form, expected) => expect(form).toMatchObject(expected))
+
+test.each([
+  ['whole money units, within what one sale may use', { MemberPoints: 1000, CardBalance: 100 }, {}, 392, [196, 0.5, 0]],
+  ['a multiple of what buys one unit', { MemberPoints: 301, CardBalance: 100 }, {}, 300, [150, 46.5, 0]],
+  ['the card reaches only so far', { MemberPoints: 301, CardBalance: 20 }, {}, 300, [150, 20, 26.5]],
+  ['never more than one sale may use, however many there are', { MemberPoints: 390, CardBalance: 0 }, { PointMax: 101 }, 100, [50, 0, 146.5]],
+  ['none where a sale may use none', { MemberPoints: 1000, CardBalance: 0 }, { PointMax: 0 }, 0, [0, 0, 196.5]],
+])('points pay %s', (_, customer, setting, pointDebit, paid) => {
+  const terms = termsOf(member({ ...customer, MemberLevel: 1 }), { memberSetting: { ...memberSetting, DiscountLevel1: 10, ...setting } })
+  const form = withPoints(bill(196.5, terms), true, terms)
+  expect([form.pointDebit, form.Point, paidBy(form)]).toEqual([pointDebit, 0, paid])
+  expect(isOwing(form)).toBe(false)
+})

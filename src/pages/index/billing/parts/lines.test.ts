@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { CartLine, ChosenCustomer } from '#src/runtime/handovers.ts'
+import { edited, lineRefusal, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
+
+const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
+  ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 10, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8, ...more,
+})
+const customer = (CustomerType: ChosenCustomer['CustomerType']): ChosenCustomer => ({ CustomerID: 3, Name: '王小明', CustomerType })
+const offer = (ProductID: number, quote: number): Quote => ({ ProductID, RetailPrice: quote, WholesalePrice: quote, Desc: '老客户' })
+const prices = (lines: CartLine[]) => lines.map(({ price }) => price)
+
+const cart = taken([goods(1), goods(2), goods(3, { AgentPrice: 0 })])
+
+test.each<[string, number[], ChosenCustomer, Quote[]]>([
+  ['retail', [10, 10, 10], customer(0), []],
+  ['wholesale', [9, 9, 9], customer(1), []],
+  ['agents, where the goods have a price for them', [8, 8, 10], customer(2), []],
+  ['one quote, the others at wholesale', [7, 9, 9], customer(0), [offer(1, 7)]],
+  ['a quote of 0, which is none', [10, 10, 10], customer(0), [offer(1, 0)]],
+])('prices for %s', (_, expected, to, offers) => expect(prices(pricedFor(to, cart, offers))).toEqual(expected))
+
+test('the next customer gets neither the prices nor the remarks of the last one', () => {
+  const quoted = pricedFor(customer(0), cart, [offer(1, 7)])
+  expect(quoted[0]?.Description).toBe('老客户')
+  const next = pricedFor(customer(0), unpriced(quoted))
+  expect(prices(next)).toEqual([10, 10, 10])
+  expect(next[0]?.Description).toBeUndefined()
+})
+
+test('a price typed on a line outlives a scan; the scanned goods count up', () => {
+  const [line] = taken([goods(1, { count: 2 })])
+  const typed = line ? [edited(line, { price: 6 })] : []
+  const after = pricedFor(customer(1), scanned(scanned(typed, goods(1, { Amount: 4 })), goods(2)))
+  expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount])).toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
+})
+
+test('an amount typed on a line comes out the same however often it is worked out', () => {
+  const [line] = taken([goods(1, { count: 3 })])
+  const typed = line && edited(line, { goodsMoney: 10 })
+  expect(taken(typed ? [typed] : [])[0]?.goodsMoney).toBe(10)
+})
+
+test.each<[string, Partial<CartLine>, string | undefined]>([
+  ['more than was sold', { count: 4 }, 'siml_货品超过销售单中数量'],
+  ['as many as were sold', { count: 3 }, undefined],
+  ['none', { count: 0 }, '数量请输入非零值'],
+  ['too much money', { price: 100_000_000 }, '金额大于或等于1亿，超出界限'],
+])('takes back %s', (_, change, refusal) => {
+  const [line] = taken([goods(1, change)])
+  expect(line && lineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
+})
