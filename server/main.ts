@@ -1,15 +1,18 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { easyPassword } from '#server/accounts/passwords.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
-import { appKey, appSettings, dataDir, port, smsPerMonth, uploadsDir, webDir } from '#server/settings.ts'
+import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
+import type { Services } from '#server/services.ts'
+import { appKey, appSettings, dataDir, demo, port, smsPerMonth, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { serveWeb } from '#server/web.ts'
 
 mkdirSync(uploadsDir, { recursive: true })
 const db = openDb(join(dataDir, 'store.db'))
 
-const app = buildApp(db, {
+const services: Services = {
   appKey,
   uploads: uploadsDir,
   sendSms: outbox(dataDir),
@@ -18,11 +21,17 @@ const app = buildApp(db, {
   weChatIdentity: async () => undefined,
   // A file named `maintenance` in the data folder takes the store out of service.
   maintenance: () => existsSync(join(dataDir, 'maintenance')),
-})
+}
+const app = buildApp(db, services)
 serveWeb(app, webDir, uploadsDir, appSettings())
 
-await app.listen({ port, host: '0.0.0.0' })
-console.log(`Vantrel is open at http://localhost:${port}`)
+const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password ?? easyPassword() } : undefined
+if (freshDemo) await openDemoStore(db, services, freshDemo)
+
+const address = new URL(await app.listen({ port, host: '0.0.0.0' }))
+console.log(`Vantrel is open at http://localhost:${address.port}`)
+// The only time that anybody sees it: the database can't tell it.
+if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
 const close = async () => {
   await app.close()

@@ -13,6 +13,8 @@ export const runShop = (shop: Shop, opened: Date, now: Date) => {
   const trader = traderOf(shop, luck)
   const treasurer = treasurerOf(shop, luck)
 
+  const members = shop.customers.filter(({ level }) => level > 0)
+
   const serve = (date: Date, from: number, to: number, visits: number) => {
     const minutes = Array.from({ length: visits }, () => whole(from, to)).sort((one, other) => one - other)
     for (const minute of minutes) {
@@ -27,17 +29,23 @@ export const runShop = (shop: Shop, opened: Date, now: Date) => {
     const at = (hour: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate(), hour, whole(0, 59))
     const isWeekend = date.getDay() % 6 === 0
     if (date.getDay() % 3 === 1) trader.restock(at(6), 7, 12)
-    serve(date, opening, closing, Math.round(whole(11, 17) * (isWeekend ? 1.35 : 1)))
+    serve(date, opening, closing, Math.round(whole(14, 21) * (isWeekend ? 1.35 : 1)))
     for (const item of some(shop.goods, happens(0.12) ? 1 : 0)) trader.takeBack(at(21), item)
+    for (const member of some(members, happens(0.25) ? 1 : 0)) trader.recharge(at(18), member)
     if (date.getDay() === 1) treasurer.settle(at(21), trader.owed, trader.owing)
     if (date.getDay() === 0) treasurer.bank(at(22))
     if (date.getDate() % 14 === 0) treasurer.sellWaste(at(21))
     treasurer.payBills(at(21))
   }
 
+  some(shop.customers.filter(({ isTrade }) => isTrade), 4).forEach((customer, index) => {
+    const day = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 10, whole(0, 59))
+    trader.reserve(day(index - 4), customer, day(index + 1))
+  })
+
   // Whoever starts the store in the early morning finds sales of this day all the same.
   const minutes = now.getHours() * 60 + now.getMinutes()
   const from = Math.min(opening, Math.floor(minutes / 2))
   const to = Math.min(minutes, closing)
-  serve(now, from, to, Math.max(6, Math.round(14 * (to - from) / (closing - opening))))
+  serve(now, from, to, Math.max(6, Math.round(17 * (to - from) / (closing - opening))))
 }

@@ -16,7 +16,7 @@ const due = (list: Unpaid[], party: number, before: Date) => {
 
 /** What the shop spends beside goods: day of the month | kind | amount | remark. */
 const bills = [
-  [1, '房租', 2800, '店面租金'], [5, '工资', 9600, '员工工资'], [12, '水电费', 462.5, '电费和水费'], [18, '办公费', 89, '宽带'], [25, '运费', 160, '送货油费'],
+  [1, '房租', 2800, '店面租金'], [5, '工资', 8200, '员工工资'], [12, '水电费', 462.5, '电费和水费'], [18, '办公费', 89, '宽带'], [25, '运费', 160, '送货油费'],
 ] as const
 
 /** Everything that moves money without goods. */

@@ -34,6 +34,8 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
   const move = (lines: readonly Line[], sign: 1 | -1) => {
     for (const { ProductID, Amount } of lines) shelves.set(ProductID, (shelves.get(ProductID) ?? 0) + sign * Amount)
   }
+  /** What is left on members' cards. */
+  const cards = new Map<number, number>()
   const till = () => account(some(['微信', '微信', '微信', '现金', '支付宝'], 1)[0] ?? '现金')
 
   const buy = (at: Date, SupplierID: number, wanted: Basket) => {
@@ -75,15 +77,38 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
       // Trade customers have the small change taken off, and pay later.
       const final = isTrade && total > 50 ? Math.floor(total) : total
       const later = isTrade && happens(0.6)
+      const card = (customer && cards.get(customer.CustomerID)) ?? 0
+      const CardPay = card >= final ? final : 0
       const OrderID = hand(at, 'POST /salesorderinfo', {
         SalesOrder: {
-          CustomerID: customer?.CustomerID ?? 1, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: final, Pay: later ? 0 : final,
+          CustomerID: customer?.CustomerID ?? 1, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: final, Pay: later || CardPay ? 0 : final, CardPay,
           SettleAccountID: till(), OperatorID: some(salespeople, 1)[0], Point: customer?.level ? Math.floor(final) : 0,
         },
         SaleOrderProducts: lines,
       })
       move(lines, -1)
+      if (customer && CardPay) cards.set(customer.CustomerID, card - CardPay)
       if (later && customer) owed.push({ OrderID, party: customer.CustomerID, amount: final, on: at })
+    },
+
+    /** A member puts money on the card and gets some on top. */
+    recharge: (at: Date, { CustomerID }: Customer) => {
+      const Pay = whole(1, 3) * 100
+      hand(at, 'PUT /customer/member/recharge', { CustomerID, PayType: account('微信'), Pay, GrantMoney: Pay / 10, GrantPoints: 0 })
+      cards.set(CustomerID, (cards.get(CustomerID) ?? 0) + Pay * 1.1)
+    },
+
+    /** A trade customer orders for a day to come. */
+    reserve: (at: Date, { CustomerID }: Customer, delivery: Date) => {
+      const lines = some(goods, whole(2, 4), ({ pace }) => pace).map(item => line(item, whole(2, 6) * 2, item.wholesale))
+      const total = totalOf(lines)
+      hand(at, 'POST /sales/reserveorder/v2', {
+        ReserveOrder: {
+          CustomerID, OrderDate: stamp(at), DeliveryDate: stamp(delivery).slice(0, 10), OperatorID: salespeople[0], TotalPrice: total, TotalPriceFinal: total,
+          EarnestMoney: Math.floor(total / 30) * 10, SettleAccountID: account('微信'),
+        },
+        ReserveOrderProducts: lines,
+      })
     },
 
     /** Somebody brings a piece back. */
