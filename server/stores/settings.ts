@@ -4,25 +4,25 @@ import { flag, text } from '#server/fields.ts'
 import { done, get, post, refuse } from '#server/http.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 
+/** The store at a glance. Only goods that keep stock have any, and parties at the counter owe nothing. */
+const figures = `
+  select store.StoreID, AutoUpCustomerOffer,
+    (select count(*) from product where product.StoreID = store.StoreID) as ProductCount,
+    (select count(*) from customer where customer.StoreID = store.StoreID) as CustomerCount,
+    (select count(*) from supplier where supplier.StoreID = store.StoreID) as SupplierCount,
+    coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
+    coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt,
+    coalesce(sum(case when Account = 'stock' then Units end), 0) / 10000.0 as StockCount,
+    round(coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000, 2) as TotalCost,
+    (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderCount,
+    (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
+  from store
+  left join balance on balance.StoreID = store.StoreID and Account in ('customer', 'supplier', 'stock')
+  left join product on Account = 'stock' and ProductID = ItemID
+  where store.StoreID = ?`
+
 export const storeSettingRoutes = [
-  get('/storesetting', call => {
-    const { db, StoreID } = call
-    const balances = db.get<Pick<StoreSetting, 'CustomerDebt' | 'SupplierDebt'>>(`
-      select coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
-        coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt
-      from balance where StoreID = ? and Account in ('customer', 'supplier')`, StoreID)
-    const stock = db.get<Pick<StoreSetting, 'StockCount' | 'TotalCost'>>(`
-      select coalesce(sum(Units), 0) / 10000.0 as StockCount, round(coalesce(sum(Units * UnitCost), 0) / 10000.0, 2) as TotalCost
-      from balance join product on ProductID = ItemID and product.StoreID = balance.StoreID
-      where balance.StoreID = ? and Account = 'stock' and IsZeroStock = 0`, StoreID)
-    const counts = db.get<Omit<StoreSetting, 'CustomerDebt' | 'SupplierDebt' | 'StockCount' | 'TotalCost' | 'SMSCount'>>(`
-      select StoreID, AutoUpCustomerOffer,
-        (select count(*) from product where product.StoreID = store.StoreID) as ProductCount,
-        (select count(*) from customer where customer.StoreID = store.StoreID) as CustomerCount,
-        (select count(*) from supplier where supplier.StoreID = store.StoreID) as SupplierCount
-      from store where StoreID = ?`, StoreID)
-    return done({ ...counts, ...balances, ...stock, SMSCount: smsLeft(call), ReserveOrderCount: 0, ReserveOrderTotalPrice: 0 })
-  }),
+  get('/storesetting', call => done({ ...call.db.get<StoreSetting>(figures, call.StoreID), SMSCount: smsLeft(call) })),
 
   get('/store/config', ({ db, StoreID }) => {
     const { StockInOut } = db.get<{ StockInOut: number | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }
