@@ -32,7 +32,7 @@ const isPiece = ({ parent }: ts.Node) =>
   ts.isTemplateExpression(parent) || ts.isTemplateSpan(parent) || ts.isBinaryExpression(parent) && parent.operatorToken.kind === ts.SyntaxKind.PlusToken
 
 /** The Chinese texts of a script or of an expression, each with its offset. */
-const scriptTexts = (script: string) => {
+const scriptTexts = (script: string, outside: Treatment = 'none') => {
   const found: { offset: number, text: string, mend?: string }[] = []
   const visit = (node: ts.Node, treatment: Treatment) => {
     if (ts.isTypeNode(node)) return
@@ -44,7 +44,7 @@ const scriptTexts = (script: string) => {
     const inside = mark ?? (ts.isFunctionLike(node) && treatment === 'lookedUp' ? 'none' : treatment)
     ts.forEachChild(node, child => visit(child, inside))
   }
-  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), 'none')
+  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true), outside)
   return found
 }
 
@@ -80,7 +80,8 @@ const componentTexts = (source: string) => {
 /** The Chinese texts of a file in the order in which they stand. */
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
-  const found = file.endsWith('.vue') ? componentTexts(source) : scriptTexts(source)
+  // Names in shared records are looked up by the pages that show them.
+  const found = file.endsWith('.vue') ? componentTexts(source) : scriptTexts(source, file.startsWith('model/') ? 'lookedUp' : 'none')
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
 }
@@ -90,7 +91,7 @@ export const readTexts = (file: string, source: string): Text[] => {
  * With `--keys`: prints what the packs have to hold, each text with the place where it is first used.
  */
 const check = () => {
-  const files = globSync('src/**/*.{ts,vue}', { exclude: ['src/static/lang/**', 'src/**/*.test.ts'] }).sort()
+  const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts'], { exclude: ['src/static/lang/**', 'src/**/*.test.ts'] }).sort()
   const texts = files.flatMap(file => readTexts(file, readFileSync(file, 'utf8')).map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
   const wrong = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)

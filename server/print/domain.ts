@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Domain } from '#server/domain.ts'
 import { int, text } from '#server/fields.ts'
 import { done, post, refuse } from '#server/http.ts'
-import { barCodeBytes, pieces, textBytes } from '#server/print/printerBytes.ts'
+import { barCodeBytes, pieces, textBytes, withoutLead } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
 
 export const print: Domain = {
@@ -12,7 +12,7 @@ export const print: Domain = {
 
     post('/StringToUnicode', text, (_, printout) => done(textBytes(printout).toString('base64')), { rawText: true }),
 
-    post('/stringtonnicodelist', text, (_, printout) => done(pieces(textBytes(printout)).map(piece => piece.toString('base64'))), { rawText: true }),
+    post('/stringtonnicodelist', text, (_, printout) => done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { rawText: true }),
 
     post('/stringcodebar/nleft/unicode', z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }), (_, body) => {
       const bytes = barCodeBytes({

@@ -3,9 +3,15 @@ import iconv from 'iconv-lite'
 /** A Bluetooth printer takes this much in one write. */
 const pieceSize = 20
 
-/** Receipt printers read GBK. Control characters go, so that no name of goods gives the printer commands. */
+/**
+ * Receipt printers read GBK. Of the control characters only the line feed stays: no name of goods gives the printer
+ * commands, and a receipt's columns are filled with blanks already, so that its tabs would push them apart.
+ */
 export const textBytes = (text: string) =>
-  iconv.encode(text.replace(/[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/g, '').replaceAll('¥', '￥'), 'gbk')
+  iconv.encode(text.replace(/[\x00-\x09\x0b-\x1f\x7f]/g, '').replaceAll('¥', '￥'), 'gbk')
+
+/** A receipt that is printed in pieces comes with eight blanks before the shop's name, which then stood off the middle. */
+export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=.*\n\t\t\r)/, '')
 
 /** Cuts a printout between its characters, some of which have two bytes. */
 export const pieces = (bytes: Buffer) => {

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { PrintTemplate, PrintType, ReceiptEntry } from '#model/print.ts'
+import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { text } from '#server/fields.ts'
 import { created, done, get, post, refuse } from '#server/http.ts'
 
@@ -18,21 +18,18 @@ export const printTables = `
 
 const types: readonly PrintType[] = ['SaleOrder', 'SaleReturnOrder', 'PurchaseOrder', 'PurchaseReturnOrder', 'ReserveOrder']
 
-/** What a receipt may show, in the order by which the app knows the entries. */
-const entries: readonly (readonly [id: number, name: string, selected?: 0])[] = [
-  [1, '商品单位'], [2, '折扣率'], [3, '折后应收'], [13, '支付金额'], [4, '结算账户'], [5, '支付二维码', 0], [6, '本单欠款'], [7, '累计应收欠款'], [8, '备注'],
-  [9, '快递单号'], [10, '打印时间'], [11, '电话'], [12, '地址'], [14, '会员卡支付'], [15, '积分抵扣'], [16, '其他收入'], [17, '其他支出'], [18, '客户地址', 0], [19, '客户电话', 0],
-]
+/** The receipt of a store that has not designed its own. Purchases have no customer whose address and phone could be shown. */
+const usual = (type: PrintType) =>
+  JSON.stringify(type === 'PurchaseOrder' ? { ...usualReceipt, printContent: usualReceipt.printContent.slice(0, Place.customerAddress) } : usualReceipt)
 
-/** The receipt of a store that has not designed its own. */
-const usual = JSON.stringify({
-  printContent: entries.map(([id, name, selected]): ReceiptEntry => ({ id, name, selected: selected ?? 1, ...id === 9 && { code: 'ExpressID' } })),
-  printFoot: '欢迎下次光临！',
+const receipt = z.object({
+  printContent: z.array(z.object({ id: z.number(), name: z.string(), selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
+  printFoot: z.string(),
 })
 
 const template = z.string().refine(written => {
   try {
-    return z.object({ printContent: z.array(z.unknown()) }).safeParse(JSON.parse(written)).success
+    return receipt.safeParse(JSON.parse(written)).success
   } catch {
     return false
   }
@@ -42,7 +39,7 @@ export const templateRoutes = [
   get('/print/template/:printType', ({ db, StoreID, params }) => {
     const PrintType = types.find(type => type.toLowerCase() === params.printType?.toLowerCase()) ?? refuse('没有这种打印模板')
     const stored = db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
-    return done<PrintTemplate>(stored ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual, Created: 0 })
+    return done<PrintTemplate>(stored ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 })
   }),
 
   post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), ({ db, StoreID, now }, { PrintType, ...body }) => {

@@ -12,10 +12,12 @@ interface RunTimeState {
   /** Account id to name. */
   SettleAccountList: Partial<Record<number, string>>
   MemberSetting?: MemberSetting
+  /** The printer in use; empty until one was connected or looked for. */
+  ConnectedBlueDeviceID: string
 }
 
 /** What all pages share while the app runs; a restart begins anew. */
-export const DataConfig: RunTimeState = reactive({ Token: '', RoleStr: '', IsMaster: false, SettleAccountList: {} })
+export const DataConfig: RunTimeState = reactive({ Token: '', RoleStr: '', IsMaster: false, SettleAccountList: {}, ConnectedBlueDeviceID: '' })
 
 /** Names of the member levels 1 to 3. */
 export const MemberLevelName = txt(['铜牌会员', '银牌会员', '金牌会员'])

@@ -128,3 +128,35 @@ export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' |
   TotalPrice: number
   Desc?: string
 }
+
+/** The printer that was chosen last; without an id, the last attempt to connect one failed. */
+export interface RememberedPrinter {
+  deviceId?: string
+  name: string
+}
+
+/** How this phone prints the labels of goods. */
+export interface LabelSettings {
+  /** What stands under the bar code. */
+  fieldList: { id: number, name: string, selected: 0 | 1 | boolean }[]
+  barcodeType: 'EAN13'
+  labelType: '58*30mm' | '58*40mm'
+  labelTypeData: '58*30' | '58*40'
+  /** As many labels as there are goods; else `printNumber` of each. */
+  printAll: boolean
+  printNumber: number | string
+  printTopRowHeight: number | string
+  printBottomRowHeight: number | string
+}
+
+export interface LabelGoods extends Pick<Product, 'ProductID' | 'ProductName'> {
+  BarCode?: string
+  BrandName?: string
+  Spec?: string
+  UnitName?: string
+  RetailPrice?: number
+  /** The price in the document; it serves goods without a retail price. */
+  Price?: number
+  /** How many labels. */
+  Amount: number
+}

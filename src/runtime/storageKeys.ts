@@ -1,13 +1,15 @@
 import type { Customer } from '#model/customer.ts'
 import type { ExpenditureType, IncomeType, SettleAccount } from '#model/finance.ts'
 import type { Product, ProductType, Unit } from '#model/goods.ts'
+import type { ReceiptTemplate } from '#model/print.ts'
 import type { ExpressCompany, SalesOtherIncomeExpend } from '#model/sales.ts'
 import type { Area, Industry, Store, StoreConfig, StoreListRow, StoreSetting } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { Warehouse } from '#model/stock.ts'
 import type { User } from '#model/user.ts'
 import type {
-  CartLine, CartSummary, ChosenCustomer, ChosenSupplier, ChosenUser, ExpendFees, IncomeFees, PendingExpress, PrintOrderInfo, RelevanceOrders, SourceLine,
+  CartLine, CartSummary, ChosenCustomer, ChosenSupplier, ChosenUser, ExpendFees, IncomeFees, LabelGoods, LabelSettings, PendingExpress, PrintOrderInfo,
+  RelevanceOrders, RememberedPrinter, SourceLine,
 } from '#src/runtime/handovers.ts'
 
 /** Every key of the phone's storage with what it holds. Records that one page hands to the next stand at the end. */
@@ -46,6 +48,10 @@ export interface StorageKeys {
   openEye: boolean
   hiddenPicture: boolean
   hideStock: boolean
+  /** The paper of the receipt printer: 58 or 80 mm wide. */
+  pageSizeType: '1' | '2'
+  buleToothItem: RememberedPrinter
+  settingData: LabelSettings
 
   // The store's records that pages read again and again
   storeList: StoreListRow[]
@@ -110,6 +116,10 @@ export interface StorageKeys {
   salesTemplateID: number
   reserveTemplateID: number
   printOrderInfo: PrintOrderInfo
+  /** The receipt template as the print page shows it, on its way to the print settings. */
+  printSetting: ReceiptTemplate
+  /** The goods to print labels for. */
+  printBarcodeList: LabelGoods[]
   /** The goods whose bar code was scanned: billing starts with them. */
   barCodeProduct: Product
 }
