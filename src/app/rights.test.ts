@@ -1,0 +1,38 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { handleReportJuge, may, updataRolejudge } from '#src/app/rights.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({}))
+const kept = fakeStorage()
+beforeEach(() => { kept.clear() })
+
+it.each([
+  { asked: 'saleCount', isMaster: true, roleStr: '', opens: 'saleCount' },
+  { asked: 'saleCount', isMaster: false, roleStr: '38,40', opens: 'profitStat' },
+  { asked: 'goodsCount', isMaster: false, roleStr: '36', opens: 'saleCount' },
+  { asked: 'incomeAnalyze', isMaster: false, roleStr: '16,57', opens: 'reportInventoryWarning' },
+])('opens the report $opens where $asked is asked for with the rights "$roleStr"', ({ asked, isMaster, roleStr, opens }) => {
+  storage.set('isMaster', isMaster)
+  storage.set('roleStr', roleStr)
+  expect(handleReportJuge(asked)).toBe(opens)
+})
+
+it('takes the role from the first row; a refusal leaves no rights, silence leaves them as they were', async () => {
+  const answer = vi.spyOn(httpStore, 'getStoreAuthList')
+  const rows = [{ StoreRoleID: 3, StoreBaseAuthID: 16 }, { StoreRoleID: 1, StoreBaseAuthID: 4 }]
+  answer.mockResolvedValue({ ret: 200, Data: rows })
+  await updataRolejudge()
+  answer.mockResolvedValue({ ret: 0 })
+  await updataRolejudge()
+  expect([may(), may(16), may(6), may(4)]).toEqual([false, true, false, true])
+
+  answer.mockResolvedValue({ ret: 200, Data: rows.toReversed() })
+  await updataRolejudge()
+  expect(may()).toBe(true)
+
+  answer.mockResolvedValue({ ret: 500 })
+  await updataRolejudge()
+  expect([may(), may(16)]).toEqual([false, false])
+})
