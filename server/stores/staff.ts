@@ -5,7 +5,7 @@ import type { StoreAuth } from '#model/user.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, accountOf, addUser } from '#server/accounts/users.ts'
+import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
 import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
@@ -118,7 +118,9 @@ export const staffRoutes = [
     if (!worksOnlyFor(db, UserID, call.UserID)) refuse('该员工还在其他店铺工作，密码由本人修改')
     const PasswordHash = await hashPassword(readDigest(typed))
     return db.transaction(() => {
-      db.update('user', { PasswordHash, Status: 1 }, { UserID: accountOf(db, UserID).UserID })
+      // A new password lets somebody who had left work here again.
+      db.update('user', { PasswordHash, Status: 1 }, { UserID })
+      db.update('storeuser', { IsValid: 1 }, { UserID, StoreID: call.StoreID })
       endOtherSessions(db, UserID)
       return saved()
     })

@@ -35,6 +35,9 @@ test('staff sign in with the rights of their role, until they leave', async () =
   expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
   expect((await call(token, 'GET', '/user/info')).ret).toBe(401)
   expect(await signIn('13900000001')).toEqual({ Token: '', User: null })
+
+  expect((await api('PUT', `/user/password/reset/${row?.UserID}`, `'${digestOf('new456')}'`)).ret).toBe(204)
+  expect(await signIn('13900000001', 'new456')).toMatchObject({ User: { Role: 2 } })
 })
 
 test('nobody takes over an account by adding its number to a store', async () => {
