@@ -37,6 +37,7 @@ const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 const largestFile = 20 * 2 ** 20
 
 const readFile = async (request: FastifyRequest) => {
+  if (!request.isMultipart()) refuse('没有收到文件')
   const part = await request.file({ limits: { fileSize: largestFile, files: 1 }, throwFileSizeLimit: false })
   const content = await part?.toBuffer()
   return part?.file.truncated ? refuse('文件太大，最多20M') : content
