@@ -36,10 +36,11 @@ const prove = async (page: Page, mobile: string) => {
   await type('请输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
 }
 
-test('a newcomer registers, signs in and opens one store, however often the button is tapped', async () => {
+test('a newcomer follows a link, registers, signs in and opens one store, however often the button is tapped', async () => {
   const page = await road.phone()
   const { type, tap, tick, reads, route, button } = screen(page)
-  await page.goto(road.url)
+  await page.goto(`${road.url}#/pages/ads/referrer?referrerId=7&referrerStoreId=3`)
+  await tap('立即使用')
   await tap('立即登录')
   await tap('免费注册')
 
@@ -53,7 +54,7 @@ test('a newcomer registers, signs in and opens one store, however often the butt
   await tap('免费注册')
 
   await route('pages/login/login')
-  expect(road.db.all('select Mobile, Source from user')).toEqual([{ Mobile: '13900000001', Source: '朋友介绍' }])
+  expect(road.db.all('select Mobile, Source, Referrer from user')).toEqual([{ Mobile: '13900000001', Source: '朋友介绍', Referrer: 7 }])
   expect(await page.locator(top).getByPlaceholder('请输入手机号').inputValue()).toBe('13900000001')
   await type('请输入密码', 'abc123')
   await tick()
