@@ -4,6 +4,28 @@ import type { ListState } from '#src/components/pagedRows.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
+const plain = (text: string) => text.toLowerCase().replaceAll(' ', '')
+
+/** Finds records by all that they are looked for by, whatever the letter case and the blanks. */
+export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | undefined)[]) => {
+  const texts = new WeakMap<Row, string>()
+  const textOf = (row: Row) => {
+    const known = texts.get(row)
+    if (known !== undefined) return known
+    const text = plain(namesOf(row).join('\n'))
+    texts.set(row, text)
+    return text
+  }
+  return {
+    /** Reads records beforehand, so that no search has to. */
+    learn: (rows: readonly Row[]) => rows.forEach(textOf),
+    find: (rows: readonly Row[], search: string) => {
+      const wanted = plain(search)
+      return wanted ? rows.filter(row => textOf(row).includes(wanted)) : rows
+    },
+  }
+}
+
 /** Reads one page of what a text finds on the server; an empty text finds everything. */
 type Read<Row> = (page: PageQuery, search: string) => Promise<Reply<Row[]>>
 
@@ -14,11 +36,10 @@ const firstRows = 50
  * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells
  * one selection from another: the one that was read last shows at once when a page opens again.
  */
-export const wholeList = <Row extends object>(id: (row: Row) => number) => {
+export const wholeList = <Row extends object>(id: (row: Row) => number, ...indexes: ReturnType<typeof textIndex<Row>>[]) => {
   let kept: { query: string, rows: readonly Row[] } = { query: '', rows: [] }
 
-  const merged = (...lists: (readonly Row[])[]) =>
-    [...new Map(lists.flat().map(row => [id(row), row])).values()].sort((a, b) => id(b) - id(a))
+  const merged = (rows: readonly Row[]) => [...new Map(rows.map(row => [id(row), row])).values()].sort((a, b) => id(b) - id(a))
 
   return (query: string, read: Read<Row>, search: () => string) => {
     const { StoreID, UserID } = storage.get('loginInfo') ?? {}
@@ -27,54 +48,48 @@ export const wholeList = <Row extends object>(id: (row: Row) => number) => {
     let run = 0
     let isWhole = false
 
+    const ask = async (page: PageQuery, text: string) => {
+      const { ret, Data } = await read(page, text)
+      if (ret !== 200 || !Data) return undefined
+      for (const index of indexes) index.learn(Data)
+      return Data
+    }
+
     const show = (rows: readonly Row[]) => {
-      kept = { query: own, rows }
-      list.rows = rows
+      list.rows = merged(rows)
       list.state = isWhole ? 'end' : 'more'
+      kept = { query: own, rows: list.rows }
     }
 
     /** Until everything is here, the server finds what the phone doesn't know yet. */
     const look = async () => {
       if (isWhole) return
-      const { ret, Data = [] } = await read({ Page: 1, PageSize: firstRows }, search())
-      if (ret === 200 && !isWhole) show(merged(list.rows, Data))
+      const found = await ask({ Page: 1, PageSize: firstRows }, search())
+      if (found && !isWhole) show([...list.rows, ...found])
     }
     watch(search, look)
 
     /** Reads everything anew, while the rows that are known stay. */
     const refresh = async () => {
       const mine = ++run
+      const fresh: Row[] = []
       isWhole = false
       list.state = list.rows.length ? 'more' : 'first'
       if (!list.rows.length) void look()
-      let fresh: readonly Row[] = []
       for (let Page = 1; !isWhole; Page++) {
-        const { ret, Data } = await read({ Page, PageSize: MaxPageSize }, '')
+        const rows = await ask({ Page, PageSize: MaxPageSize }, '')
         if (mine !== run) return
-        if (ret !== 200 || !Data) {
+        if (!rows) {
           list.state = 'failed'
           return
         }
-        fresh = merged(fresh, Data)
-        isWhole = Data.length < MaxPageSize
-        show(isWhole ? fresh : merged(list.rows, fresh))
+        fresh.push(...rows)
+        isWhole = rows.length < MaxPageSize
+        if (isWhole) show(fresh)
+        else if (Page === 1) show([...list.rows, ...fresh])
       }
     }
 
     return Object.assign(list, { refresh })
-  }
-}
-
-/** Finds records by a text that says all they are looked for by, whatever its letter case. */
-export const finder = <Row extends object>(textOf: (row: Row) => string) => {
-  const texts = new WeakMap<Row, string>()
-  const holds = (row: Row, wanted: string) => {
-    let text = texts.get(row)
-    if (text === undefined) texts.set(row, text = textOf(row).toLowerCase())
-    return text.includes(wanted)
-  }
-  return (rows: readonly Row[], search: string) => {
-    const wanted = search.trim().toLowerCase()
-    return wanted ? rows.filter(row => holds(row, wanted)) : rows
   }
 }

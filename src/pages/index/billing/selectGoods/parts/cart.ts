@@ -1,0 +1,63 @@
+import type { CustomerOffer } from '#model/customer.ts'
+import type { Product } from '#model/goods.ts'
+import type { CartLine, CartSummary } from '#src/runtime/handovers.ts'
+import { multiplication, sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { priceKinds, type Mode } from './mode.ts'
+
+/** Goods as they would stand in the cart: a customer's quote goes before their own price. */
+export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({
+  ...goods,
+  unitName,
+  count: 0,
+  price: prices ? twoDecimal(offer?.WholesalePrice || goods[priceKinds[prices].field]) : 0,
+  PriceType: 2,
+  Description: offer?.Desc || goods.Description,
+  RetailPrice: offer?.RetailPrice || goods.RetailPrice,
+  WholesalePrice: offer?.WholesalePrice || goods.WholesalePrice,
+  oldRetailPrice: goods.RetailPrice,
+  oldWholesalePrice: goods.WholesalePrice,
+})
+
+export const summaryOf = (lines: readonly CartLine[]): CartSummary => ({
+  count: sum(lines.map(({ count }) => count)),
+  money: twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count)))),
+})
+
+/** How many of each goods are in the cart, whatever they cost there. */
+export const countsOf = (lines: readonly CartLine[]) => {
+  const counts = new Map<number, number>()
+  for (const { ProductID, count } of lines) counts.set(ProductID, sum([counts.get(ProductID), count]))
+  return counts
+}
+
+const isLineOf = (line: CartLine, goods: CartLine, { countsOnly }: Pick<Mode, 'countsOnly'>) =>
+  line.ProductID === goods.ProductID && (countsOnly || Number(line.price) === goods.price)
+
+/** A line that was struck out of a saved document is back when its goods are picked again. */
+const picked = (line: CartLine, count: number): CartLine => ({ ...line, count, delStatus: false })
+
+/**
+ * Puts as many of the goods into the cart as `count` says: the line at their present price grows or shrinks,
+ * and what it can't give comes off the others. Goods in one cart may have several prices, such as those given away.
+ */
+export const withCount = (lines: CartLine[], goods: CartLine, count: number, mode: Pick<Mode, 'countsOnly'>): CartLine[] => {
+  const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
+  const change = sum([count, ...own.map(line => -line.count)])
+  if (!change) return lines
+  const line = own.find(each => isLineOf(each, goods, mode)) ?? (change < 0 ? own.at(-1) : undefined)
+  if (!line) return [...lines, { ...goods, count: change }]
+  const left = sum([line.count, change])
+  if (left > 0) return lines.map(other => other === line ? picked(line, left) : other)
+  return withCount(lines.filter(other => other !== line), goods, count, mode)
+}
+
+/** The line that an entry goes into: the one with the same price and specification. */
+export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Pick<Mode, 'countsOnly'>) =>
+  lines.find(each => isLineOf(each, entry, mode) && each.Spec === entry.Spec)
+
+export const withEntry = (lines: CartLine[], entry: CartLine, mode: Pick<Mode, 'countsOnly'>): CartLine[] => {
+  const line = sameLine(lines, entry, mode)
+  const { count, Description, PriceType } = entry
+  return line ? lines.map(other => other === line ? { ...picked(line, count), Description, PriceType } : other) : [...lines, entry]
+}

@@ -1,0 +1,33 @@
+import type { Product, ProductType } from '#model/goods.ts'
+import { textIndex, wholeList } from '#src/components/wholeList.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { allGoods, oftenGoods, withBelow } from './categories.ts'
+import type { Mode } from './mode.ts'
+
+const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
+  [ProductName, Initials, Code, ProductNumber, BarCode, Spec])
+
+const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
+
+/** The goods of one warehouse that are on sale. */
+export const useGoodsList = ({ warehouseID, zero }: Mode, search: () => string) =>
+  useGoods(`${warehouseID} ${zero}`, async (page, Name) => {
+    const reply = await httpProduct.getWarehouseGoodsList({
+      WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: 1, ...page,
+    })
+    return { ...reply, Data: reply.Data?.Products }
+  }, search)
+
+const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product) => a < b ? -1 : Number(a > b)
+
+/** The goods that a search finds in a category, by their initials; without a search the newest come first. */
+export const foundGoods = (goods: readonly Product[], { search, category }: { search: string, category: number }, types: readonly ProductType[], often: readonly number[]) => {
+  const found = names.find(goods, search)
+  if (category === oftenGoods) {
+    const byID = new Map(found.map(each => [each.ProductID, each]))
+    return often.flatMap(id => byID.get(id) ?? [])
+  }
+  const ids = new Set(withBelow(types, category))
+  const inCategory = category === allGoods ? found : found.filter(({ ProductTypeID }) => ids.has(ProductTypeID))
+  return search.trim() ? [...inCategory].sort(byInitials) : inCategory
+}

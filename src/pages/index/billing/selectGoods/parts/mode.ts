@@ -1,0 +1,55 @@
+import { WalkInRetailCustomerID } from '#model/customer.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** What goods cost here, and the word before the price. */
+export const priceKinds = txt({
+  retail: { field: 'RetailPrice', label: '零' },
+  wholesale: { field: 'WholesalePrice', label: '批' },
+  agent: { field: 'AgentPrice', label: '代' },
+  purchase: { field: 'PurchaseCost', label: '进' },
+} as const)
+
+export type PriceKind = keyof typeof priceKinds
+
+/** What the page that opened the picker wants of it. */
+export interface Mode {
+  /** None where only quantities are asked for. */
+  prices?: PriceKind
+  /** Whose quotes lie over the prices. */
+  customerID: number
+  warehouseID: number
+  /** 0 all goods, 1 only those that keep stock, 2 only those in stock. */
+  zero: 0 | 1 | 2
+  /** Under which documents the goods were billed often. */
+  often: string
+  /** The cart becomes an offer to customers. */
+  isOffer: boolean
+  /** Only quantities matter: the cart has no sum, and goods stand in it once, whatever their price. */
+  countsOnly: boolean
+}
+
+const saleOrigins = ['sales_sale', 'sales_return', 'orderItem']
+
+const priceKind = (column: string | undefined, from: string, isForCustomer: boolean): PriceKind | undefined => {
+  if (column === '3') return undefined
+  if (from === 'purchase') return 'purchase'
+  if (column === '2') return isForCustomer ? 'agent' : 'purchase'
+  return column === '1' ? 'wholesale' : 'retail'
+}
+
+/** Without a cart that was handed in, goods stand at their retail price. */
+export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): Mode => {
+  const { from = '', fromPage, type, customerid, warehouseID } = options
+  const isOffer = options.formDetail === 'true'
+  const column = options.ischangePrice === 'true' ? '3' : hasCart || isOffer ? type : undefined
+  const prices = priceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
+  return {
+    prices,
+    customerID: Number(customerid ?? WalkInRetailCustomerID),
+    warehouseID: Number(warehouseID ?? 0),
+    zero: prices === 'purchase' ? 1 : from === 'sales_sale' ? 2 : 0,
+    often: fromPage ?? from,
+    isOffer,
+    countsOnly: !prices || options.fromSelectComponent === 'true',
+  }
+}
