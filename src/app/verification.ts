@@ -82,7 +82,8 @@ export const useVerification = (name: keyof typeof kinds) => {
   const kind: VerificationKind = kinds[name]
   const toast = useToast()
   const countdown = useSmsCountdown(kind)
-  const tell = (text: string) => toast.show({ type: 'text', text: kind.chinese ? text : translateTxt(text) })
+  const say = (text: string) => kind.chinese ? text : translateTxt(text)
+  const tell = (text: string) => toast.show({ type: 'text', text: say(text) })
 
   const state = pageState({
     mobile: '',
@@ -127,7 +128,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     // The picture has served, or never came.
     if (state.Guid === NewImageCode) return refuse(txt('请输入图形验证码'))
     state.asked = true
-    const refusal = await whileLoading(translateTxt('正在发送验证码'), async () => {
+    const refusal = await whileLoading(say(txt('正在发送验证码')), async () => {
       const { ret } = await httpVerifyCode.postImageCode({ ImageCode: state.imgCodeTxt, Guid: state.Guid })
       if (ret !== 200) return ret ? txt('图形验证码错误') : noAnswer
       proved.accepted = state.Guid
