@@ -7,7 +7,7 @@ import { created, del, done, get, post, put, refuse, saved, type Call } from '#s
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { accountOf, customerOf, supplierOf } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money that came in or went out for something else than goods. */
 interface OtherFund {
@@ -50,8 +50,8 @@ const sent = z.object({
 })
 
 const counterparty = (call: Call, kind: number, ID: number): { Counterparty: CounterpartyKind, CounterpartyID: number, CounterpartyName: string } => {
-  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: customerOf(call, ID).CustomerName }
-  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: supplierOf(call, ID).SupplierName }
+  if (kind === 1) return { Counterparty: 1, CounterpartyID: ID, CounterpartyName: namedCustomer(call, ID).CustomerName }
+  if (kind === 2) return { Counterparty: 2, CounterpartyID: ID, CounterpartyName: namedSupplier(call, ID).SupplierName }
   return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
 }
 

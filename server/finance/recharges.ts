@@ -6,7 +6,7 @@ import { post as book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, within, type Condition } from '#server/trade/lists.ts'
-import { accountOf, customerOf } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer } from '#server/trade/parties.ts'
 
 /** Money put on members' cards; a refund is one below zero. */
 export const rechargeTables = `
@@ -34,7 +34,7 @@ export const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoi
 const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
   if (order.CustomerID <= 2) refuse('请选择会员')
-  const { CustomerID, CustomerName } = customerOf(call, order.CustomerID)
+  const { CustomerID, CustomerName } = namedCustomer(call, order.CustomerID)
   const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })

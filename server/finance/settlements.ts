@@ -9,7 +9,7 @@ import { account, customerDebt, supplierDebt, type Movement } from '#server/ledg
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { orderFilter, orderQuery, pageOf, totals } from '#server/trade/lists.ts'
 import { purchase, sale, type Trade } from '#server/trade/orders.ts'
-import { accountOf, customerOf, supplierOf } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
 interface Settlement {
@@ -34,7 +34,7 @@ export const receipt: Settlement = {
   Counterparty: 1,
   party: 'CustomerName',
   partyID: 'CustomerID',
-  partyOf: customerOf,
+  partyOf: namedCustomer,
   nobody: '客户不能为空',
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, Pay), customerDebt(PartyID, -Pay)],
   paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
@@ -48,7 +48,7 @@ export const payment: Settlement = {
   Counterparty: 2,
   party: 'SupplierName',
   partyID: 'SupplierID',
-  partyOf: supplierOf,
+  partyOf: namedSupplier,
   nobody: '供应商不能为空',
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, -Pay), supplierDebt(PartyID, -Pay)],
   paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },

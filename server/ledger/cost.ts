@@ -34,7 +34,7 @@ export const renewCost = ({ db, StoreID }: Books, ProductID: number) => {
 export const costsToRenew = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
   db.all<{ ItemID: number }>(`
     select distinct ItemID from movement as moved
-    where StoreID = ? and Kind = ? and OrderID = ? and Account = 'stock' and exists (
+    where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and exists (
       select 1 from movement as priced
       where priced.StoreID = moved.StoreID and priced.ItemID = moved.ItemID and priced.Price is not null and priced.OrderDate >= moved.OrderDate
     )`, StoreID, Kind, OrderID).map(({ ItemID }) => ItemID)

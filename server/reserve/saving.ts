@@ -7,7 +7,7 @@ import { post } from '#server/ledger/ledger.ts'
 import { account, type Movement } from '#server/ledger/movements.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { describe } from '#server/trade/lines.ts'
-import { accountOf, customerOf } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer } from '#server/trade/parties.ts'
 
 const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
@@ -77,7 +77,7 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
   const row = {
     ...order,
-    ...customerOf(call, order.CustomerID, order.CustomerName),
+    ...namedCustomer(call, order.CustomerID, order.CustomerName),
     // Pages send the day alone; the same day keeps its time.
     OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
     DeliveryDate: dated(order.DeliveryDate, call.now),

@@ -3,6 +3,7 @@ import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
 import { overdrawn, post, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { toAmount } from '#server/ledger/movements.ts'
+import { followPrices } from '#server/parties/offers.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { openAmount, saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
@@ -10,7 +11,7 @@ import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, customerOf } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer } from '#server/trade/parties.ts'
 
 const positive = (amounts: readonly number[]) => {
   if (amounts.some(amount => amount < 0)) refuse('金额不能小于零')
@@ -47,7 +48,7 @@ const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentSale) => {
   const Cost = cents(sumOf(lines, line => line.Cost))
   const header = {
     ...order,
-    ...customerOf(call, order.CustomerID, order.CustomerName),
+    ...namedCustomer(call, order.CustomerID, order.CustomerName),
     ...lineTotals(lines),
     OrderID,
     OrderDate: dated(order.OrderDate, call.now),
@@ -82,6 +83,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   checkCovered(call, post(call, posting(sale, order, sent.RequestID), saleEffects(order, lines)))
   if (ReserveOrderID) renewReservation(call, ReserveOrderID)
+  if (!before) followPrices(call, order.CustomerID, lines)
 }
 
 /** Returns come with their quantities and points under either sign and are kept under the positive one. */

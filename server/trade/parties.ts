@@ -1,26 +1,19 @@
-import { WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { WalkInRetailCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { refuse, type Call } from '#server/http.ts'
+import { customerOf } from '#server/parties/customers.ts'
+import { supplierOf } from '#server/parties/suppliers.ts'
 
-const customersAtTheCounter: Record<number, string> = { [WalkInRetailCustomerID]: '零售客户', [WalkInWholesaleCustomerID]: '批发客户' }
-
-/** The customer of a document; without one it is the retail customer of the counter. */
-export const customerOf = ({ db, StoreID }: Call, CustomerID: number, sentName = '') => {
-  const ID = CustomerID || WalkInRetailCustomerID
-  const name = customersAtTheCounter[ID]
-    ?? db.get<{ Name: string }>('select Name from customer where CustomerID = ? and StoreID = ?', ID, StoreID)?.Name
-    ?? refuse('客户不存在或已被删除')
-  return { CustomerID: ID, CustomerName: sentName || name }
+/** The customer that a document names; without one it is the retail customer of the counter. */
+export const namedCustomer = (call: Call, ID: number, sentName = '') => {
+  const { CustomerID, Name } = customerOf(call, ID || WalkInRetailCustomerID)
+  return { CustomerID, CustomerName: sentName || Name }
 }
 
-/** The supplier of a document; without one it is that of the counter. */
-export const supplierOf = ({ db, StoreID }: Call, SupplierID: number, sentName = '') => {
-  const ID = SupplierID || WalkInSupplierID
-  const name = ID === WalkInSupplierID
-    ? '零散供应商'
-    : db.get<{ SupplierName: string }>('select SupplierName from supplier where SupplierID = ? and StoreID = ?', ID, StoreID)?.SupplierName
-      ?? refuse('供应商不存在或已被删除')
-  return { SupplierID: ID, SupplierName: sentName || name }
+/** The supplier that a document names; without one it is that of the counter. */
+export const namedSupplier = (call: Call, ID: number, sentName = '') => {
+  const { SupplierID, SupplierName } = supplierOf(call, ID || WalkInSupplierID)
+  return { SupplierID, SupplierName: sentName || SupplierName }
 }
 
 /** The account that money moves through; a document without money may leave it out. */

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import type { CustomerStatement } from '#model/customer.ts'
+import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+
+test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
+  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const other = (await api('POST', '/customer', { Name: '李四' })).Data
+  const sell = (CustomerID: unknown, TotalPriceFinal: number, Pay: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID, TotalPriceFinal, Pay, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, TotalPriceFinal)],
+  })
+  await sell(customer, 100.1, 0)
+  await sell(customer, 60, 9.8)
+  await sell(customer, 5, 5)
+  await sell(other, 30, 0)
+  const unpaid = async () => (await api<{ OrderID: number }[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).Data?.map(({ OrderID }) => OrderID)
+  const receive = (Pay: number, SalesOrderIDs: string) => ({ CustomerID: customer, Pay, SettleAccountID: cash, SalesOrderIDs })
+  const wrong: [object, string][] = [
+    [receive(150, '1,2'), '还款金额和欠款金额不一致'],
+    [receive(130.1, '1,4'), '关联的单据已被结清，或不属于当前往来单位'],
+    [receive(105.1, '1,3'), '关联的单据已被结清，或不属于当前往来单位'],
+    [{ ...receive(10, ''), CustomerID: 1 }, '客户不能为空'],
+    [receive(0, ''), '输入金额不能为零'],
+  ]
+  for (const [body, reason] of wrong) expect(await api('POST', '/collectionorder', body)).toMatchObject({ ret: -1, Data: reason })
+  expect(await unpaid()).toEqual([2, 1])
+
+  expect(await api('POST', '/collectionorder', receive(150.3, '1,2'))).toMatchObject({ ret: 201, Data: 1 })
+  expect([await unpaid(), balances().customer]).toEqual([[], 0])
+  expect(await api('POST', '/collectionorder', receive(100.1, '1'))).toMatchObject({ ret: -1 })
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1, Data: '不能删除已被关联的销售单' })
+  expect(await api('GET', '/salesorderbyrepaymentorder/1')).toMatchObject({ Data: [{ OrderID: 1, Pay: 0 }, { OrderID: 2, Pay: 9.8 }] })
+  expect(await api('GET', '/otherincome/repaymentorderbysalesorder/2')).toMatchObject({ Data: [{ OrderID: 1, Pay: 150.3 }] })
+
+  // Another choice frees the first one; a deletion frees them all.
+  expect(await api('PUT', '/collectionorder', { ...receive(50.2, '2'), OrderID: 1 })).toEqual({ ret: 204 })
+  expect([await unpaid(), balances().customer]).toEqual([[1], 100.1])
+  await api('DELETE', '/collectionorder/1')
+  expect([await unpaid(), balances().customer]).toEqual([[2, 1], 150.3])
+})
+
+test('freight is paid once a saved purchase names it, and goes with that purchase', async () => {
+  const { api, balances, supplier, goods, cash, bank } = await openTestBooks()
+  const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', { PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier })
+  const purchase = (PurchaseExpressFeeID: unknown, OrderID = 0) => ({
+    PurchaseOrder: { OrderID, SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, PurchaseExpressFeeID }, PurchaseOrderProducts: [line(goods, 1, 10)],
+  })
+  const { Data: first = 0 } = await fee(8)
+  expect(balances().bank).toBe(0)
+  await api('POST', '/purchaseorder', purchase(first))
+  expect(balances().bank).toBe(-8)
+  await fee(9.5, first)
+  expect(balances().bank).toBe(-9.5)
+  // A fee belongs to one purchase, and a purchase has one fee.
+  await api('POST', '/purchaseorder', purchase(first))
+  expect(await api('GET', '/purchaseexpressfeeget/1/2')).toMatchObject({ Data: [] })
+  await api('PUT', '/purchaseorder', purchase((await fee(3)).Data, 1))
+  expect(balances().bank).toBe(-3)
+  await api('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })
+  expect(balances().bank).toBe(0)
+})
+
+test('account flows, funds lists and statements agree with the balances', async () => {
+  const { api, balances, customer, goods, cash, bank } = await openTestBooks()
+  const sale = { CustomerID: customer, TotalPriceFinal: 100, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
+  await api('POST', '/salesorderinfo', { SalesOrder: { ...sale, Pay: 40, ExpressID: 'SF1' }, SaleOrderProducts: [line(goods, 10, 10)] })
+  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...sale, TotalPriceFinal: 20, Pay: 5, OrderDate: '2024-05-02 10:00:00' }, SaleOrderProducts: [line(goods, 2, 10)] })
+  await api('POST', '/collectionorder', { CustomerID: customer, Pay: 15, SettleAccountID: cash, OrderDate: '2024-06-01 09:00:00' })
+  expect(await api('POST', '/expressorder', { OrderID: 1, ExpressID: ' SF2 ', Pay: '6', SettleAccountID: cash })).toMatchObject({ ret: 201 })
+  expect(await api('GET', '/expressordergetbyexpressid/SF2')).toMatchObject({ Data: { OrderID: 1 } })
+  expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -10, GrantMoney: 0, GrantPoints: -5 })).toEqual({ ret: 204 })
+  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 35 })).toMatchObject({ ret: -1, Data: '转出账号余额不足！' })
+  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 30 })).toMatchObject({ ret: 201 })
+  expect(balances()).toMatchObject({ cash: 4, bank: 30, card: 190, points: 995, customer: 30 })
+
+  const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', { ID: cash, Start: '20240101', End: '20991231', Page: 1, PageSize: 20 })
+  expect(flow).toMatchObject({ Amount: 5, Sum: 34 })
+  expect(flow.Data?.map(({ OrderType, OrderID, TotalPrice }) => [OrderType, OrderID, TotalPrice]).sort()).toEqual([['CZD', 1, -10], ['SKD', 1, 15], ['XSD', 1, 40], ['XSYF', 1, -6], ['XTD', 1, -5]])
+
+  const funds = async (type: 1 | 2, asked = {}) => {
+    const { Data } = await api<FundOrderPage>('POST', `/incomeandexpenses/orders/statis/search/${type}`, { Page: 1, PageSize: 20, StartDate: '20240101', EndDate: '20991231', ...asked })
+    return [Data?.StatisMoney, ...Data?.Datas.map(({ OrderType, IsReturn, Pay }) => `${OrderType}${IsReturn ? '退' : ''} ${Pay}`).sort() ?? []]
+  }
+  expect(await funds(1)).toEqual([45, 'CZD -10', 'SKD 15', 'XSD 40'])
+  expect(await funds(2)).toEqual([11, 'KDD 6', 'XSD退 5'])
+  expect(await funds(2, { SearchType: '快递' })).toEqual([6, 'KDD 6'])
+
+  const statement = async (Start: string, End: string) => {
+    const { items, ...totals } = (await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', { CustomerID: customer, Start, End, Page: 1, PageSize: 20 })).Data ?? { items: [] }
+    return [totals, items?.map(({ TypeID, Price }) => [TypeID, Price])]
+  }
+  expect(await statement('20240501', '20240531')).toEqual([{ StartAmount: 0, ReFundAmount: 80, IncomeAmount: 35, EndAmount: 45 }, [[2, 20], [1, 100]]])
+  expect(await statement('20240601', '20240630')).toEqual([{ StartAmount: 45, ReFundAmount: 0, IncomeAmount: 15, EndAmount: 30 }, [[3, 15]]])
+})

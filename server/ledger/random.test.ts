@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { renewCost } from '#server/ledger/cost.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+/** The same numbers in every run. */
+const seeded = (seed: number) => () => {
+  seed = seed + 0x6D2B79F5 | 0
+  let mixed = Math.imul(seed ^ seed >>> 15, 1 | seed)
+  mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
+  return ((mixed ^ mixed >>> 14) >>> 0) / 4294967296
+}
+
+test('whatever is saved, edited and deleted, every balance is the sum of its movements', async () => {
+  const { api, db, StoreID, customer, supplier, goods, service, cash, bank } = await openTestBooks()
+  const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
+  const rice = Number((await api('POST', '/product', { ProductName: '大米', Amount: 500, PurchaseCost: 3 })).Data)
+  const store = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data ?? 0)
+
+  const random = seeded(7)
+  const pick = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)] as T
+  const money = (most: number) => Math.round(random() * most * 100) / 100
+  const date = () => `2024-0${1 + Math.floor(random() * 9)}-1${Math.floor(random() * 9)} 1${Math.floor(random() * 9)}:00:00`
+
+  const lines = () => Array.from({ length: 1 + Math.floor(random() * 4) }, () => {
+    const Price = money(20)
+    const Amount = Math.round(random() * 80_000) / 10_000
+    return { ProductID: pick([goods, rice, service]), Amount, Price, TotalPrice: Price * Amount, TotalPriceFinal: Price * Amount * 0.9 }
+  })
+  const amounts = () => ({ TotalPriceFinal: money(300), Pay: money(200), SettleAccountID: pick([cash, bank]), OrderDate: date(), WarehouseID: pick([0, store]) })
+  const trade = (header: string, rows: string, party: object) => (OrderID: number) =>
+    ({ [header]: { OrderID, ...amounts(), ...party, CardPay: pick([0, 0, money(20)]), Point: Math.floor(random() * 9), IsArrival: pick([0, 1, 1]) }, [rows]: lines() })
+  const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', { CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]) })(OrderID)
+  const purchase = (OrderID: number) => trade('PurchaseOrder', 'PurchaseOrderProducts', { SupplierID: pick([0, supplier]) })(OrderID)
+  const fund = (OrderID: number) => ({ OrderID, ...amounts(), CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer })
+
+  /** A receipt for everything that a customer owes of some sales. */
+  const settling = (OrderID: number) => {
+    const open = db.all<{ OrderID: number, OpenAmount: number }>('select OrderID, OpenAmount from salesorder where CustomerID = ? and OpenAmount > 0 and SettledBy in (0, ?) limit 3', customer, OrderID || -1)
+    return { ...fund(OrderID), Pay: open.reduce((sum, { OpenAmount }) => sum + OpenAmount, 0), SalesOrderIDs: open.map(sale => sale.OrderID).join() }
+  }
+  const reservation = (OrderID: number) => ({
+    ReserveOrder: { OrderID, CustomerID: customer, EarnestMoney: money(50), SettleAccountID: cash, IsUpdate: OrderID ? 1 : 0 }, ReserveOrderProducts: lines(),
+  })
+
+  const kinds: { path: string, body: (OrderID: number) => object, removal?: string, edit?: 'POST', header?: string }[] = [
+    { path: '/salesorderinfo', body: sale, removal: '/salesorder', header: 'SalesOrder' },
+    { path: '/salesreturnorderinfo', body: sale, removal: '/salesreturnorderdelete', header: 'SalesOrder' },
+    { path: '/purchaseorder', body: purchase, removal: '/purchaseorder', header: 'PurchaseOrder' },
+    { path: '/purchasereturnorder', body: purchase, removal: '/purchasereturnorder', header: 'PurchaseOrder' },
+    { path: '/collectionorder', body: settling },
+    { path: '/paymentorder', body: fund },
+    { path: '/otherincome', body: fund },
+    { path: '/otherexpenditure', body: fund },
+    { path: '/sales/reserveorder/v2', body: reservation, removal: '/sales/reserveorder', edit: 'POST' },
+  ]
+  const saved: { kind: typeof kinds[number], OrderID: number }[] = []
+  const remove = ({ kind: { path, removal = path, header }, OrderID }: typeof saved[number]) =>
+    header ? api('DELETE', removal, { [header]: { OrderID } }) : api('DELETE', `${removal}/${OrderID}`)
+
+  const count = { created: 0, edited: 0, deleted: 0, refused: 0 }
+  for (let turn = 0; turn < 1000; turn++) {
+    const known = pick(saved)
+    const act = known && random()
+    const kind = pick(kinds)
+    const reply = !act || act < 0.45
+      ? await api('POST', kind.path, kind.body(0))
+      : act < 0.75
+        ? await api(known.kind.edit ?? 'PUT', known.kind.path, known.kind.body(known.OrderID))
+        : await remove(known)
+    if (reply.ret === 201) count.created = saved.push({ kind, OrderID: Number(reply.Data) })
+    else if (reply.ret === 204) count.edited++
+    else if (reply.ret === 200) count.deleted += saved.splice(saved.indexOf(known), 1).length
+    else count.refused++
+    expect(reply.ret).not.toBe(500)
+  }
+  expect(Math.min(...Object.values(count))).toBeGreaterThan(50)
+
+  const wrong = () => db.all(`
+    select Account, ItemID, PlaceID, Units, Sum from (select Account, ItemID, PlaceID, sum(Units) as Sum from movement where StoreID = ?1 group by 1, 2, 3)
+    full join (select Account, ItemID, PlaceID, Units from balance where StoreID = ?1) using (Account, ItemID, PlaceID)
+    where coalesce(Units, 0) <> coalesce(Sum, 0)`, StoreID)
+  expect(wrong()).toEqual([])
+
+  // Whatever order things were typed in, goods cost what their movements say.
+  const costs = () => db.all('select ProductID, UnitCost from product')
+  const kept = costs()
+  for (const ProductID of [goods, rice, service]) renewCost({ db, StoreID }, ProductID)
+  expect(costs()).toEqual(kept)
+
+  // Receipts free the sales that they settled, and sales the reservations that they delivered.
+  for (const path of ['/collectionorder', '/salesorderinfo', '']) {
+    for (const document of saved.filter(({ kind }) => !path || kind.path === path)) {
+      expect(await remove(document)).toMatchObject({ ret: 200 })
+      saved.splice(saved.indexOf(document), 1)
+    }
+  }
+  expect(db.all(`select * from movement where Kind <> 'QC'`)).toEqual([])
+  expect(wrong()).toEqual([])
+}, 30_000)

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { orderedAfter } from '#server/reserve/saving.ts'
+
+test.each([
+  ['untouched', { Amount: 10, SendedAmount: 4 }, 6, 10],
+  ['untouched, nothing pending', { Amount: 5, SendedAmount: 5 }, 5, 5],
+  ['raised by 2', { Amount: 10, SendedAmount: 4 }, 8, 12],
+  ['removed', { Amount: 10, SendedAmount: 4 }, 0, 4],
+  ['removed before any delivery', { Amount: 10, SendedAmount: 0 }, 0, 0],
+])('an edited line %s', (_name, stored, sent, Amount) => {
+  expect(orderedAfter({ Amount: sent, SendedAmount: stored.SendedAmount, Price: 2, TotalPrice: sent * 2 }, stored)).toEqual({ Amount, TotalPrice: Amount * 2 })
+})
+
+test('the reports tell what is still to be delivered', async () => {
+  const { api, customer, goods, service, cash } = await openTestBooks()
+  const line = (ProductID: number, Amount: number) => ({ ProductID, Amount, Price: 1, TotalPrice: Amount })
+  const reserve = (DeliveryDate: string, ...lines: object[]) => api('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer, SettleAccountID: cash, OrderDate: '2024-05-01 08:00:00', DeliveryDate }, ReserveOrderProducts: lines,
+  })
+  await reserve('2024-05-10', line(goods, 4), line(service, 1))
+  await reserve('2024-05-12', line(goods, 6))
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 3)] })
+
+  expect(await api('GET', '/sales/reserveorder/report/1/list')).toMatchObject({ Data: [{ ProductID: goods, Amount: 10, SendAmount: 3, StoreAmount: 97, DeliveryDate: '' }, { Amount: 1 }] })
+  expect(await api('GET', '/sales/reserveorder/report/2/list')).toMatchObject({ Data: [{ Amount: 6, DeliveryDate: '2024-05-12 00:00:00' }, { Amount: 4, SendAmount: 3 }, { Amount: 1 }] })
+  expect(await api('POST', '/sales/reserveorder/stat/status', { Status: 1, Page: 1, PageSize: 10 })).toMatchObject({ Data: [{ ProductID: goods, TotalAmount: 4, SendedAmount: 3, TotalCount: 1 }, { TotalAmount: 1 }] })
+  expect(await api('POST', '/sales/reserveorder/stat/list/status', { Status: 0, ID: goods, Page: 1, PageSize: 20 })).toMatchObject({ Data: [{ OrderID: 2, Amount: 6 }], Amount: 1 })
+  const listed = async (Type: number, day: string) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', { Type, Status: -1, StartDate: `${day} 00:00:00`, EndDate: `${day} 23:59:59` })).Data?.length
+  expect([await listed(1, '2024-05-01'), await listed(2, '2024-05-12'), await listed(2, '2024-05-11')]).toEqual([2, 1, 0])
+})

@@ -1,0 +1,119 @@
+import { expect, test } from 'vitest'
+import type { SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { joinStore } from '#server/stores/staff.ts'
+
+const line = (ProductID: number, Amount: number, Price: number, more = {}) =>
+  ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, ...more })
+
+test('a sale that can\'t be is refused in plain words and leaves no trace', async () => {
+  const { api, db, balances, customer, goods, service, cash } = await openTestBooks()
+  const sale = (fields: object, lines = [line(goods, 2, 10)]) =>
+    ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay: 20, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
+  const cases: [object, string][] = [
+    [sale({}, [line(goods, 60, 1), line(goods, 41, 1)]), '【茶杯】库存数量不足，当前库存为:100'],
+    [sale({ CardPay: 200.01 }), '会员卡扣款不能大于会员卡余额'],
+    [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
+    [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
+    [sale({ CustomerID: 99 }), '没有找到该客户'],
+    [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
+    [sale({ Pay: -1 }), '金额不能小于零'],
+    [sale({}, [line(99, 1, 1, { ProductName: '茶壶' })]), '货品“茶壶”不存在或已被删除'],
+  ]
+  const before = balances()
+  for (const [body, reason] of cases) expect(await api('POST', '/salesorderinfo', body)).toMatchObject({ ret: -1, Data: reason })
+  expect(balances()).toEqual(before)
+  expect(db.all('select OrderID from salesorder union all select OrderID from saleorderproduct')).toEqual([])
+
+  // Whoever sells below cost was asked about it; services never run out.
+  expect(await api('POST', '/salesorderinfo', sale({ CustomerID: 1, Pay: 1 }, [line(goods, 1, 0)]))).toMatchObject({ ret: 201, Data: 1 })
+  expect(await api('POST', '/salesorderinfo', sale({}, [line(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 2 })
+})
+
+test('an entry that a phone sends again is still one sale, with what was sent last', async () => {
+  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const before = balances()
+  const send = (Pay: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 2, 10)], RequestID: 'b1f0',
+  })
+  expect([await send(5), await send(5), await send(8)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: 201, Data: 1 }, { ret: 201, Data: 1 }])
+  expect(balances()).toEqual({ ...before, stock: before.stock - 2, cash: 8, customer: 12 })
+  expect(await api('GET', '/salesorderid')).toMatchObject({ Data: 2 })
+})
+
+test('an edited sale keeps its lines, their cost and the cents of its total', async () => {
+  const { api, customer, goods, service, cash, books, db } = await openTestBooks()
+  const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash }
+  const third = (ProductID: number) => line(ProductID, 1, 3.33, { TotalPriceFinal: 3.3333 })
+  await api('POST', '/salesorderinfo', { SalesOrder: { ...order, TotalPriceFinal: 10 }, SaleOrderProducts: [third(goods), third(service), third(goods)] })
+  const read = async () => (await api<SalesOrderInfo>('GET', '/SalesOrderInfo/1')).Data
+  const stored = await read()
+  expect(stored?.SaleOrderProducts.map(({ TotalPriceFinal }) => TotalPriceFinal)).toEqual([3.33, 3.34, 3.33])
+  expect(stored?.SalesOrder).toMatchObject({ Cost: 8, Profit: 2, ProductNames: '茶杯,送货上门,茶杯' })
+
+  // The goods became dearer since, and one line goes.
+  db.update('product', { UnitCost: 9 }, { ProductID: goods, StoreID: books.StoreID })
+  const lines = stored?.SaleOrderProducts.map((row, place) => place === 1 ? { ...row, Amount: 0 } : row) ?? []
+  expect(await api('PUT', '/salesorderinfo', { SalesOrder: { ...stored?.SalesOrder, TotalPriceFinal: 7 }, SaleOrderProducts: [...lines, line(goods, 1, 0)] })).toEqual({ ret: 204 })
+  const edited = await read()
+  expect(edited?.SalesOrder).toMatchObject({ Cost: 4 + 4 + 9, Profit: 7 - 17, Created: stored?.SalesOrder.Created })
+  expect(edited?.SaleOrderProducts.map(({ OrderProductID, TotalPriceFinal }) => [OrderProductID, TotalPriceFinal])).toEqual([[10001, 3.5], [10003, 3.5], [10004, 0]])
+})
+
+test('sales are found by what people remember of them, and staff see their own', async () => {
+  const { api, signIn, db, StoreID, customer, goods, service, cash } = await openTestBooks()
+  const seller = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  db.update('customer', { Mobile: '13912345678' }, { CustomerID: customer })
+  const sell = (fields: object, ...lines: object[]) => api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
+  await sell({ OrderDate: '2024-05-01 09:00:00', Desc: '带包装', LabelID: ',1,3', SalesOtherIncome: 2, Pay: 12 }, line(goods, 1, 10))
+  await sell({ OrderDate: '2024-05-31 23:59:59', CustomerID: customer, OperatorID: seller, LabelID: ',6', Pay: 0 }, line(service, 1, 10, { Desc: '五楼' }))
+  await sell({ OrderDate: '2024-06-01 00:00:00' }, line(goods, 1, 10))
+  await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: '2' })
+
+  const find = async (asked: object, from = api) => {
+    const { Data, Amount } = await from<SalesOrderPage>('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 20, StartDate: 20240501, EndDate: 20240531, ...asked })
+    expect(Amount).toBe(Data?.SalesOrders.length)
+    return [Data?.TotalPriceFinal, ...Data?.SalesOrders.map(({ OrderID }) => OrderID) ?? []]
+  }
+  const cases: [object, number[]][] = [
+    [{}, [22, 2, 1]],
+    [{ OrderID: '1' }, [12, 1]],
+    [{ Name: 'xsd2' }, [10, 2]],
+    [{ Name: '张', selectTypeID: 1 }, [10, 2]],
+    [{ Name: '包装', selectTypeID: 2 }, [12, 1]],
+    [{ Name: '1391234', selectTypeID: 3 }, [10, 2]],
+    [{ Name: '五楼', selectTypeID: 5 }, [10, 2]],
+    [{ Name: '茶', selectTypeID: 6 }, [12, 1]],
+    [{ LabelID: '3,5' }, [12, 1]],
+    // Its receipt turned "owing" into "settled".
+    [{ LabelID: '2' }, [10, 2]],
+    [{ LabelID: '6' }, [0]],
+  ]
+  for (const [asked, found] of cases) expect([asked, await find(asked)]).toEqual([asked, found])
+  expect(await find({}, signIn(seller, StoreID))).toEqual([10, 2])
+})
+
+test('a delivered reservation uses its deposit and knows what is still to come', async () => {
+  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const before = balances()
+  const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data
+  await api('POST', '/sales/reserveorder/v2', {
+    ReserveOrder: { CustomerID: customer, EarnestMoney: 50, SettleAccountID: cash }, ReserveOrderProducts: [line(goods, 4, 10), line(goods, 6, 10)],
+  })
+  const deliver = (Amount: number, Pay: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay, SettleAccountID: cash, ReserveOrderID: 1 }, SaleOrderProducts: [line(goods, Amount, 10)],
+  })
+  await deliver(5, 20)
+  expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 1, RemainEarnestMoney: 20 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 1 }] })
+  await deliver(7, 10)
+  expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 2, RemainEarnestMoney: 0 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }] })
+  expect(balances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })
+  // A receipt sees the deposit as money that was paid.
+  expect(await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).toMatchObject({ Data: [{ OrderID: 2, TotalPriceFinal: 70, Pay: 30 }] })
+
+  expect(await api('DELETE', '/sales/reserveorder/1')).toMatchObject({ ret: 205 })
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
+  expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 1, RemainEarnestMoney: 30 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 3 }] })
+})
