@@ -214,6 +214,9 @@ export const onShow = (run: () => unknown) => {
   addHook('show', run)
 }
 
+/** Resolves once the screen shows what changed. What a page asks the server can wait for it: the page appears sooner. */
+export const drawn = () => new Promise<void>(done => requestAnimationFrame(() => setTimeout(done)))
+
 /** Runs when another page covers this one. */
 export const onHide = (run: () => unknown) => addHook('hide', run)
 

@@ -7,7 +7,7 @@ import { httpCustomer } from '#src/datas/customer.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpSystem } from '#src/datas/system.ts'
-import { onShow } from '#src/runtime/pages.ts'
+import { drawn, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const currentStore = () => storage.get('loginInfo')?.StoreID
@@ -19,7 +19,7 @@ const current = async <T>(call: Promise<Reply<T>>) => {
   return ret === 200 && store === currentStore() ? Data : undefined
 }
 
-/** Lists that other pages read from the phone: once for each home screen. */
+/** Lists that other pages read from the phone's storage. */
 const readLists = async () => {
   void updataRolejudge()
   void httpStore.getSettleacCounts(true)
@@ -65,9 +65,17 @@ export const useStoreRecords = () => {
     DataConfig.MemberSetting = await current(httpCustomer.memberSettingList()) ?? DataConfig.MemberSetting
   }
 
-  void readLists()
-  void httpStore.getStoreList().then(({ Data }) => { records.storeCount = Data?.length ?? 0 })
-  onShow(() => {
+  const readStoreCount = async () => {
+    records.storeCount = (await httpStore.getStoreList()).Data?.length ?? 0
+  }
+
+  // Once for each home screen.
+  void drawn().then(() => {
+    void readLists()
+    void readStoreCount()
+  })
+  onShow(async () => {
+    await drawn()
     void readStore()
     void readConfig()
     void readMemberSetting()

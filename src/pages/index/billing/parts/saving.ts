@@ -17,7 +17,7 @@ import type { Choices } from './documents.ts'
 import { saveExpress } from './expressNote.ts'
 import type { GoodsForm, SettleForm } from './forms.ts'
 import type { Savable } from './kinds.ts'
-import { accountOf, operatorOf, type StoreLists } from './storeLists.ts'
+import { accountOf, operatorOf, readAccounts, type StoreLists } from './storeLists.ts'
 import { storePictures } from './uploads.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -40,13 +40,29 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     if (again) pausedUntil = 0
     if (short) void showModal({ content: `【${short.ProductName}】${translateTxt(text)}:${short.Amount}`, cancel: false, confirmText: translateTxt('知道了') })
     else void tell(text)
+    return false
   }
 
-  /** What a saved sale changed is read again before the next one to the same customer. */
-  const refreshCustomer = async (customer: ChosenCustomer) => {
-    if (!isStoredCustomer(customer)) return
-    const { CustomerID } = customer
-    const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
+  const isAccepted = async <Form>(kind: Savable<Form>, form: Form) => {
+    const terms = termsOf(bill, kind.isReturn)
+    const refusal = kind.refusal(form, terms)
+    if (refusal) return refuse(refusal)
+    if (kind.isBelowCost?.(form)) return showModal({ content: translateTxt('siml_销售小于采购开单') })
+    const owing = kind.balanceRefusal?.(form, terms)
+    return owing ? refuse(owing) : true
+  }
+
+  const choicesOf = (form: GoodsForm | SettleForm): Choices => ({
+    customer: bill.customer,
+    OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
+    WarehouseID: 'WarehouseID' in form ? form.WarehouseID : 0,
+    SettleAccountID: accountOf(lists.accounts, bill.buttonAccount)?.SettleAccountID ?? 0,
+  })
+
+  /** The next sale begins with what this one left of balances and points. */
+  const refresh = async ({ CustomerID }: ChosenCustomer) => {
+    void readAccounts(lists)
+    const { ret, Data } = isStoredCustomer(bill.customer) ? await httpCustomer.getCustomerById(CustomerID) : {}
     if (ret === 200 && Data && bill.customer.CustomerID === CustomerID) bill.customer = Data
   }
 
@@ -64,42 +80,28 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
   return async <Form extends GoodsForm | SettleForm>(kind: Savable<Form>, form: Form, ending: Ending) => {
     if (isSaving || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
     pausedUntil = Date.now() + pressPause
-    const terms = termsOf(bill, kind.isReturn)
-    const refusal = kind.refusal(form, terms)
-    if (refusal) return refuse(refusal)
-    if (kind.isBelowCost?.(form)) {
-      if (!await showModal({ content: translateTxt('siml_销售小于采购开单') })) return
-    } else {
-      const owing = kind.balanceRefusal?.(form, terms)
-      if (owing) return refuse(owing)
-    }
+    if (!await isAccepted(kind, form)) return
 
     isSaving = true
-    const chosen: Choices = {
-      customer: bill.customer,
-      OperatorID: operatorOf(lists, form.OperatorID)?.id ?? 0,
-      WarehouseID: 'WarehouseID' in form ? form.WarehouseID : 0,
-      SettleAccountID: accountOf(lists, bill.buttonAccount)?.SettleAccountID ?? 0,
-    }
+    const choices = choicesOf(form)
     const { reply, printed } = await whileLoading(translateTxt('保存中'), async () => {
       if ('imgArr' in form && !await storePictures(form)) return { reply: noAnswer }
-      const { send, printed } = kind.prepare(form, chosen)
+      const { send, printed } = kind.prepare(form, choices)
       return { reply: await send(), printed }
-    })
-    isSaving = false
-    // A lost answer may be asked for again at once: the entry keeps its name.
-    if (reply.ret === 0) return refuse({ text: txt('网络异常，请稍后再试'), again: true })
-    if (reply.ret !== 200 && reply.ret !== 201) return refuse({ text: reply.ret < 0 && reasonOf(reply) || txt('保存单据失败') })
+    }).finally(() => { isSaving = false })
+    // The entry keeps its name: sent again, it is still one document.
+    if (reply.ret === 0) return void refuse({ text: txt('网络异常，请稍后再试'), again: true })
+    if (reply.ret !== 200 && reply.ret !== 201) return void refuse({ text: reply.ret < 0 && reasonOf(reply) || txt('保存单据失败') })
 
-    const told = tell(txt('保存单据成功'))
     const OrderID = Number(reply.Data)
+    const told = tell(txt('保存单据成功'))
     pausedUntil = 0
     clearForm(bill, kind.form)
     // Stock and debts in the phone's own lists are those from before.
     storage.remove('productList', 'customersList')
-    rememberCustomer(chosen.customer)
-    if ('items' in form && kind.from) rememberGoods(oftenGoodsName(kind.from, chosen.WarehouseID), form.items)
-    if (ending === 'again') void refreshCustomer(chosen.customer)
+    rememberCustomer(choices.customer)
+    if ('items' in form && kind.from) rememberGoods(oftenGoodsName(kind.from, choices.WarehouseID), form.items)
+    if (ending === 'again') void refresh(choices.customer)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
     await told
     if (sms) await tell(sms)

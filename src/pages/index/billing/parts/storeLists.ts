@@ -50,7 +50,7 @@ export const useStoreLists = () => {
 }
 
 /** The entry that was chosen, else the one that stands for no choice. */
-export const accountOf = ({ accounts }: StoreLists, accountID: number) =>
+export const accountOf = (accounts: SettleAccount[], accountID: number) =>
   accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
 
-export const operatorOf = ({ operators }: StoreLists, userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
+export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
