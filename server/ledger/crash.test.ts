@@ -1,0 +1,57 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/app.ts'
+import { openDb } from '#server/db.ts'
+import { domains, storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantrel-'))
+const file = join(folder, 'store.db')
+afterAll(() => rmSync(folder, { recursive: true }))
+
+test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
+  const before = openDb(file)
+  for (const { tables } of domains) if (tables) before.exec(tables)
+  const owner = addUser(before, { UserName: '王店长', Mobile: '13800000001' })
+  const StoreID = createStore(before, owner, { ShopName: '晨光百货' }, storeSeeds)
+  const token = openSession(before, owner, StoreID)
+  const ProductID = before.insert('product', { StoreID, ProductName: '茶杯', Created: '' })
+  before.insert('balance', { StoreID, Account: 'stock', ItemID: ProductID, PlaceID: 1, Units: 10 ** 9 })
+  before.close()
+
+  const server = spawn(process.execPath, ['server/main.ts'], { env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off' }, stdio: ['ignore', 'pipe', 'inherit'] })
+  const [greeting] = await once(server.stdout, 'data')
+  const address = /http:\S+/.exec(String(greeting))?.[0]
+
+  const line = { ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
+  const body = JSON.stringify({ SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: Array(5).fill(line) })
+  const answered: number[] = []
+  const phone = async () => {
+    for (;;) {
+      const answer = await fetch(`${address}${apiRoot}/salesorderinfo/${token}`, { method: 'POST', body })
+      answered.push(Number((await answer.json()).Data))
+      if (answered.length === 60) server.kill('SIGKILL')
+    }
+  }
+  await Promise.allSettled(Array.from({ length: 8 }, phone))
+  expect(answered.length).toBeGreaterThanOrEqual(60)
+
+  const after = openDb(file)
+  const sales = after.all<{ OrderID: number, Lines: number, Movements: number }>(`
+    select OrderID,
+      (select count(*) from saleorderproduct as line where line.OrderID = sale.OrderID) as Lines,
+      (select count(*) from movement where Kind = 'XSD' and movement.OrderID = sale.OrderID) as Movements
+    from salesorder as sale`)
+  expect(sales.map(({ OrderID }) => OrderID)).toEqual(expect.arrayContaining(answered))
+  expect(sales.filter(({ Lines, Movements }) => Lines !== 5 || Movements !== 6)).toEqual([])
+  expect(after.all('select ItemID from balance where Account = ? and Units = ?', 'account', sales.length * 50_000)).toHaveLength(1)
+  expect(after.all('select distinct OrderID from movement union select distinct OrderID from saleorderproduct')).toHaveLength(sales.length)
+  expect(after.all('pragma integrity_check')).toEqual([{ integrity_check: 'ok' }])
+  after.close()
+}, 60_000)
