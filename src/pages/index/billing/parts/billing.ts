@@ -1,13 +1,13 @@
 import type { MemberSetting } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
 import type { ButtonTag, Hover } from '#src/app/billing.ts'
+import type { Terms } from '#src/app/document/amounts.ts'
+import { newGoodsForm, newSettleForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
 import { may } from '#src/app/rights.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import type { Terms } from './amounts.ts'
-import { newGoodsForm, newSettleForm, type GoodsForm, type SettleForm } from './forms.ts'
 import { firstKind, kindOf, type GoodsKind } from './kinds.ts'
 
 /** Everything that the page holds: what is entered outlives a reload. */

@@ -1,11 +1,11 @@
 import type { CustomerOffer } from '#model/customer.ts'
+import { withItems } from '#src/app/document/amounts.ts'
+import type { BillLine } from '#src/app/document/forms.ts'
+import { pricedFor } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { withItems } from './amounts.ts'
 import { termsOf, type Billing } from './billing.ts'
-import type { BillLine } from './forms.ts'
 import type { GoodsKind } from './kinds.ts'
-import { pricedFor } from './lines.ts'
 
 export type GoodsFormName = GoodsKind['form']
 

@@ -1,13 +1,13 @@
+import { withItems } from '#src/app/document/amounts.ts'
+import { scanned } from '#src/app/document/lines.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { asWritten } from '#src/utils/written.ts'
-import { withItems } from './amounts.ts'
 import { termsOf, type Billing } from './billing.ts'
 import type { GoodsKind } from './kinds.ts'
-import { scanned } from './lines.ts'
 import { priceForCustomer } from './pricing.ts'
 
 /** Puts the goods that bear a scanned bar code on the bill, or one more of them. */

@@ -1,8 +1,8 @@
 import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
-import type { PendingExpress } from '#src/runtime/handovers.ts'
 import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
+import type { PendingExpress } from '#src/runtime/handovers.ts'
 import { txt } from '#src/utils/written.ts'
 
 const smsResult = (ret: number) => ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败')
