@@ -49,8 +49,8 @@ export interface Customer {
 
 export interface CustomerPageQuery extends PageQuery {
   CustomerName: string
-  /** 1 = only those who owe something. */
-  type: Flag
+  /** 1 = only those who owe something, 2 = only members. */
+  type: Flag | 2
   CustomerID: number
   /** -1 = all. */
   CustomerType: -1 | CustomerType

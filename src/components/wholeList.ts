@@ -36,7 +36,7 @@ const firstRows = 50
  * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells
  * one selection from another: the one that was read last shows at once when a page opens again.
  */
-export const wholeList = <Row extends object>(id: (row: Row) => number, ...indexes: ReturnType<typeof textIndex<Row>>[]) => {
+export const wholeList = <Row extends object>(id: (row: Row) => number, ...indexes: { learn: (rows: readonly Row[]) => void }[]) => {
   let kept: { query: string, rows: readonly Row[] } = { query: '', rows: [] }
 
   const merged = (rows: readonly Row[]) => [...new Map(rows.map(row => [id(row), row])).values()].sort((a, b) => id(b) - id(a))

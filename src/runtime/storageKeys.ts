@@ -89,6 +89,8 @@ export interface StorageKeys {
   oftenGoods: Partial<Record<string, CartLine[]>>
   /** The customers of saved sales, the last one first. */
   oftenGuestInfo: ChosenCustomer[]
+  /** Which customers the picker showed last: 0 all, 1 the recent ones. */
+  guestHover: 0 | 1
 
   // Hand-overs between pages
   /** A cart on its way to the goods picker, and back. */
