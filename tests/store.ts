@@ -1,20 +1,24 @@
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { addUser } from '#server/accounts/users.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
+import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import type { startRoad } from './road.ts'
 
 /** A new store whose owner is signed in, on phones and for the tests' own questions. */
 export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof startRoad>>) => {
-  const loginInfo = { UserID: addUser(db, { UserName: '王店长', Mobile: '13800000001' }), UserName: '王店长', Mobile: '13800000001', Role: 1, StoreID: 0 }
-  loginInfo.StoreID = createStore(db, loginInfo.UserID, { ShopName: '晨光百货' }, storeSeeds)
-  const token = openSession(db, loginInfo.UserID, loginInfo.StoreID)
+  const ownerID = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
+  const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' }, storeSeeds)
+  /** What a phone keeps of a person who signed in. */
+  const signIn = (userId: number) => ({ token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId })
+  const owner = signIn(ownerID)
 
   const ask = async <T>(method: 'GET' | 'POST' | 'PUT', path: string, body?: object): Promise<T> => {
-    const answer = await server.inject({ method, url: `${apiRoot}${path}/${token}`, payload: body })
+    const answer = await server.inject({ method, url: `${apiRoot}${path}/${owner.token}`, payload: body })
     const { ret, Data }: Reply<T> = answer.json()
     if (ret !== 200 && ret !== 201 || Data === undefined) throw new Error(`${path}: ${answer.body}`)
     return Data
@@ -22,14 +26,22 @@ export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof 
 
   return {
     ask,
+    StoreID,
+    signIn,
+    /** Takes somebody on. */
+    employ: (UserName: string, RoleID: number) => {
+      const UserID = addUser(db, { UserName })
+      joinStore(db, StoreID, UserID, RoleID, new Date())
+      return UserID
+    },
     /** Goods as the server keeps them. */
     addGoods: async (goods: Partial<Product>) => ask<Product>('GET', `/product/${await ask<number>('POST', '/product', { UnitID: 1, Status: true, ...goods })}`),
-    /** A phone that opens a page of the store. */
-    phone: async (page: string) => {
+    /** A phone that opens a page of the store, in the owner's hand or in another's. */
+    phone: async (page: string, person: Partial<StorageKeys> = owner) => {
       const screen = await phone()
       await screen.addInitScript(stored => {
         for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
-      }, { token, loginInfo })
+      }, person)
       await screen.goto(`${url}/#${page}`)
       return screen
     },

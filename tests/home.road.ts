@@ -1,0 +1,132 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Right } from '#model/rights.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import type { User } from '#model/user.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+let road: Awaited<ReturnType<typeof startRoad>>
+let store: ReturnType<typeof openStore>
+beforeAll(async () => {
+  road = await startRoad()
+  store = openStore(road)
+  road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+})
+afterAll(() => road.stop())
+
+const home = '/pages/index/index'
+
+const screen = (page: Page) => {
+  const onTop = page.locator(top)
+  const button = (name: string) => onTop.getByRole('button', { name, exact: true })
+  return {
+    onTop,
+    button,
+    tap: (name: string) => button(name).tap(),
+    reads: (text: string) => onTop.getByText(text, { exact: true }).waitFor(),
+    route: (path: string) => page.locator(`${top}[data-route="${path}"]`).waitFor(),
+  }
+}
+
+test('a new store shows its name, and figures that are all zero', async () => {
+  const page = await store.phone(home)
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  const { onTop, reads, tap } = screen(page)
+  await onTop.getByRole('heading', { name: '晨光百货' }).waitFor()
+  await onTop.getByText('加载中').waitFor({ state: 'hidden' })
+  for (const period of ['今日', '昨日', '本月', '上月']) {
+    await reads(`${period}利润`)
+    expect(await onTop.locator(`button:has-text("${period}")`).allInnerTexts()).toEqual([`${period}利润\n￥0.00`, `${period}销售\n￥0.00`])
+    if (period !== '上月') await tap('下一个')
+  }
+})
+
+test('staff see what they sold themselves and no profit, and enter what they may', async () => {
+  const seller = store.employ('小李', 4)
+  const cash = (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID
+  const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 80, InitialStock: 10, Amount: 10 })
+  for (const OperatorID of [seller, 0]) {
+    await store.ask('POST', '/salesorderinfo', {
+      SalesOrder: { CustomerID: 1, OperatorID, TotalPriceFinal: 80, Pay: 80, SettleAccountID: cash },
+      SaleOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 80, TotalPrice: 80, TotalPriceFinal: 80 }],
+    })
+  }
+  const rights = [Right.ownSalesFigures, Right.sell, Right.statistics]
+  const page = await store.phone('/pages/login/userProtocol/secret', { ...store.signIn(seller), roleStr: rights.join(',') })
+  await page.route('**/storeauth/list/*', call => call.fulfill({ json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 4, StoreBaseAuthID })) } }))
+  await page.goto(`${road.url}/#${home}`)
+  const { onTop, reads, tap, route } = screen(page)
+
+  await reads('￥80.00')
+  expect(await onTop.getByText('利润').count()).toBe(0)
+  await tap('开单')
+  await tap('收款')
+  await page.getByText('没有相关权限').waitFor()
+  await tap('出货')
+  await route('pages/index/billing/billing')
+})
+
+test('the chosen grid follows its owner to another phone', async () => {
+  const page = await store.phone(home)
+  const { onTop, tap, route } = screen(page)
+  await tap('切换菜单模式')
+  await tap('首页配置')
+  await route('pages/index/functionModule/functionModule')
+  for (const box of await onTop.getByRole('checkbox').all()) await box.uncheck()
+  for (const name of ['跟进记录', '货品维护', '销售统计']) await onTop.getByLabel(name).check()
+  await tap('保存')
+  await route('pages/index/index')
+  const grid = ['货品维护', '销售统计', '跟进记录', '首页配置']
+  expect(await onTop.locator('.entries button').allInnerTexts()).toEqual(grid)
+
+  const loginInfo = await store.ask<User>('GET', '/user/info')
+  const second = await store.phone(home, { ...store.signIn(loginInfo.UserID), loginInfo })
+  await screen(second).button('首页配置').waitFor()
+  expect(await second.locator(`${top} .entries button`).allInnerTexts()).toEqual(grid)
+})
+
+test('without the server nothing stands in the way, and the next look works', async () => {
+  const page = await store.phone('/pages/login/userProtocol/secret')
+  await page.route('**/salesapi/**', call => call.abort())
+  await page.goto(`${road.url}/#${home}`)
+  const { reads, tap, route } = screen(page)
+  await reads('网络异常，请稍后再试')
+  await tap('单据')
+  await route('pages/detail/detail')
+  await page.unroute('**/salesapi/**')
+  await page.goBack()
+  await reads('￥160.00')
+})
+
+test('a notice is read, whatever its author put into it', async () => {
+  const Created = '2026-01-02T08:00:00'
+  for (const Title of ['盘点', '放假']) {
+    road.db.insert('storenotice', {
+      StoreID: store.StoreID, Title, Created, Context: `&lt;b&gt;${Title}&lt;/b&gt;&lt;img src=x onerror="document.title='stolen'"&gt;&lt;form&gt;&lt;input&gt;&lt;/form&gt;`,
+    })
+  }
+  const page = await store.phone(home)
+  const dialog = page.getByRole('dialog')
+  await dialog.getByText('放假').last().waitFor()
+  await dialog.getByRole('button', { name: '知道了' }).tap()
+  await dialog.waitFor({ state: 'hidden' })
+  expect(await page.title()).toBe('晨光百货')
+  await expect.poll(() => road.db.all('select Title from storenotice join storenoticeread using (NoticeID)')).toEqual([{ Title: '放假' }])
+})
+
+test('a scanned code leads to its sale, an unknown one to new goods', async () => {
+  await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, BarCode: '6901234567892' })
+  const page = await store.phone('/pages/login/userProtocol/secret')
+  const scan = async (result: string) => {
+    await page.addInitScript(result => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } } }, result)
+    await page.goto(`${road.url}/#${home}`)
+    await page.reload()
+    await screen(page).tap('货品扫码')
+  }
+  await scan('6901234567892')
+  await screen(page).route('pages/index/billing/billing')
+  await scan('x&hover=1')
+  await screen(page).route('pages/goods/crud/add')
+  expect(page.url()).toContain('txt=x%26hover%3D1')
+})
