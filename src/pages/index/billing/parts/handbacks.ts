@@ -1,9 +1,9 @@
 import { withFees, withItems } from '#src/app/document/amounts.ts'
+import { linkedDebt } from '#src/app/document/checks.ts'
 import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { currentKind, termsOf, type Billing } from './billing.ts'
-import { linkedDebt } from './checks.ts'
 import { changeItems, layQuotes, priceForCustomer, type GoodsFormName } from './pricing.ts'
 
 /** A new customer brings his own prices, discount, card and points. */

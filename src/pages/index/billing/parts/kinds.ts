@@ -3,6 +3,7 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { billingGroups, type ButtonTag, type Hover } from '#src/app/billing.ts'
 import type { Terms } from '#src/app/document/amounts.ts'
+import { isBelowCost, receiptRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import { collectionOrder, printedSale, salesOrderInfo, type Choices } from '#src/app/document/records.ts'
 import { httpFinance, httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
@@ -11,7 +12,6 @@ import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { txt } from '#src/utils/written.ts'
-import { isBelowCost, receiptRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, type Refusal } from './checks.ts'
 
 /** A document that is ready to be sent. */
 interface Prepared {

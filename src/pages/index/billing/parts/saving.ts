@@ -1,8 +1,10 @@
 import type { Reply, SavedID } from '#model/reply.ts'
+import type { Refusal } from '#src/app/document/checks.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { useTelling } from '#src/app/document/telling.ts'
 import { storePictures } from '#src/app/document/uploads.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/often.ts'
@@ -14,10 +16,8 @@ import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
 import type { ChosenCustomer, PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { useToast } from '#src/runtime/toast.ts'
 import { txt } from '#src/utils/written.ts'
 import { clearForm, termsOf, type Billing } from './billing.ts'
-import type { Refusal } from './checks.ts'
 import type { Savable } from './kinds.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -31,15 +31,14 @@ const noAnswer: Reply<SavedID> = { ret: 0 }
 /** The one way in which every kind of document is saved. */
 export const useSaving = (bill: Billing, lists: StoreLists) => {
   const page = usePage()
-  const toast = useToast()
-  const tell = (text: string) => toast.show({ type: 'text', text: translateTxt(text) })
+  const telling = useTelling()
+  const { tell } = telling
   let isSaving = false
   let pausedUntil = 0
 
-  const refuse = ({ text, short, again }: Refusal) => {
-    if (again) pausedUntil = 0
-    if (short) void showModal({ content: `【${short.ProductName}】${translateTxt(text)}:${short.Amount}`, cancel: false, confirmText: translateTxt('知道了') })
-    else void tell(text)
+  const refuse = (refusal: Refusal) => {
+    if (refusal.again) pausedUntil = 0
+    void telling.refuse(refusal)
     return false
   }
 

@@ -1,10 +1,10 @@
-import { due, type Terms } from '#src/app/document/amounts.ts'
-import type { BillLine, GoodsForm, SettleForm } from '#src/app/document/forms.ts'
-import { isTooMuch } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
+import { due, type Terms } from './amounts.ts'
+import type { BillLine, GoodsForm, SettleForm } from './forms.ts'
+import { isTooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
