@@ -1,0 +1,21 @@
+import { translateTxt } from '#src/app/language.ts'
+import { showView } from '#src/app/permissions.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { device } from '#src/device/device.ts'
+import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { asWritten } from '#src/utils/written.ts'
+
+/** Lets the person scan a bar code and answers the goods that bear it, if the store sells them. */
+export const scanProduct = async () => {
+  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
+  if (!code?.scanType) return undefined
+  const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code.result))
+  if (ret === 200 && Data?.Status) {
+    showToast(translateTxt('扫描成功'))
+    return Data
+  }
+  if (ret === 0) showToast(translateTxt('网络异常，请稍后再试'))
+  else if (ret === 200 && Data) showToast(translateTxt('当前货品已禁用'))
+  else void showModal({ content: `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code.result}`, cancel: false })
+  return undefined
+}
