@@ -11,6 +11,7 @@ import { reserve } from '#server/reserve/domain.ts'
 import { sales } from '#server/sales/domain.ts'
 import { warehouses } from '#server/stock/warehouses.ts'
 import { sms } from '#server/sms/domain.ts'
+import { stat } from '#server/stat/domain.ts'
 import { stores } from '#server/stores/domain.ts'
 import { system } from '#server/system/domain.ts'
 import { trade } from '#server/trade/domain.ts'
@@ -33,6 +34,7 @@ export const domains: Domain[] = [
   purchases,
   finance,
   reserve,
+  stat,
   print,
 ]
 

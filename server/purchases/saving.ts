@@ -7,7 +7,7 @@ import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, supplierOf } from '#server/trade/parties.ts'
+import { accountOf, namedSupplier } from '#server/trade/parties.ts'
 
 const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentPurchase) => {
   const { PurchaseOrder: order } = sent
@@ -17,7 +17,7 @@ const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentPurchase) 
   const lines = orderLines(call, OrderID, sent.PurchaseOrderProducts, order.TotalPriceFinal, linesBefore)
   const header = {
     ...order,
-    ...supplierOf(call, order.SupplierID, order.SupplierName),
+    ...namedSupplier(call, order.SupplierID, order.SupplierName),
     ...lineTotals(lines),
     OrderID,
     OrderDate: dated(order.OrderDate, call.now),

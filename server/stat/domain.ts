@@ -1,0 +1,8 @@
+import type { Domain } from '#server/domain.ts'
+import { fundReports } from '#server/stat/funds.ts'
+import { homeRoutes } from '#server/stat/home.ts'
+import { memberReports } from '#server/stat/members.ts'
+import { profitReports } from '#server/stat/profit.ts'
+import { salesReports } from '#server/stat/sales.ts'
+
+export const stat: Domain = { routes: [...homeRoutes, ...salesReports, ...profitReports, ...fundReports, ...memberReports] }

@@ -1,0 +1,32 @@
+import { Right } from '#model/rights.ts'
+import type { SalesIndexRow, StatPeriod } from '#model/stat.ts'
+import { stamp } from '#server/fields.ts'
+import { done, get, may } from '#server/http.ts'
+import { soldOrders, sum } from '#server/stat/sold.ts'
+
+const dayOf = (date: Date) => stamp(date).slice(0, 10)
+
+/** The first and the last day of each period on the home screen. */
+export const homePeriods = (now: Date): [StatPeriod, first: string, last: string][] => {
+  const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()]
+  const yesterday = dayOf(new Date(year, month, day - 1))
+  return [
+    ['today', dayOf(now), dayOf(now)],
+    ['yesterday', yesterday, yesterday],
+    ['month', dayOf(new Date(year, month, 1)), dayOf(new Date(year, month + 1, 0))],
+    ['premonth', dayOf(new Date(year, month - 1, 1)), dayOf(new Date(year, month, 0))],
+  ]
+}
+
+export const homeRoutes = [
+  get('/stat/salesindex/:user', call => {
+    const { db, StoreID, UserID, params, now } = call
+    const operator = !may(call) && may(call, Right.ownSalesFigures) ? UserID : Number(params.user)
+    return done(homePeriods(now).map(([Date, first, last]) => ({
+      Date,
+      ...db.get<Omit<SalesIndexRow, 'Date'>>(`
+        select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
+        from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator),
+    })))
+  }),
+]

@@ -1,0 +1,86 @@
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, SalesGoodsRow, TrendRow, UserSalesStat } from '#model/stat.ts'
+import { int, limits, paging, text } from '#server/fields.ts'
+import { subtree } from '#server/goods/records.ts'
+import { done, get, post } from '#server/http.ts'
+import { boughtLines, boughtOrders, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+
+const bySales = { right: Right.salesStatistics }
+const byPurchases = { right: Right.purchaseStatistics }
+
+const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
+
+/** Sums by day, or by month where the period is given in months. */
+const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
+  const { start, end } = call.params
+  return done(call.db.all<TrendRow>(`
+    select ${start?.length === 6 ? `${eightDigits} / 100` : eightDigits} as Date, count(*) filter (where not IsReturn) as Count, ${sum('TotalPriceFinal')} as Price
+    from ${source} group by 1 order by 1`, ...period(call, start, end)))
+}, guard)
+
+/** Goods with their figures; sales and purchases name these differently. */
+const goods = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
+  get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow>(`
+    select ProductID, max(ProductName) as ProductName, max(ProductPic) as ${picture}, max(BarCode) as BarCode, max(Spec) as Spec, max(UnitID) as UnitID,
+      ${sum('Amount', 4)} as ${amount}, ${sum('TotalPriceFinal')} as ${price}
+    from ${source} group by ProductID order by ${price} desc, ProductID`, ...period(call, call.params.start, call.params.end))), guard)
+
+const goodsFlow = (path: string, source: string, party: string, guard: { right: number }) => get(`${path}/:product/:start/:end`, call => done(call.db.all<GoodsFlowRow>(`
+  select ${eightDigits} as Date, OrderID, ${party} as Name, Amount as SalesCount, Price, TotalPrice, TotalPriceFinal, IsReturn, UnitID
+  from ${source} where ProductID = ?4 order by OrderDate desc, OrderID desc`, ...period(call, call.params.start, call.params.end), Number(call.params.product))), guard)
+
+/** The month before one of six digits. */
+const monthBefore = (month: string) => month.endsWith('01') ? String(Number(month) - 89) : String(Number(month) - 1)
+
+/** A month against the month before; kind 1 ranks by money, 2 by quantity. */
+const rank = <Row>(path: string, source: string, names: string, group: string) => get(`${path}/:start/:end/:kind`, call => {
+  const { end = '', kind } = call.params
+  const now = `replace(substr(OrderDate, 1, 7), '-', '') = ?4`
+  const figure = (column: string, when: string, places = 2) => `round(total(${column}) filter (where ${when}), ${places})`
+  return done(call.db.all<Row>(`
+    select ${names}, ${figure('TotalPriceFinal', now)} as Price, ${figure('TotalPriceFinal', `not ${now}`)} as LastPrice,
+      ${figure('Amount', now, 4)} as Amount, ${figure('Amount', `not ${now}`, 4)} as LastAmount
+    from ${source} as sold group by ${group} order by ${kind === '2' ? 'Amount' : 'Price'} desc, ${group}`, ...period(call, monthBefore(end), end), end))
+}, bySales)
+
+export const salesReports = [
+  trend('/stat/sales', soldOrders, bySales),
+  trend('/stat/purchases', boughtOrders, byPurchases),
+  goods('/stat/sales/product', soldLines, bySales, ['ProductPic', 'SalesCount', 'TotalPrice']),
+  goods('/stat/purchases/product', boughtLines, byPurchases, ['Img', 'ProductCount', 'PriceCount']),
+  goodsFlow('/stat/sales/product/flow', soldLines, 'CustomerName', bySales),
+  goodsFlow('/stat/purchases/product/flow', boughtLines, 'SupplierName', byPurchases),
+
+  rank<ProductRankRow>('/stat/sales/product/rank', soldLines,
+    `ProductID, max(ProductName) as ProductName, max(UnitID) as UnitID, coalesce((select UnitName from unit where unit.UnitID = sold.UnitID), '') as UnitName`, 'ProductID'),
+  rank<CustomerRankRow>('/stat/sales/customer/rank', soldOrders, 'CustomerID, max(CustomerName) as CustomerName', 'CustomerID'),
+
+  get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
+    select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
+      ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit,
+      count(*) filter (where not IsReturn) as Count
+    from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`, ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance }),
+
+  /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */
+  post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
+    const { limit, offset } = limits(asked)
+    const values = [...period(call, asked.Start, asked.End), asked.ID]
+    const rows = call.db.all(`
+      select OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
+        (select UserName from user where user.UserID = OperatorID) as OperatorName
+      from ${soldLines} where OperatorID = ?4 order by OrderDate desc, OrderProductID limit ?5 offset ?6`, ...values, limit, offset)
+    return { ...done(rows), Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from ${soldLines} where OperatorID = ?4`, ...values)?.Rows ?? 0 }
+  }, { right: Right.salesPerformance }),
+
+  /** Open to everybody: the goods statistics ask for no permission. */
+  post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
+    const { limit, offset } = limits(asked)
+    const values = [...period(call, asked.StartDate, asked.EndDate), asked.ProductTypeID]
+    const matching = `from ${soldLines} where ?4 = -1 or ProductID in (select ProductID from product where StoreID = ?1 and ProductTypeID in ${subtree('?4')}) group by ProductID`
+    const rows = call.db.all<ProductSalesRow>(`
+      select ProductID, max(ProductName) as ProductName, ${sum('Amount', 4)} as Amount, ${sum('Profit')} as Profit, ${sum('Cost')} as TotalCost, ${sum('TotalPriceFinal')} as TotalPriceFinal
+      ${matching} order by TotalPriceFinal desc, ProductID limit ?5 offset ?6`, ...values, limit, offset)
+    return { ...done(rows), Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${matching})`, ...values)?.Rows ?? 0 }
+  }),
+]

@@ -1,0 +1,41 @@
+import { readMoment, range } from '#server/fields.ts'
+import type { Call } from '#server/http.ts'
+import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
+
+/**
+ * The one rule for all figures about sales: what was sold less what came back, at the final
+ * amounts, without extra fees. Every figure is a sum over one of these sources, whose rows carry
+ * returns under the minus sign, so home cards, reports and profits can't disagree. Purchases
+ * follow the same rule. Bound are the store (?1) and the period (?2, ?3).
+ */
+const net = (forth: string, back: string, names: readonly string[], figures: Readonly<Record<string, string>>) => {
+  const rows = (from: string, IsReturn: 0 | 1) => `
+    select ${IsReturn} as IsReturn, ${[...names, ...Object.entries(figures).map(([name, column]) => `${IsReturn ? '-' : ''}${column} as ${name}`)].join()}
+    from ${from} where StoreID = ?1 and OrderDate between ?2 and ?3`
+  return `(${rows(forth, 0)} union all ${rows(back, 1)})`
+}
+
+// The period names the documents, and they their lines: the other way round every line would be read.
+const withLines = ({ orders, lines }: Trade) => `${orders} cross join ${lines} as line using (StoreID, OrderID)`
+
+const order = ['OrderID', 'OrderDate', 'OperatorID']
+const customer = ['CustomerID', 'CustomerName']
+const supplier = ['SupplierID', 'SupplierName']
+const goods = ['line.OrderProductID', 'line.ProductID', 'line.ProductName', 'line.ProductPic', 'line.BarCode', 'line.Spec', 'line.UnitID', 'line.Price']
+
+const amounts = { Amount: 'Count', TotalPrice: 'TotalPrice', TotalPriceFinal: 'TotalPriceFinal' }
+const lineAmounts = { Amount: 'line.Amount', TotalPrice: 'line.TotalPrice', TotalPriceFinal: 'line.TotalPriceFinal' }
+
+export const soldOrders = net(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
+export const soldLines = net(withLines(sale), withLines(salesReturn), [...order, ...customer, ...goods], { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' })
+export const boughtOrders = net(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
+export const boughtLines = net(withLines(purchase), withLines(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
+
+/** A sum of money, free of the crumbs that sums of fractions leave. */
+export const sum = (column: string, places = 2) => `round(total(${column}), ${places})`
+
+/** What the sources bind: the caller's store, and a period given by days or months of eight or six digits. */
+export const period = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
+  const { from, to } = range(readMoment(start) ?? '', readMoment(end) ?? '')
+  return [StoreID, from, to] as const
+}
