@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { expressText } from '#model/express.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
@@ -34,10 +35,11 @@ export const sms: Domain = {
       return saved()
     }, { only: 'master' }),
 
-    post('/sms/v1/express', z.object({ ExpressID: text, ExpressName: text, ToMobile: text, ContactMobile: text }), async (call, { ExpressID, ExpressName, ToMobile, ContactMobile }) => {
-      if (!/^1\d{10}$/.test(ToMobile)) refuse('客户的手机号码有误')
-      const contact = ContactMobile && `，联系电话${ContactMobile}`
-      const sent = await sendForStore(call, ToMobile, `您购买的货品已由${ExpressName}发出，快递单号${ExpressID}${contact}。`)
+    post('/sms/v1/express', z.object({ CustomerName: text, ExpressID: text, ExpressName: text, ToMobile: text, ContactMobile: text }), async (call, body) => {
+      if (!/^1\d{10}$/.test(body.ToMobile)) refuse('客户的手机号码有误')
+      // Billing leaves the name to the note that was saved just before.
+      const note = call.db.get<{ CustomerName: string }>('select CustomerName from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', call.StoreID, body.ExpressID.trim())
+      const sent = await sendForStore(call, body.ToMobile, shopName => expressText({ ...body, CustomerName: body.CustomerName || note?.CustomerName }, shopName))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { waits: true }),
   ],

@@ -1,3 +1,4 @@
+import { smsCount } from '#model/express.ts'
 import { stamp } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
 
@@ -44,15 +45,19 @@ export const smsLeft = ({ db, StoreID, now, services }: Call) => {
   return Math.max(services.smsPerMonth - Count, 0)
 }
 
-/** Sends a message in the store's name; tells whether its allowance reached. */
-export const sendForStore = async (call: Call, To: string, content: string) => {
+/** Sends a message for the store, whose name the text may hold; tells whether its allowance reached. */
+export const sendForStore = async (call: Call, To: string, textFor: (shopName: string) => string) => {
   const { db, StoreID, now, services } = call
-  if (!smsLeft(call)) return false
-  db.run('insert into smsusage (StoreID, Month, Count) values (?, ?, 1) on conflict do update set Count = Count + 1', StoreID, monthOf(now))
   const { ShopName } = db.get<{ ShopName: string }>('select ShopName from store where StoreID = ?', StoreID) ?? { ShopName: '' }
-  await services.sendSms({ To, Text: `【${ShopName}】${content}` })
-  const warning = db.get<{ SmsWarningMobile: string }>('select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount = ?', StoreID, smsLeft(call))
-  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: `【${ShopName}】本月可用短信只剩${smsLeft(call)}条。` })
+  const Text = textFor(ShopName)
+  const before = smsLeft(call)
+  const left = before - smsCount(Text)
+  if (left < 0) return false
+  db.run('insert into smsusage (StoreID, Month, Count) values (?1, ?2, ?3) on conflict do update set Count = Count + ?3', StoreID, monthOf(now), before - left)
+  await services.sendSms({ To, Text })
+  const warning = db.get<{ SmsWarningMobile: string }>(`
+    select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
+  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: `【${ShopName}】本月可用短信只剩${left}条。` })
   return true
 }
 
@@ -64,5 +69,5 @@ export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], T
   const model = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.SmsModelContent ?? ''
   const [start = '', ...rest] = model.split('X')
   const content = rest.reduce((text, part, index) => `${text}${values[index] ?? ''}${part}`, start)
-  call.whenSaved(() => sendForStore(call, To, content))
+  call.whenSaved(() => sendForStore(call, To, shopName => `【${shopName}】${content}`))
 }
