@@ -11,6 +11,6 @@ export default defineConfig({
     target: 'es2022',
     reportCompressedSize: false,
     // What many pages share comes in one file, not in dozens that a page would wait for.
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'shared', minShareCount: 4 }] } } },
+    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'shared', minShareCount: 8 }] } } },
   },
 })
