@@ -1,3 +1,4 @@
+import { openAmount } from '#model/openAmount.ts'
 import { cents, sumOf } from '#server/amounts.ts'
 import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
@@ -5,7 +6,7 @@ import { overdrawn, post, type Change, type Posting } from '#server/ledger/ledge
 import { toAmount } from '#server/ledger/movements.ts'
 import { followPrices } from '#server/parties/offers.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
-import { openAmount, saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
+import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'

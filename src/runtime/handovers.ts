@@ -38,6 +38,9 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   PriceType?: 1 | 2 | 3 | 4
   /** Struck out of a saved document that is being edited. */
   delStatus?: boolean
+  /** The line's number in a saved document, and how many it held there. */
+  OrderProductID?: number
+  OldAmount?: number
 }
 
 export interface CartSummary {

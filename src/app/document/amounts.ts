@@ -22,7 +22,7 @@ export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDisc
 export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
 
 /** The rate of the customer's level, in percent. */
-const memberRate = (terms: Terms) => {
+export const memberRate = (terms: Terms) => {
   const found = member(terms)
   return found?.setting.ISDiscount ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
 }
@@ -52,15 +52,15 @@ const pointsMoney = (points: number, terms: Terms) => {
 
 export const mayUsePoints = (terms: Terms) => pointsMoney(member(terms)?.MemberPoints ?? 0, terms) > 0
 
-/** What is due with the extra fees, before anything was paid. */
-export const due = ({ amountReceivable, otherIncome }: GoodsForm) => sum([amountReceivable, otherIncome?.otherIncomeAmount])
+/** What is due with the extra fees, less a deposit that was paid before. */
+export const due = ({ amountReceivable, otherIncome, EarnestPay = 0 }: GoodsForm) => sum([amountReceivable, otherIncome?.otherIncomeAmount, -EarnestPay])
 
 /** What neither points nor card have paid. */
 const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit]))
 
 /** Whether less than the discounted amount was paid. */
-export const isOwing = ({ amountReceivable, deductibleAmount, memberDebit, realIncome }: GoodsForm) =>
-  sum([deductibleAmount, memberDebit, realIncome]) < amountReceivable
+export const isOwing = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
+  sum([deductibleAmount, memberDebit, realIncome, EarnestPay]) < amountReceivable
 
 /** Shares what is due out: first the points that the customer wants to use, then the card as far as it reaches, the rest in money. */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
@@ -79,10 +79,8 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, realIncome: rest(next) }
 }
 
-/** Takes lines onto the bill. A discount that was typed stays, any other follows the customer's level. */
-export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const memberDiscountRate = memberRate(terms)
-  const discountRate = form.discountRate === form.memberDiscountRate ? memberDiscountRate : form.discountRate
+/** Puts lines on the bill at a discount. */
+export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   return settled({
     ...form,
@@ -90,9 +88,15 @@ export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
     Total: sum(items.map(({ count }) => count)),
     totalAmount,
     discountRate,
-    memberDiscountRate,
     amountReceivable: twoDecimal(totalAmount * discountRate / 100),
   }, terms)
+}
+
+/** Takes lines onto the bill. A discount that was typed stays, any other follows the customer's level. */
+export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+  const memberDiscountRate = memberRate(terms)
+  const discountRate = form.discountRate === form.memberDiscountRate ? memberDiscountRate : form.discountRate
+  return withItemsAt(discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>

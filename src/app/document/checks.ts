@@ -26,8 +26,9 @@ const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Ref
   return undefined
 }
 
-const stockRefusal = ({ items }: GoodsForm): Refusal | undefined => {
-  const short = items.findLast(({ count, Amount = count, IsZeroStock }) => !IsZeroStock && count > Amount)
+/** What a saved document holds already is out of the stock. */
+export const stockRefusal = ({ items }: GoodsForm): Refusal | undefined => {
+  const short = items.findLast(({ count, OldAmount = 0, Amount = count, IsZeroStock }) => !IsZeroStock && count > OldAmount && count > sum([Amount, OldAmount]))
   return short && { text: txt('库存数量不足，当前库存为'), short, again: true }
 }
 

@@ -31,6 +31,8 @@ export interface GoodsForm {
   /** Paid from the member's card, and in money. */
   memberDebit: number
   realIncome: number
+  /** What a reservation's deposit has paid of a delivery. */
+  EarnestPay?: number
   otherIncome?: IncomeFees
   otherExpend?: ExpendFees
   /** The express note to be saved with it. */

@@ -1,4 +1,5 @@
 import type { CollectionOrder } from '#model/finance.ts'
+import { openAmount } from '#model/openAmount.ts'
 import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import type { ChosenCustomer, PrintOrderInfo } from '#src/runtime/handovers.ts'
@@ -19,24 +20,24 @@ export interface Choices {
 const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
 
 const productOf = (line: BillLine, rate: number): SaleOrderProduct => {
-  const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', UnitCost = 0, MinStock } = line
+  const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', UnitCost = 0, MinStock, OrderProductID = 0, OldAmount = 0 } = line
   const TotalPriceFinal = goodsMoney * rate / 100
   const Cost = UnitCost * count
   return {
-    ...ownNumbers, OrderProductID: 0, OldAmount: 0, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, MinStock, Amount: count,
+    ...ownNumbers, OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, MinStock, Amount: count,
     Price: twoDecimal(price, 4), TotalPrice: goodsMoney, TotalPriceFinal, Desc: Description, Cost, Profit: TotalPriceFinal - Cost,
   }
 }
 
-const feesOf = ({ otherIncome, otherExpend }: GoodsForm): SalesOtherIncomeExpend | null => {
-  if (!otherIncome?.otherIncomeAmount && !otherExpend?.otherExpendAmount) return null
-  return {
-    SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
-    IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '',
-    ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0, ExpendDesc: '',
-    ...otherIncome, ...otherExpend, CreateDate: 0, UpdateDate: 0,
-  }
-}
+/** Both sides of the extra fees in one record. */
+export const feeRecord = ({ otherIncome, otherExpend }: GoodsForm): SalesOtherIncomeExpend => ({
+  SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
+  IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '',
+  ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0, ExpendDesc: '',
+  ...otherIncome, ...otherExpend, CreateDate: 0, UpdateDate: 0,
+})
+
+const hasFees = ({ otherIncome, otherExpend }: GoodsForm) => Boolean(otherIncome?.otherIncomeAmount || otherExpend?.otherExpendAmount)
 
 /** Where the goods go: what was typed, else the customer's address. */
 export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
@@ -82,7 +83,7 @@ export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: Choice
     ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
     ...isReturn ? returnOnly(form) : saleOnly(form, customer),
   }
-  return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : feesOf(form) }
+  return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null }
 }
 
 export const collectionOrder = (form: SettleForm, { customer, OperatorID, SettleAccountID }: Choices): CollectionOrder => ({
@@ -100,9 +101,8 @@ export const collectionOrder = (form: SettleForm, { customer, OperatorID, Settle
 
 /** A saved sale or return, as it is printed. */
 export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean): PrintOrderInfo => {
-  const { TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, Pay, CardPay, PointTransPrice } = SalesOrder
-  const open = sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice])
   const known = isStoredCustomer(customer)
+  const debt = isReturn ? SalesOrder.Pay - SalesOrder.TotalPriceFinal : openAmount(SalesOrder)
   return {
     orderType: isReturn ? 'TXSD' : 'XSD',
     isReturn: isReturn ? '1' : '0',
@@ -110,7 +110,7 @@ export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: 
       ...SalesOrder,
       OrderID,
       discountRate: twoDecimal(form.discountRate),
-      AccumulativeArrears: known ? sum([customer.Receivables, isReturn ? -open : Math.max(0, open)]) : 0,
+      AccumulativeArrears: known ? sum([customer.Receivables, debt]) : 0,
       CustomerMobile: known ? customer.Mobile : '',
       CustomerAddress: deliveryAddress(form, customer),
     },
