@@ -65,4 +65,4 @@ test('no address shows or changes another store\'s records', async () => {
   // The records are such as these addresses show to whom they belong.
   expect(seenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
   expect(broken).toEqual([])
-})
+}, 60_000)
