@@ -1,3 +1,4 @@
+import type { ExpressOrder, ExpressSms } from '#model/sales.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
@@ -5,7 +6,20 @@ import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
 import type { PendingExpress } from '#src/runtime/handovers.ts'
 import { txt } from '#src/utils/written.ts'
 
-const smsResult = (ret: number) => ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败')
+/** What the message to the customer says of a note. */
+export const smsOf = (note: ExpressOrder): ExpressSms => ({
+  CustomerName: note.CustomerName,
+  ExpressID: note.ExpressID,
+  ExpressName: note.ExpressCompanyName,
+  ToMobile: note.CustomerMobile,
+  ContactMobile: note.StoreMobile,
+})
+
+/** Tells the customer that the parcel is on its way; answers what became of it. */
+export const sendExpressSms = async (note: ExpressOrder) => {
+  const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress(smsOf(note)))
+  return { isSent: ret === 200, text: ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
+}
 
 /**
  * Saves the express note of a saved sale and, if it asks for it, tells the customer. A note that can't be saved
@@ -16,12 +30,5 @@ export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: num
     const again = await showModal({ content: translateTxt('保存快递单失败'), confirmText: translateTxt('重试') })
     if (!again) return undefined
   }
-  if (num !== 1) return undefined
-  const { ret } = await whileLoading(translateTxt('正在发送短信'), () => httpSms.postSmsExpress({
-    ExpressID: note.ExpressID,
-    ExpressName: note.ExpressCompanyName,
-    ToMobile: note.CustomerMobile,
-    ContactMobile: note.StoreMobile,
-  }))
-  return smsResult(ret)
+  return num === 1 ? (await sendExpressSms(note)).text : undefined
 }
