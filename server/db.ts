@@ -15,6 +15,10 @@ export const openDb = (file: string) => {
   const sqlite = new DatabaseSync(file)
   // A document that was answered as saved survives a power cut.
   sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on; pragma temp_store = memory')
+  // Room for a busy month, so that reports don't read it again and again.
+  sqlite.exec('pragma cache_size = -32000')
+  // Without knowing how many rows are alike, queries on a large store take the wrong index.
+  sqlite.exec('pragma optimize = 0x10002')
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, string[]>()
 

@@ -33,6 +33,9 @@ console.log(`Vantrel is open at http://localhost:${address.port}`)
 // The only time that anybody sees it: the database can't tell it.
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
+// A growing store changes what is fast.
+setInterval(() => db.exec('pragma optimize'), 3_600_000).unref()
+
 const close = async () => {
   await app.close()
   db.close()
