@@ -1,6 +1,7 @@
 import type { Customer } from '#model/customer.ts'
 import type { PrintableDocument } from '#model/document.ts'
 import type { Product } from '#model/goods.ts'
+import type { Flag } from '#model/reply.ts'
 import type { DebtSalesOrder, ExpressOrder, ExtraFees } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
 
@@ -76,6 +77,35 @@ export interface RelevanceOrders {
   CustomerID: number
   /** All that were offered, chosen or not. */
   relevanceOrderList: DebtSalesOrderRow[]
+}
+
+/** A row of the documents list. The view that it opened writes back what became of its document. */
+export interface ListedDocument {
+  OrderID?: number
+  OrderDate?: string
+  CustomerID?: number
+  CustomerName?: string
+  SupplierID?: number
+  SupplierName?: string
+  /** The party's name under the other names that lists give it. */
+  CounterpartyName?: string
+  Name?: string
+  name?: string
+  Pay?: number
+  TotalPriceFinal?: number
+  SalesOtherIncome?: number
+  SalesOtherExpend?: number
+  LabelID?: string
+  IsRepayment?: Flag
+  /** The document was deleted. */
+  IsDelStatus?: boolean
+}
+
+/** What the view of a receipt did to it. */
+export interface ReceiptChange {
+  fromPayment: true
+  /** It was deleted, not only saved. */
+  delPayment: boolean
 }
 
 /** An express note that waits for its sale to be saved. */

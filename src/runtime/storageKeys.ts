@@ -8,8 +8,8 @@ import type { Supplier } from '#model/supplier.ts'
 import type { Warehouse } from '#model/stock.ts'
 import type { User } from '#model/user.ts'
 import type {
-  CartLine, CartSummary, ChosenCustomer, ChosenSupplier, ChosenUser, ExpendFees, IncomeFees, LabelGoods, LabelSettings, PendingExpress, PrintOrderInfo,
-  RelevanceOrders, RememberedPrinter, SourceLine,
+  CartLine, CartSummary, ChosenCustomer, ChosenSupplier, ChosenUser, ExpendFees, IncomeFees, LabelGoods, LabelSettings, ListedDocument, PendingExpress, PrintOrderInfo,
+  ReceiptChange, RelevanceOrders, RememberedPrinter, SourceLine,
 } from '#src/runtime/handovers.ts'
 
 /** Every key of the phone's storage with what it holds. Records that one page hands to the next stand at the end. */
@@ -110,6 +110,7 @@ export interface StorageKeys {
   /** The extra fees of a saved sale, while they are edited. */
   SalesOtherIncomeExpend: SalesOtherIncomeExpend
   relevanceOrderArr: RelevanceOrders
+  fromPayment: ReceiptChange
   billExpressItem: PendingExpress
   /** The tracking number of an express note that was changed. */
   expressID: string
@@ -117,6 +118,9 @@ export interface StorageKeys {
   /** The template that the cart came from. */
   salesTemplateID: number
   reserveTemplateID: number
+  /** The row of the documents list whose document is looked at, and whether that left it as it was. */
+  detailOrder: ListedDocument
+  isSeeDetail: boolean
   printOrderInfo: PrintOrderInfo
   /** The receipt template as the print page shows it, on its way to the print settings. */
   printSetting: ReceiptTemplate
