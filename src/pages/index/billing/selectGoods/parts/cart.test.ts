@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest'
+import type { CartLine } from '#src/runtime/handovers.ts'
+import { summaryOf, withCount, withEntry } from './cart.ts'
+
+const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
+  ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
+const bread: CartLine = { ...water(1, 4), ProductID: 8 }
+
+const prices = { countsOnly: false }
+const shape = (lines: CartLine[]) => lines.map(({ ProductID, count, price }) => [ProductID, count, price])
+
+test.each<[string, CartLine[], number, number[][]]>([
+  ['a first piece', [bread], 1, [[8, 1, 4], [7, 1, 1.5]]],
+  ['one more', [water(2), bread], 3, [[7, 3, 1.5], [8, 1, 4]]],
+  ['one more beside pieces that were given away', [water(1, 0)], 2, [[7, 1, 0], [7, 1, 1.5]]],
+  ['one less of goods that only stand at another price', [water(2, 1)], 1, [[7, 1, 1]]],
+  ['fewer than the line at the usual price holds', [water(2, 0), water(3)], 1, [[7, 1, 0]]],
+  ['none', [water(2, 0), water(3), bread], 0, [[8, 1, 4]]],
+  ['parts of a piece', [water(0.2)], 0.3, [[7, 0.3, 1.5]]],
+])('puts %s into the cart', (_, lines, count, expected) => expect(shape(withCount(lines, water(0), count, prices))).toEqual(expected))
+
+test('where only quantities matter, goods stand in the cart once', () => {
+  expect(shape(withCount([water(2, 9)], water(0, 0), 5, { countsOnly: true }))).toEqual([[7, 5, 9]])
+})
+
+test('a line that was struck out of its document is back when its goods are picked', () => {
+  expect(withCount([water(0, 1.5, { delStatus: true })], water(0), 1, prices)).toMatchObject([{ count: 1, delStatus: false }])
+})
+
+test('an entry replaces the line with its price and specification, else it is a line of its own', () => {
+  const lines = withEntry([water(3)], water(5, 1.5, { Description: '冰的' }), prices)
+  expect(lines).toMatchObject([{ count: 5, Description: '冰的' }])
+  expect(shape(withEntry(lines, water(1, 0), prices))).toEqual([[7, 5, 1.5], [7, 1, 0]])
+  expect(withEntry(lines, water(1, 1.5, { Spec: '大瓶' }), prices)).toHaveLength(2)
+})
+
+test('the sum is exact', () => {
+  expect(summaryOf([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
+})
