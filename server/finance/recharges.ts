@@ -5,6 +5,7 @@ import { done, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
+import { tellOf } from '#server/sms/tell.ts'
 import { pageOf, within, type Condition } from '#server/trade/lists.ts'
 import { accountOf, namedCustomer } from '#server/trade/parties.ts'
 
@@ -38,7 +39,9 @@ const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => 
   const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
-  book(call, { Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, rechargeEffects(row))
+  tellOf(call, book(call, {
+    Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
+  }, rechargeEffects(row)))
 }
 
 /** The two kinds of log: what was paid onto cards, and what members bought. */

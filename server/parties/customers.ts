@@ -5,6 +5,7 @@ import { containing, flag, int, limits, money, num, paging, stamp, text } from '
 import { created, del, done, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
+import { notify, SmsKind } from '#server/sms/storeSms.ts'
 import { balance, clearBalances, correctDebt, hasBusiness } from '#server/parties/parties.ts'
 
 const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
@@ -73,6 +74,11 @@ const checked = ({ db, StoreID }: Call, CustomerID: number, fields: z.infer<type
   return { ...fields, Name, CustomerNumber, Initials, Code: fields.Code || Initials }
 }
 
+/** Tells a new member so. */
+const welcome = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof record>) => {
+  if (MemberLevel) notify(call, SmsKind.memberJoined, Mobile, Name)
+}
+
 export const customerRoutes = [
   post('/customer/search/list', query, (call, body) => page(call, body, `, (${notes}) as FollowUpContent`)),
 
@@ -87,13 +93,15 @@ export const customerRoutes = [
     openingBalance(call, 'customer', CustomerID, 0, Receivables)
     openingBalance(call, 'card', CustomerID, 0, CardBalance)
     openingBalance(call, 'points', CustomerID, 0, MemberPoints)
+    welcome(call, body)
     return created(CustomerID)
   }),
 
   put('/customer', record.extend({ CustomerID: int }), (call, { CustomerID, ...body }) => {
-    const { InitalReceivables } = customerOf(call, CustomerID)
+    const { InitalReceivables, MemberLevel } = customerOf(call, CustomerID)
     if (!call.db.update('customer', checked(call, CustomerID, body), { CustomerID, StoreID: call.StoreID })) refuse('该客户不能修改')
     correctDebt(call, 'customer', CustomerID, InitalReceivables, body.InitalReceivables)
+    if (!MemberLevel) welcome(call, body)
     return saved()
   }, { right: Right.editCustomer }),
 

@@ -9,6 +9,7 @@ import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
+import { tellOf } from '#server/sms/tell.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
@@ -82,7 +83,9 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
 
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
-  checkCovered(call, post(call, posting(sale, order, sent.RequestID), saleEffects(order, lines)))
+  const changes = post(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
+  checkCovered(call, changes)
+  tellOf(call, changes)
   if (ReserveOrderID) renewReservation(call, ReserveOrderID)
   if (!before) followPrices(call, order.CustomerID, lines)
 }

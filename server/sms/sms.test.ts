@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { SmsType } from '#model/store.ts'
+import { startTestStore } from '#server/testing.ts'
+
+test('members hear of their card and the owner of low stock, within the allowance and as switched', async () => {
+  const { api, sms } = startTestStore({ smsPerMonth: 4 })
+  await api('PUT', '/sms/smssetting', { SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '13800000002' })
+  const { Data: CustomerID } = await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })
+  await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, GrantMoney: 10, PayType: 1 })
+  const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10, MinStock: 8, RetailPrice: 5, Status: 1 })
+  const sell = (Amount: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: 1, TotalPrice: 5 * Amount, TotalPriceFinal: 5 * Amount, Pay: 5 * Amount, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID, Amount, Price: 5, TotalPrice: 5 * Amount, TotalPriceFinal: 5 * Amount }],
+  })
+  for (const amount of [1, 2, 3]) await sell(amount)
+  expect((await sell(100)).ret).toBeLessThan(0)
+  expect(sms.map(({ To, Text }) => `${To.at(-1)} ${Text}`)).toEqual([
+    '1 【晨光百货】尊敬的陈秀英，您已成为本店会员，欢迎常来。',
+    '1 【晨光百货】尊敬的陈秀英，您的会员卡余额变动110元，现有余额110元。',
+    '2 【晨光百货】大米的库存只剩7，请及时补货。',
+    '1 【晨光百货】本月可用短信只剩1条。',
+  ])
+
+  const { Data: kinds } = await api<SmsType[]>('GET', '/sms/smstype/list')
+  for (const { SmsTypeSettingID } of kinds ?? []) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status: false })
+  await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, PayType: 1 })
+  expect(sms).toHaveLength(4)
+
+  const express = () => api('POST', '/sms/v1/express', { ExpressID: 'SF1', ExpressName: '顺丰速运', ToMobile: '13900000001', ContactMobile: '' })
+  expect((await express()).ret).toBe(200)
+  expect(await express()).toMatchObject({ ret: 404, Msg: '可用短信不足' })
+})

@@ -1,0 +1,30 @@
+import type { Call } from '#server/http.ts'
+import type { Change } from '#server/ledger/ledger.ts'
+import { toAmount } from '#server/ledger/movements.ts'
+import { notify, SmsKind } from '#server/sms/storeSms.ts'
+
+const tellMember = (call: Call, { ItemID, Units, Balance }: Change) => {
+  const member = call.db.get<{ Name: string, Mobile: string }>('select Name, Mobile from customer where CustomerID = ? and StoreID = ?', ItemID, call.StoreID)
+  if (member) notify(call, SmsKind.cardChanged, member.Mobile, member.Name, toAmount(Units), toAmount(Balance))
+}
+
+/** Only the document that takes goods below their minimum tells so, not each one after it. */
+const tellOwner = (call: Call, { ItemID, Units }: Change) => {
+  const { db, StoreID } = call
+  const low = db.get<{ ProductName: string, Amount: number }>(`
+    select ProductName, sum(Units) / 10000.0 as Amount
+    from product join balance on balance.StoreID = product.StoreID and Account = 'stock' and ItemID = ProductID
+    where product.StoreID = ? and ProductID = ?
+    group by ProductID having Amount < MinStock and Amount - ? >= MinStock`, StoreID, ItemID, toAmount(Units))
+  if (!low) return
+  const numbers = db.get<Record<string, string>>('select StockWarningMobile01, StockWarningMobile02 from smssetting where StoreID = ?', StoreID)
+  for (const mobile of Object.values(numbers ?? {})) notify(call, SmsKind.stockLow, mobile, low.ProductName, low.Amount)
+}
+
+/** Sends the messages that a document's changes ask for. */
+export const tellOf = (call: Call, changes: readonly Change[]) => {
+  for (const change of changes) {
+    if (change.Account === 'card') tellMember(call, change)
+    if (change.Account === 'stock' && change.Units < 0) tellOwner(call, change)
+  }
+}
