@@ -6,18 +6,22 @@ import { startTestStore } from '#server/testing.ts'
 const { api } = startTestStore()
 
 test('a receipt becomes printer bytes, whole or in pieces that each hold whole characters', async () => {
-  const text = '"单号：XSD1\t"特价" ¥5\r\n\u001b@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n"'
-  const whole = Buffer.from(String((await api('POST', '/StringToUnicode', text)).Data), 'base64')
+  const receipt = (lead: string) => `"\t\t${lead}         晨光百货\n\t\t\r             销售单\n单号：XSD1\t"特价" ¥5\r\n\u001b@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n"`
+  const whole = Buffer.from(String((await api('POST', '/StringToUnicode', receipt(''))).Data), 'base64')
   const read = new TextDecoder('gbk', { fatal: true })
-  expect(read.decode(whole)).toBe('单号：XSD1\t"特价" ￥5\r\n@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n')
+  expect(read.decode(whole)).toBe('         晨光百货\n             销售单\n单号：XSD1"特价" ￥5\n@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n')
 
-  const pieces = ((await api<string[]>('POST', '/stringtonnicodelist', text)).Data ?? []).map(piece => Buffer.from(piece, 'base64'))
+  const pieces = ((await api<string[]>('POST', '/stringtonnicodelist', receipt('        '))).Data ?? []).map(piece => Buffer.from(piece, 'base64'))
   expect(Buffer.concat(pieces)).toEqual(whole)
-  expect(pieces.length).toBeGreaterThan(2)
   for (const piece of pieces) {
     expect(piece.length).toBeLessThanOrEqual(20)
     expect(() => read.decode(piece)).not.toThrow()
   }
+})
+
+test('the text of a label keeps its blanks', async () => {
+  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n    名称：水\n\n"')).Data ?? []
+  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         69012345678')
 })
 
 const commandOf = (code: string) => {

@@ -19,12 +19,13 @@ export interface Service {
 }
 
 export interface Bluetooth {
-  state(): Promise<'on' | 'off' | 'unsupported'>
+  /** "refused": the person does not let the app use it. */
+  state(): Promise<'on' | 'off' | 'refused' | 'unsupported'>
   /**
    * Reports the devices nearby until `stopSearch`. Most browsers let the person choose one instead, among those
-   * called `name`: the promise then resolves when they have chosen.
+   * called `name`: the promise then resolves when they have chosen. Resolves to whether the search goes on.
    */
-  search(name: string, found: (device: NearbyDevice) => void): Promise<void>
+  search(name: string, found: (device: NearbyDevice) => void): Promise<boolean>
   stopSearch(): Promise<void>
   connect(deviceId: string): Promise<boolean>
   isConnected(deviceId: string): boolean
@@ -80,8 +81,8 @@ export const bluetooth: Bluetooth = {
     try {
       await ble.initialize()
       return await ble.isEnabled() ? 'on' : 'off'
-    } catch {
-      return 'off'
+    } catch (error) {
+      return String(error).includes('denied') ? 'refused' : 'off'
     }
   },
 
@@ -91,9 +92,11 @@ export const bluetooth: Bluetooth = {
       await ble.requestLEScan({}, ({ device, localName }) => {
         found({ deviceId: device.deviceId, name: device.name ?? localName ?? '' })
       })
+      return true
     } catch {
       const chosen = await ble.requestDevice({ name, optionalServices: printServices }).catch(() => undefined)
       if (chosen) found({ deviceId: chosen.deviceId, name: chosen.name ?? '' })
+      return false
     }
   },
 

@@ -1,0 +1,71 @@
+import { reactive } from 'vue'
+import { WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { WalkInSupplierID } from '#model/supplier.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
+import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { getAccountString, getUnitName } from '#src/utils/filter.ts'
+import { isPurchase, type Receipt } from './receipt.ts'
+
+/** What the party owes by now, and how to reach a customer. Nobody owes anything over the counter. */
+const readParty = async (receipt: Receipt) => {
+  const { order } = receipt
+  const { CustomerID = 0, SupplierID = 0 } = order
+  if (isPurchase(receipt)) {
+    if (SupplierID <= WalkInSupplierID) return void (order.AccumulativeArrears = 0)
+    const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
+    if (ret === 200 && Data) order.AccumulativeArrears = Data.Payables
+    return
+  }
+  if (CustomerID <= WalkInWholesaleCustomerID) return void Object.assign(order, { CustomerMobile: '', AccumulativeArrears: undefined })
+  const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
+  if (ret !== 200 || !Data) return
+  order.CustomerMobile = Data.Mobile
+  order.CustomerAddress ||= Data.Address
+  order.AccumulativeArrears = Data.Receivables
+}
+
+const readUnits = async ({ products }: Receipt) => {
+  const { ret, Data } = await httpProduct.getUnits()
+  if (ret === 200) for (const line of products) line.UnitName = getUnitName(line.UnitID, Data)
+}
+
+const readAccount = async (receipt: Receipt) => {
+  const { ret, Data } = await httpStore.getSettleacCounts()
+  if (ret !== 200) return
+  const { SettleAccountID } = receipt.order
+  const account = Data?.find(account => account.SettleAccountID === SettleAccountID)
+  receipt.accountName = getAccountString(SettleAccountID, Data)
+  receipt.QRCode = account?.UseQRCode ? account.QRCode : ''
+}
+
+const readStore = async (receipt: Receipt) => {
+  const { ret, Data } = await httpStore.getStoreInfo(storage.get('loginInfo')?.StoreID ?? 0)
+  if (ret === 200) receipt.storeInfo = Data
+}
+
+const readMemberSetting = async (receipt: Receipt) => {
+  const { ret, Data } = await httpCustomer.memberSettingList()
+  if (ret === 200) receipt.memberSetting = Data
+}
+
+/** Begins with what was handed over and fills in the rest as the server answers; `complete` resolves when it has. */
+export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
+  const { TotalPriceFinal, CardPay = 0, PointTransPrice = 0, Pay = 0, SalesOtherIncome = 0, SalesOtherExpend = 0 } = order
+  const receipt: Receipt = reactive({
+    ...document,
+    order,
+    products: products.map(line => ({ ...line, Amount: Math.abs(Number(line.Amount)) })),
+    UserName: storage.get('loginInfo')?.UserName ?? '',
+    accountName: '',
+    QRCode: '',
+    arrears: sum([TotalPriceFinal, -CardPay, -PointTransPrice, -Pay, SalesOtherIncome, -SalesOtherExpend]),
+    currentDate,
+  })
+  const complete = Promise.all([readParty, readUnits, readAccount, readStore, readMemberSetting].map(read => read(receipt)))
+  return { receipt, complete }
+}

@@ -1,0 +1,91 @@
+import { translateTxt } from '#src/app/language.ts'
+import { httpPrint } from '#src/datas/print.ts'
+import type { Characteristic } from '#src/device/bluetooth.ts'
+import { device } from '#src/device/device.ts'
+import { hideLoading, showLoading, showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { ToArrayBuffer } from '#src/utils/bytes.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** All printers that the app prints on go by this name. */
+export const printerName = 'BlueTooth Printer'
+
+/** Phones of Apple take a printout in one piece; on others the printer needs time between the pieces. */
+export const inPieces = device.info.platform !== 'ios'
+
+/** Milliseconds between two pieces, and between two copies. */
+const piecePause = 100
+const copyPause = 300
+
+/** What went wrong, in the words for the person. */
+export const notConnected = txt('siml_Prt连接失败重新选择')
+const brokenOff = txt('打印中断，请检查打印机后重试')
+
+export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+/** Tells the person what keeps the phone from using Bluetooth; `off` is said when it is switched off. */
+export const isBluetoothReady = async (off: string) => {
+  const state = await whileLoading(translateTxt('检查蓝牙状态中'), device.bluetooth.state)
+  if (state === 'off') showToast(translateTxt(off))
+  if (state === 'unsupported') void showModal({ content: translateTxt('siml_微信升级提示'), cancel: false })
+  if (state === 'refused' && await showModal({ content: translateTxt('请在手机设置中允许使用蓝牙'), confirmText: translateTxt('去设置') })) {
+    await device.permissions.openSettings()
+  }
+  return state === 'on'
+}
+
+/** Where the connected printer takes its bytes, or why it can't print. */
+const openPrinter = async (deviceId: string): Promise<Characteristic | string> => {
+  const services = await device.bluetooth.services(deviceId)
+  if (!services) return brokenOff
+  // The first two services are those that every device has.
+  const characteristics = services[2]?.characteristics ?? []
+  const writing = characteristics.findLast(({ write }) => write)
+  if (!writing) return txt('当前手机不支持蓝牙打印')
+  const notifying = characteristics.findLast(({ notify }) => notify)
+  return notifying && await device.bluetooth.notify(deviceId, notifying) ? writing : txt('打印出错。请联系客服')
+}
+
+interface Printed {
+  /** Copies that came out whole. */
+  printed: number
+  /** What kept back the others. */
+  trouble?: string
+}
+
+/** Has the server turn the text into the printer's bytes, and writes them. Resolves to what went wrong. */
+const printOnce = async (deviceId: string, target: Characteristic, text: string) => {
+  const { ret, Data } = inPieces ? await httpPrint.StringToNnicodeList(text) : await httpPrint.StringToUnicode(text)
+  if (ret === 0) return txt('网络异常，请稍后再试')
+  if (ret !== 200 || !Data) return txt('打印出错。请联系客服')
+  for (const [place, piece] of [Data].flat().entries()) {
+    if (place) await pause(piecePause)
+    if (!await device.bluetooth.write(deviceId, target, ToArrayBuffer(piece))) return brokenOff
+  }
+}
+
+const printAll = async (deviceId: string, text: string, copies: number): Promise<Printed> => {
+  const { bluetooth } = device
+  if (!bluetooth.isConnected(deviceId)) {
+    showLoading(translateTxt('连接中'), { mask: false })
+    if (!await bluetooth.connect(deviceId)) return { printed: 0, trouble: notConnected }
+  }
+  showLoading(translateTxt('打印中'), { mask: false })
+  const target = await openPrinter(deviceId)
+  if (typeof target === 'string') return { printed: 0, trouble: target }
+  for (let printed = 0; printed < copies; printed++) {
+    if (printed) await pause(copyPause)
+    const trouble = await printOnce(deviceId, target, text)
+    if (trouble) return { printed, trouble }
+  }
+  if (!inPieces) await bluetooth.disconnect(deviceId)
+  return { printed: copies }
+}
+
+let turn: Promise<unknown> = Promise.resolve()
+
+/** Prints copies of a text, after those that an earlier page left to be printed: the pieces of two receipts must not mix. */
+export const printCopies = (deviceId: string, text: string, copies: number) => {
+  const result = turn.then(() => printAll(deviceId, text, copies)).finally(hideLoading)
+  turn = result
+  return result
+}

@@ -1,0 +1,72 @@
+import type { PrintableDocument } from '#model/document.ts'
+import type { MemberSetting } from '#model/member.ts'
+import { Place, type PrintType, type ReceiptTemplate } from '#model/print.ts'
+import type { Store } from '#model/store.ts'
+import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+
+/** A document with all that its receipt says. */
+export interface Receipt extends PrintOrderInfo {
+  /** The store; nothing until it was read. */
+  storeInfo?: Pick<Store, 'ShopName' | 'Tel' | 'Address'>
+  memberSetting?: Pick<MemberSetting, 'ISPoint' | 'ISDiscount'>
+  /** Who made the document. */
+  UserName: string
+  accountName: string
+  /** The stored path of the account's payment code; empty when it has none. */
+  QRCode: string
+  /** What this document left open. */
+  arrears: number
+  currentDate: string
+}
+
+export const printTypes: Record<PrintableDocument, PrintType> = {
+  XSD: 'SaleOrder',
+  TXSD: 'SaleReturnOrder',
+  JHD: 'PurchaseOrder',
+  TJHD: 'PurchaseReturnOrder',
+  XSDD: 'ReserveOrder',
+}
+
+export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => orderType === 'JHD' || orderType === 'TJHD'
+
+/** A return has the code of the document that it takes back. */
+export const numberOf = ({ orderType, isReturn, order }: PrintOrderInfo) => (isReturn === '1' ? orderType.slice(1, 4) : orderType) + order.OrderID
+
+/** What only customers' documents say. */
+const customerOnly: number[] = [
+  Place.express, Place.cardPay, Place.pointPay, Place.otherIncome, Place.otherExpend, Place.customerAddress, Place.customerPhone,
+]
+
+/** The store's template without the entries that have nothing to say about this document. */
+export const templateFor = (receipt: Receipt, template: ReceiptTemplate): ReceiptTemplate => {
+  const { order, arrears, memberSetting } = receipt
+  const isReturn = receipt.isReturn === '1'
+  const hasMembers = Boolean(memberSetting?.ISPoint || memberSetting?.ISDiscount)
+  const isIdle: Partial<Record<number, boolean>> = {
+    [Place.otherIncome]: isReturn || Number(order.SalesOtherIncome) === 0,
+    [Place.otherExpend]: isReturn || Number(order.SalesOtherExpend) === 0,
+    [Place.totalDebt]: !order.AccumulativeArrears,
+    [Place.debt]: arrears === 0,
+    [Place.cardPay]: !hasMembers,
+    [Place.pointPay]: !hasMembers,
+  }
+  const printContent = template.printContent.map((entry, place) =>
+    isIdle[place] || isPurchase(receipt) && customerOnly.includes(place) ? { ...entry, selected: 0 as const } : entry)
+  return { ...template, printContent }
+}
+
+/** What the entries say on the paper and in its preview alike. */
+export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({
+  [Place.discounted]: changeTwoDecimal(order.TotalPriceFinal),
+  [Place.otherIncome]: changeTwoDecimal(order.SalesOtherIncome ?? 0),
+  [Place.otherExpend]: changeTwoDecimal(order.SalesOtherExpend ?? 0),
+  [Place.cardPay]: changeTwoDecimal(order.CardPay ?? 0),
+  [Place.pointPay]: changeTwoDecimal(order.PointTransPrice ?? 0),
+  [Place.paid]: changeTwoDecimal(order.Pay ?? 0),
+  [Place.account]: accountName,
+  [Place.debt]: changeTwoDecimal(arrears),
+  [Place.printTime]: currentDate,
+  [Place.storePhone]: storeInfo?.Tel ?? '',
+  [Place.storeAddress]: storeInfo?.Address ?? '',
+})

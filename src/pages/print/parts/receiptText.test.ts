@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest'
+import { Place, usualReceipt, type ReceiptTemplate } from '#model/print.ts'
+import type { PrintedLine } from '#src/runtime/handovers.ts'
+import { templateFor, type Receipt } from './receipt.ts'
+import { receiptText } from './receiptText.ts'
+
+const water: PrintedLine = { ProductID: 1, ProductName: '矿泉水', ProductPic: '', Amount: 24, UnitName: '瓶', Price: 1.5, TotalPrice: 36 }
+
+const sale: Receipt = {
+  orderType: 'XSD',
+  isReturn: '0',
+  order: {
+    OrderID: 1042, OrderDate: '2026-12-24 09:03:07', CustomerID: 5, CustomerName: '张记小卖部', CustomerMobile: '13900000001', Count: 24, TotalPrice: 36,
+    TotalPriceFinal: 34.2, discountRate: 95, Pay: 30, SalesOtherIncome: 5, SalesOtherExpend: 0, SettleAccountID: 1, ExpressID: 0, Desc: '放门口', AccumulativeArrears: 19.2,
+  },
+  products: [water, { ...water, ProductName: '农夫山泉矿泉水', Desc: '冰的' }],
+  storeInfo: { ShopName: '晨光百货', Tel: '13800000001', Address: '幸福路3号' },
+  UserName: '陈晨',
+  accountName: '现金',
+  QRCode: '',
+  arrears: 9.2,
+  currentDate: '2026-12-24 09:05:00',
+}
+
+const purchase: Receipt = { ...sale, orderType: 'TJHD', isReturn: '1', order: { ...sale.order, SupplierName: '洁净日化' } }
+
+const text = (receipt: Receipt, paper: '1' | '2' = '1', inPieces = false, template: ReceiptTemplate = usualReceipt) =>
+  receiptText(receipt, templateFor(receipt, template), { paper, inPieces })
+
+test('a sale on 58 mm', () => {
+  expect(text(sale)).toBe(`\t\t            晨光百货
+\t\t\r             销售单
+客户：张记小卖部
+单号：XSD1042
+日期：2026-12-24 09:03:07
+操作员：陈晨
+
+--------------------------------
+商品\t       \t数量\t   \t单价\t   \t金额
+矿泉水\t     \t24瓶\t   \t1.5\t    \t36
+农夫山泉矿\t \t24瓶\t   \t1.5\t    \t36
+泉水
+--------------------------------
+总计\t        \t24\t       \t36.00
+
+折扣率：95%
+折后应收：34.20
+其他收入：5.00
+支付金额：30.00
+结算账户：现金
+本单欠款：9.20
+累计应收欠款：19.2
+备注： \t农夫山泉矿(冰的)
+放门口
+快递单号：无
+打印时间：2026-12-24 09:05:00
+--------------------------------
+电话：13800000001
+地址：幸福路3号
+\t          \t\r欢迎下次光临！
+
+
+`)
+})
+
+test('a purchase return on 80 mm', () => {
+  expect(text(purchase, '2')).toBe(`\t\t                    晨光百货
+\t\t\r                   采购退货单
+供应商：洁净日化
+单号：JHD1042
+日期：2026-12-24 09:03:07
+操作员：陈晨
+
+------------------------------------------------
+商品\t               \t数量\t     \t单价\t     \t金额
+矿泉水\t             \t24瓶\t     \t1.5\t      \t36
+农夫山泉矿泉水\t     \t24瓶\t     \t1.5\t      \t36
+------------------------------------------------
+总计\t                \t24\t           \t36.00
+
+折扣率：95%
+折后应收：34.20
+支付金额：30.00
+结算账户：现金
+本单欠款：9.20
+累计应收欠款：19.2
+备注： \t农夫山泉矿泉水(冰的)
+放门口
+打印时间：2026-12-24 09:05:00
+电话：13800000001
+地址：幸福路3号
+\t                  \t\r欢迎下次光临！
+
+
+`)
+})
+
+const without = (...places: Place[]): ReceiptTemplate =>
+  ({ ...usualReceipt, printContent: usualReceipt.printContent.map((entry, place) => places.some(one => one === place) ? { ...entry, selected: 0 } : entry) })
+
+test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
+  ['a rest with narrow characters', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1', '农夫山泉矿\t \t2瓶\t    \t3.5\t    \t7\n水330ml\n'],
+  ['narrow characters in the name', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
+  ['a long quantity and price', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1', '矿泉水\t     \t1250.5瓶\t \t1234.56\t  \t1543817.28\n'],
+  ['no unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
+  ['a unit that is not printed still counts', {}, '1', '矿泉水\t     \t24\t   \t1.5\t    \t36\n', without(Place.unit)],
+])('a row of goods: %s', (_, line, paper, row, template) => {
+  const printed = text({ ...sale, products: [{ ...water, ...line }] }, paper, false, template)
+  expect(printed.split('金额\n')[1]?.split('---')[0]).toBe(row)
+})
+
+test('phones that print in pieces put eight blanks before the shop, whose name may be missing', () => {
+  expect(text({ ...sale, storeInfo: undefined }, '1', true).split('\n')[0]).toBe(`\t\t${' '.repeat(8 + 15)}Vantrel进销存`)
+})
+
+test('the customer\'s phone and address stand in the head when the store wants them', () => {
+  const template = { ...usualReceipt, printContent: usualReceipt.printContent.map(entry => ({ ...entry, selected: entry.id >= 18 })) }
+  expect(text(sale, '1', false, template)).toContain('操作员：陈晨\n客户电话：13900000001\n客户地址：\n---')
+})
+
+test('entries that say nothing about a document stay away', () => {
+  const cash: Receipt = { ...sale, memberSetting: { ISPoint: false, ISDiscount: true }, arrears: 0, order: { ...sale.order, SalesOtherIncome: 0, AccumulativeArrears: undefined } }
+  const names = (receipt: Receipt) => templateFor(receipt, usualReceipt).printContent.filter(({ selected }) => selected).map(({ name }) => name)
+  expect(names(sale).filter(name => !names(cash).includes(name))).toEqual(['本单欠款', '累计应收欠款', '其他收入'])
+  expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
+})
