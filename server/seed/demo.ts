@@ -1,6 +1,7 @@
 import { hashPassword } from '#server/accounts/passwords.ts'
 import type { Db } from '#server/db.ts'
 import { runShop } from '#server/seed/days.ts'
+import { pinNotices } from '#server/seed/notices.ts'
 import { openShop } from '#server/seed/opening.ts'
 import type { Services } from '#server/services.ts'
 import { digestOf } from '#server/stores/staff.ts'
@@ -11,5 +12,9 @@ export const isEmpty = (db: Db) => !db.get('select 1 from user')
 export const openDemoStore = async (db: Db, services: Services, { mobile, password }: { mobile: string, password: string }, now = new Date()) => {
   const PasswordHash = await hashPassword(digestOf(password))
   const opened = new Date(now.getFullYear(), now.getMonth() - 3, now.getDate(), 6)
-  db.transaction(() => runShop(openShop(db, services, { mobile, PasswordHash }, opened), opened, now))
+  db.transaction(() => {
+    const shop = openShop(db, services, { mobile, PasswordHash }, opened)
+    runShop(shop, opened, now)
+    pinNotices(db, shop.StoreID, shop.owner, now)
+  })
 }

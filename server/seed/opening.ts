@@ -68,7 +68,7 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   hand(now, 'PUT /settleaccount', { SettleAccountID: account('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000 })
 
   return {
-    hand, goods, customers, suppliers, salespeople, account,
+    StoreID, owner, hand, goods, customers, suppliers, salespeople, account,
     balance: (name: string) => balanceOf({ db, StoreID }, 'account', account(name)),
     typeOf: (table: 'incometype' | 'expendituretype', name: string) => {
       const [ID, column] = table === 'incometype' ? ['IncomeTypeID', 'IncomeTypeName'] : ['ExpenditureTypeID', 'ExpenditureTypeName']
