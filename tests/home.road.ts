@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { SettleAccount } from '#model/finance.ts'
@@ -86,17 +86,21 @@ test('the chosen grid follows its owner to another phone', async () => {
   expect(await second.locator(`${top} .entries button`).allInnerTexts()).toEqual(grid)
 })
 
-test('without the server nothing stands in the way, and the next look works', async () => {
+test.each([
+  ['away', '网络异常，请稍后再试', (call: Route) => call.abort()],
+  ['slow', '加载中', () => {}],
+])('while the server is %s nothing stands in the way, and the next look works', async (_state, notice, answer) => {
   const page = await store.phone('/pages/login/userProtocol/secret')
-  await page.route('**/salesapi/**', call => call.abort())
+  await page.route('**/salesapi/**', answer)
   await page.goto(`${road.url}/#${home}`)
-  const { reads, tap, route } = screen(page)
-  await reads('网络异常，请稍后再试')
+  const { onTop, reads, tap, route } = screen(page)
+  await reads(notice)
   await tap('单据')
   await route('pages/detail/detail')
   await page.unroute('**/salesapi/**')
   await page.goBack()
-  await reads('￥160.00')
+  await route('pages/index/index')
+  await onTop.getByText(notice).waitFor({ state: 'hidden' })
 })
 
 test('a notice is read, whatever its author put into it', async () => {

@@ -1,14 +1,10 @@
 import { reactive } from 'vue'
 import type { MemberSetting } from '#model/member.ts'
-import type { Role } from '#model/user.ts'
 import { txt } from '#src/utils/written.ts'
 
 interface RunTimeState {
   /** The sign-in token in memory; the stored one serves until it is set. */
   Token: string
-  Role?: Role
-  RoleStr: string
-  IsMaster: boolean
   /** Account id to name. */
   SettleAccountList: Partial<Record<number, string>>
   MemberSetting?: MemberSetting
@@ -17,7 +13,7 @@ interface RunTimeState {
 }
 
 /** What all pages share while the app runs; a restart begins anew. */
-export const DataConfig: RunTimeState = reactive({ Token: '', RoleStr: '', IsMaster: false, SettleAccountList: {}, ConnectedBlueDeviceID: '' })
+export const DataConfig: RunTimeState = reactive({ Token: '', SettleAccountList: {}, ConnectedBlueDeviceID: '' })
 
 /** Names of the member levels 1 to 3. */
 export const MemberLevelName = txt(['铜牌会员', '银牌会员', '金牌会员'])

@@ -12,11 +12,12 @@ import { storage } from '#src/runtime/storage.ts'
 
 const currentStore = () => storage.get('loginInfo')?.StoreID
 
-/** The record that a call answers; nothing when it was refused or the person has entered another store meanwhile. */
-const current = async <T>(call: Promise<Reply<T>>) => {
+/** The record that a call answers, `missing` when the store has none; nothing when the person has entered another store meanwhile. */
+const current = async <T>(call: Promise<Reply<T>>, missing?: T) => {
   const store = currentStore()
   const { ret, Data } = await call
-  return ret === 200 && store === currentStore() ? Data : undefined
+  if (store !== currentStore()) return undefined
+  return ret === 404 ? missing : ret === 200 ? Data : undefined
 }
 
 /** Lists that other pages read from the phone's storage. */
@@ -53,9 +54,7 @@ export const useStoreRecords = () => {
   }
 
   const readConfig = async () => {
-    const reply = await httpStore.getStoreConfig()
-    // A store that never set anything.
-    const config = reply.ret === 404 ? { StockInOut: 0 } as const : reply.ret === 200 ? reply.Data : undefined
+    const config = await current<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
     if (!config) return
     storage.set('storeConfig', config)
     records.storeConfig = config
