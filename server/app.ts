@@ -1,3 +1,4 @@
+import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import Fastify, { type FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
@@ -82,6 +83,8 @@ export const buildApp = (db: Db, services: Services) => {
 
   app.removeAllContentTypeParsers()
   app.register(multipart)
+  // Lists of thousands of goods shrink to a thirtieth.
+  app.register(compress, { encodings: ['gzip'], threshold: 4096 })
   app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
   app.addHook('onRequest', async (request, reply) => {
@@ -92,14 +95,16 @@ export const buildApp = (db: Db, services: Services) => {
   })
 
   const routes = domains.flatMap(domain => domain.routes)
-  for (const route of routes) app.route({ method: route.method, url: apiRoot + route.path, handler: answer(db, services, route) })
-
   const form = (method: string, path: string) => `${method} ${path.toLowerCase().replace(/:\w+/g, ':')}`
   const built = new Set(routes.map(({ method, path }) => form(method, path)))
   const missing = endpoints.filter(({ method, path }) => !built.has(form(method, path)))
-  for (const { method, path } of missing) {
-    app.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
-  }
+  // A plugin of their own, so that compression is there before them.
+  app.register(async api => {
+    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, handler: answer(db, services, route) })
+    for (const { method, path } of missing) {
+      api.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
+    }
+  })
 
   app.get('/salesapi/server.html', async () => ({ ret: services.maintenance() ? 1 : 0 }))
   app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {
