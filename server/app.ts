@@ -83,7 +83,7 @@ export const buildApp = (db: Db, services: Services) => {
 
   app.removeAllContentTypeParsers()
   app.register(multipart)
-  // Lists of thousands of goods shrink to a thirtieth.
+  // Lists of thousands of goods shrink to a fifteenth.
   app.register(compress, { encodings: ['gzip'], threshold: 4096 })
   app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
