@@ -1,3 +1,4 @@
+import type { BrowserContextOptions } from 'playwright-core'
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
@@ -27,6 +28,7 @@ export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof 
   return {
     ask,
     StoreID,
+    owner,
     signIn,
     /** Takes somebody on. */
     employ: (UserName: string, RoleID: number) => {
@@ -37,8 +39,8 @@ export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof 
     /** Goods as the server keeps them. */
     addGoods: async (goods: Partial<Product>) => ask<Product>('GET', `/product/${await ask<number>('POST', '/product', { UnitID: 1, Status: true, ...goods })}`),
     /** A phone that opens a page of the store, in the owner's hand or in another's. */
-    phone: async (page: string, person: Partial<StorageKeys> = owner) => {
-      const screen = await phone()
+    phone: async (page: string, person: Partial<StorageKeys> = owner, options: BrowserContextOptions = {}) => {
+      const screen = await phone(options)
       await screen.addInitScript(stored => {
         for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
       }, person)

@@ -1,0 +1,99 @@
+import type { BrowserContextOptions } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Place, usualReceipt } from '#model/print.ts'
+import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
+import { plugInPrinter } from './printer/plugIn.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+let road: Awaited<ReturnType<typeof startRoad>>
+let store: ReturnType<typeof openStore>
+beforeAll(async () => {
+  road = await startRoad()
+  store = openStore(road)
+})
+afterAll(() => road.stop())
+
+const sale: PrintOrderInfo = {
+  orderType: 'XSD',
+  isReturn: '0',
+  order: {
+    OrderID: 7, OrderDate: '2026-12-24 09:03:07', CustomerID: 1, CustomerName: '零售客户', Count: 2, TotalPrice: 70, TotalPriceFinal: 70, Pay: 70,
+    SettleAccountID: 1, Desc: '',
+  },
+  products: [{ ProductID: 1, ProductName: '东北长粒香大米', ProductPic: '', UnitID: 1, Amount: 2, Price: 35, TotalPrice: 70 }],
+}
+
+/** Opens the print page with a printer nearby, and chooses that printer. */
+const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContextOptions) => {
+  const page = await store.phone('/pages/print/print', { ...store.owner, printOrderInfo }, options)
+  const printer = await plugInPrinter(page, { lookAround: true, nearby: ['Watch', 'BlueTooth Printer'] })
+  await page.reload()
+  const button = (name: string) => page.locator(top).getByRole('button', { name, exact: true })
+  const dialog = page.getByRole('dialog')
+  await button('打印').tap()
+  await dialog.getByRole('button', { name: '选择' }).tap()
+  await button('BlueTooth Printer').tap()
+  await page.locator(`${top}[data-route="pages/print/print"]`).getByText('BlueTooth Printer').waitFor()
+  return { page, printer, button, dialog }
+}
+
+test('a printer that goes off within three copies is told of, and prints what is missing afterwards', async () => {
+  const Template = JSON.stringify({ printContent: usualReceipt.printContent.map((entry, place) => ({ ...entry, selected: place === Place.unit })), printFoot: '谢谢' })
+  road.db.insert('printtemplate', { StoreID: store.StoreID, PrintType: 'SaleOrder', Template, Created: 0 })
+  const { page, printer, button, dialog } = await openPrint(sale)
+  const count = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
+  await button('增加').tap()
+  await button('增加').tap()
+  await button('打印').tap()
+  await expect.poll(() => count('晨光百货'), { timeout: 10_000 }).toBe(2)
+  await printer.become('off')
+  await dialog.getByText('打印中断').waitFor()
+  await dialog.getByRole('button', { name: '确定' }).tap()
+  expect(await count('谢谢')).toBe(1)
+
+  await printer.become('ready')
+  await button('打印').tap()
+  await page.getByText('打印成功').waitFor()
+  expect(await count('谢谢')).toBe(3)
+  const { lines, mistakes } = await printer.paper()
+  expect(mistakes).toEqual([])
+  expect(lines.slice(0, 15)).toEqual([
+    '            晨光百货',
+    '             销售单',
+    '客户：零售客户',
+    '单号：XSD7',
+    '日期：2026-12-24 09:03:07',
+    '操作员：王店长',
+    '',
+    '--------------------------------',
+    '商品       数量   单价   金额',
+    '东北长粒香 2个    35     70',
+    '大米',
+    '--------------------------------',
+    '总计        2       70.00',
+    '',
+    '--------------------------------',
+  ])
+  const times = (await printer.writes()).map(({ at }) => at)
+  expect(Math.min(...times.slice(1).map((at, before) => at - (times[before] ?? 0)))).toBeGreaterThan(99)
+})
+
+test('a receipt designed on an iPhone is printed so, in one go', async () => {
+  const { page, printer, button } = await openPrint({ ...sale, orderType: 'JHD' }, { userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X)' })
+  await button('设置').tap()
+  await page.locator(top).getByRole('radio', { name: '80mm' }).tap()
+  await page.locator(top).getByRole('checkbox', { name: '折扣率' }).tap()
+  await page.locator(top).getByRole('textbox', { name: '页脚' }).fill(' ')
+  await button('保存').tap()
+  await page.getByText('页脚不能为空').waitFor()
+  await page.locator(top).getByRole('textbox', { name: '页脚' }).fill('合作愉快')
+  await button('保存').tap()
+  await page.locator(`${top}[data-route="pages/print/print"]`).getByText('合作愉快').waitFor()
+  await button('打印').tap()
+  await page.getByText('打印成功').waitFor()
+  const { lines } = await printer.paper(80)
+  expect(lines).toContain('-'.repeat(48))
+  expect(lines.join()).not.toContain('折扣率')
+  expect(lines.filter(Boolean).at(-1)?.trim()).toBe('合作愉快')
+})
