@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+let road: Awaited<ReturnType<typeof startRoad>>
+let store: ReturnType<typeof openStore>
+beforeAll(async () => {
+  road = await startRoad()
+  store = openStore(road)
+})
+afterAll(() => road.stop())
+
+const openBill = async (button: 1 | 3) => {
+  const page = await store.phone(`/pages/index/billing/billing?hover=0&saleButtonTag=${button}`)
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
+    /** A row of a list, by what it says. */
+    row: (text: string) => screen.locator('.entry', { hasText: text }),
+    at: (route: string) => page.locator(`${top}[data-route="pages/index/billing/${route}"]`).waitFor(),
+  }
+}
+
+test('goods of a category, goods found by their initials and a customer\'s quote come together on a bill', async () => {
+  const drinks = await store.ask<number>('POST', '/producttype', { ProductTypeName: '饮料', ParentID: 0 })
+  const stock = { InitialStock: 100, Amount: 100 }
+  await store.addGoods({ ProductName: '矿泉水 330ml', RetailPrice: 1.5, WholesalePrice: 1.2, ProductTypeID: drinks, ...stock })
+  const rice = await store.addGoods({ ProductName: '东北大米', RetailPrice: 58, WholesalePrice: 55, ...stock })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 0 })
+  await store.ask('POST', '/customer/offer', { ProductID: rice.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
+
+  const { page, screen, tap, reads, row, at } = await openBill(1)
+  await tap(/^客户/)
+  await screen.getByRole('searchbox').fill('zj')
+  await row('张记小卖部').getByRole('button').tap()
+
+  await tap('选择货品')
+  await row('东北大米').waitFor()
+  await tap('饮料')
+  expect(await row('东北大米').count()).toBe(0)
+  await row('矿泉水').getByRole('button', { name: '增加' }).tap()
+  await row('矿泉水').getByRole('textbox', { name: '数量' }).fill('24')
+  await page.reload()
+  await reads('￥36.00')
+
+  await tap('全部类别')
+  await screen.getByRole('searchbox').fill('dbdm')
+  await row('东北大米').getByText('￥48.00').waitFor()
+  await row('东北大米').getByRole('button', { name: '增加' }).tap()
+  await reads('￥84.00')
+  await tap('购物车')
+  const cart = page.getByRole('dialog', { name: '购物车' })
+  await cart.getByRole('button', { name: '增加' }).last().tap()
+  await cart.getByRole('button', { name: '选好了' }).tap()
+
+  await at('billing')
+  await reads(/矿泉水 330ml/)
+  await reads(/24/)
+  await reads('￥132.00')
+})
+
+test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
+  const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
+  const sell = (Amount: number) => {
+    const sum = { TotalPrice: 3 * Amount, TotalPriceFinal: 3 * Amount }
+    return store.ask<number>('POST', '/salesorderinfo', {
+      SalesOrder: { CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07', Count: Amount, Pay: 0, SettleAccountID: 1, ...sum },
+      SaleOrderProducts: [{ ProductID: salt.ProductID, ProductName: '食盐', Amount, Price: 3, ...sum }],
+    })
+  }
+  const [small, middle, large] = [await sell(1), await sell(10), await sell(20)]
+  const owed = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
+
+  const { screen, tap, reads, row, at } = await openBill(3)
+  await tap(/^客户/)
+  await row('李记饭店').getByRole('button').tap()
+  await tap('添加关联销售单')
+  await screen.getByRole('checkbox', { name: `XSD${middle}` }).check()
+  await tap(new RegExp(`XSD${large}`))
+  await reads('￥60.00')
+  await tap('确认关联')
+
+  await at('billing')
+  expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('90.00')
+  await tap('确认保存')
+  await reads('保存单据成功')
+  expect(await owed()).toBe(3)
+
+  await tap(/^客户/)
+  await row('李记饭店').getByRole('button').tap()
+  await tap('添加关联销售单')
+  await screen.getByRole('checkbox', { name: `XSD${small}` }).waitFor()
+  expect(await screen.getByRole('checkbox', { name: /^XSD/ }).count()).toBe(1)
+})
+
+test('a sale takes along its fees and its parcel, and the customer reads what the note showed', async () => {
+  await store.ask('POST', '/customer', { Name: '陈小姐', Mobile: '13912345678', CustomerType: 0 })
+  await store.addGoods({ ProductName: '花瓶', RetailPrice: 80, InitialStock: 100, Amount: 100 })
+  const { page, screen, tap, reads, row, at } = await openBill(1)
+  const fill = (name: string, text: string) => screen.getByRole('textbox', { name }).fill(text)
+
+  await tap(/^客户/)
+  await row('陈小姐').getByRole('button').tap()
+  await tap('选择货品')
+  await row('花瓶').getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+
+  await tap(/^其他收入/)
+  await fill('货运费', '10')
+  await fill('包装费', '5.5')
+  await tap('保存')
+  await at('billing')
+
+  await tap(/^快递单/)
+  await fill('快递单号', 'SF123')
+  await fill('快递公司', '顺丰')
+  const message = await screen.getByText('【Vantrel】').textContent()
+  await tap('保存并发送')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await at('billing')
+  await tap('确认保存')
+  await reads('短信已发送')
+  expect(road.sms.at(-1)).toEqual({ To: '13912345678', Text: message })
+  expect(message).toContain('陈小姐，您的快递已经寄出，发件人：晨光百货，承运人：顺丰，货运单号：SF123')
+  expect(road.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc')).toEqual({ Pay: 95.5, SalesOtherIncome: 15.5, ExpressID: 'SF123' })
+})
