@@ -14,6 +14,8 @@ export interface ChosenUser {
   /** 0 = nobody. */
   id: number
   name: string
+  /** Isn't employed any more. */
+  hasLeft?: boolean
 }
 
 type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>

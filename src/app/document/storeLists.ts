@@ -25,6 +25,12 @@ const readOperators = async (lists: StoreLists) => {
   if (ret === 200 && Data?.length) lists.operators = Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName }))
 }
 
+/** A saved document may be of somebody who has left. */
+export const readStaff = async (lists: StoreLists) => {
+  const { ret, Data } = await httpStore.getStoreUsers(true)
+  if (ret === 200 && Data) lists.operators = Data.map(({ UserID, UserName, IsValid }) => ({ id: UserID, name: UserName, hasLeft: Number(IsValid) === 0 }))
+}
+
 const readLabels = async (lists: StoreLists) => {
   const { ret, Data } = await httpSalesOrder.getSaleTagList({ PageSize: 100, Page: 1 })
   if (ret === 200 && Data) lists.labels = Data
@@ -37,14 +43,14 @@ export const readAccounts = async (lists: StoreLists) => {
 }
 
 /** The lists stand at once as the phone knows them, and are read again. */
-export const useStoreLists = () => {
+export const useStoreLists = (readNames = readOperators) => {
   const lists = reactive<StoreLists>({
     accounts: storage.get('settleAccountList') ?? [],
     operators: [],
     warehouses: storage.get('warehouseList') ?? [],
     labels: [],
   })
-  void readOperators(lists)
+  void readNames(lists)
   void readLabels(lists)
   return lists
 }

@@ -2,7 +2,7 @@ import type { CustomerOffer } from '#model/customer.ts'
 import { withItems } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor } from '#src/app/document/lines.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { readOffers } from '#src/app/document/offers.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { termsOf, type Billing } from './billing.ts'
 import type { GoodsKind } from './kinds.ts'
@@ -17,10 +17,9 @@ export const changeItems = (bill: Billing, form: GoodsFormName, change: (items: 
 /** Lays the customer's quotes over a bill once they arrive; until then it stands with the prices that it has. */
 export const layQuotes = async (bill: Billing, forms: GoodsFormName[], price: (items: BillLine[], offers: CustomerOffer[]) => BillLine[]) => {
   const { CustomerID } = bill.customer
-  if (!isStoredCustomer(bill.customer) || !forms.some(form => bill[form].items.length)) return
-  const { ret, Data } = await httpCustomer.getOffersCustomer(CustomerID)
-  if (ret !== 200 || !Data?.length || bill.customer.CustomerID !== CustomerID) return
-  for (const form of forms) changeItems(bill, form, items => price(items, Data))
+  const offers = forms.some(form => bill[form].items.length) ? await readOffers(bill.customer) : []
+  if (!offers.length || bill.customer.CustomerID !== CustomerID) return
+  for (const form of forms) changeItems(bill, form, items => price(items, offers))
 }
 
 export const priceForCustomer = (bill: Billing, ...forms: GoodsFormName[]) => {

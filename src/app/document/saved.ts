@@ -1,0 +1,87 @@
+import type { Reply, SavedID } from '#model/reply.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { may, showNoPermission } from '#src/app/rights.ts'
+import { reasonOf } from '#src/datas/http.ts'
+import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import type { ListedDocument } from '#src/runtime/handovers.ts'
+import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+import { useTelling } from './telling.ts'
+import { storePictures } from './uploads.ts'
+
+/** What may stand in the way of a change: a missing right, the document that settled this one, or goods that move through documents of their own. */
+type Obstacle = 'right' | 'link' | 'stockInOut'
+
+interface Change {
+  right: number
+  /** In the order in which people hear of them. */
+  obstacles: Obstacle[]
+  /** What is said when another document settled this one. */
+  linked?: string
+}
+
+/** How one kind of saved document may be changed. */
+export interface SavedKind {
+  edit: Change
+  remove: Change
+}
+
+const inOut = { edit: txt('siml_whOrd已开启不能修改'), remove: txt('siml_whOrd已开启不能删除') }
+
+/** Tells the list that opened a document what became of it. */
+export const writeBack = (changes: ListedDocument) => {
+  storage.set('isSeeDetail', false)
+  storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
+}
+
+/** What the views of saved documents do alike: ask for leave, send, delete, go back. */
+export const useSaved = (kind: SavedKind, isLinked = () => false) => {
+  const page = usePage()
+  const telling = useTelling()
+  const { tell } = telling
+  let isSending = false
+
+  /** Whether the person may change the document now; says why not. */
+  const mayChange = (how: keyof SavedKind) => {
+    const { right, obstacles, linked = '' } = kind[how]
+    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 }
+    const obstacle = obstacles.find(each => stands[each])
+    if (obstacle === 'right') showNoPermission()
+    if (obstacle === 'link') void tell(linked)
+    if (obstacle === 'stockInOut') showToast(translateTxt(inOut[how]))
+    return !obstacle
+  }
+
+  /** Answers whether the server took the change; says why not. */
+  const send = async (call: () => Promise<Reply>, failed: string) => {
+    if (isSending) return false
+    isSending = true
+    const reply = await call().finally(() => { isSending = false })
+    if (reply.ret === 200 || reply.ret === 204) {
+      // Stock and debts in the phone's own lists are those from before.
+      storage.remove('productList', 'customersList', 'supplierList')
+      return true
+    }
+    void tell(reply.ret === 0 ? txt('网络异常，请稍后再试') : reply.ret < 0 && reasonOf(reply) || failed)
+    return false
+  }
+
+  /** Stores the new pictures, then the document. */
+  const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }) =>
+    send(() => whileLoading(translateTxt('保存中'), async () => !form || await storePictures(form) ? call() : { ret: 0 }), txt('保存失败'))
+
+  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. */
+  const finish = async (text: string, next: () => void = navigateBack) => {
+    await tell(text)
+    if (currentPage()?.id === page.id) next()
+  }
+
+  /** Answers whether the document is gone. */
+  const remove = async (call: () => Promise<Reply>, failed = txt('删除失败')) => {
+    if (!mayChange('remove') || !await showModal({ content: translateTxt('siml_delCfirm单据') })) return false
+    return send(call, failed)
+  }
+
+  return { ...telling, mayChange, save, remove, finish }
+}

@@ -1,0 +1,128 @@
+import type { ProductPriceRow, Unit } from '#model/goods.ts'
+import { openAmount } from '#model/openAmount.ts'
+import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer } from '#src/runtime/handovers.ts'
+import { sum } from '#src/utils/compute.ts'
+import { getUnitName } from '#src/utils/filter.ts'
+import { txt } from '#src/utils/written.ts'
+import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
+import { stockRefusal, type Refusal } from './checks.ts'
+import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
+import { salesOrderInfo, type Choices } from './records.ts'
+
+const lineOf = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
+  const { Amount, Price, TotalPrice, TotalAmount, Cost, Desc } = line
+  const isListPrice = goods && [goods.RetailPrice, goods.WholesalePrice, goods.AgentPrice].includes(Price)
+  return {
+    ...goods,
+    ...line,
+    unitName: getUnitName(line.UnitID, units),
+    count: Amount,
+    price: Price,
+    goodsMoney: TotalPrice,
+    Amount: TotalAmount,
+    UnitCost: Amount ? Cost / Amount : 0,
+    Description: Desc,
+    copyDesc: goods?.Desc,
+    oldRetailPrice: goods?.RetailPrice,
+    oldWholesalePrice: goods?.WholesalePrice,
+    // A price that was agreed upon outlives a scan.
+    PriceType: isListPrice ? undefined : 1,
+    OldAmount: Amount,
+  }
+}
+
+/** Ids of the labels that say whether a sale is paid. */
+export const settledLabel = 2
+const owingLabel = 6
+
+/** The labels that a sale shows: once a receipt has settled it, it isn't owing any more. */
+export const labelsOf = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) => {
+  const labels = LabelID.split(',').map(Number).filter(Boolean)
+  return IsRepayment ? [...new Set([...labels.map(label => label === owingLabel ? settledLabel : label), settledLabel])] : labels
+}
+
+/** The two sides of the extra fees, each as its page hands it over. */
+export const feeSides = (
+  { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, ...income }: SalesOtherIncomeExpend,
+  { SalesOtherIncome = 0, SalesOtherExpend = 0 }: Pick<SalesOrder, 'SalesOtherIncome' | 'SalesOtherExpend'>,
+) => ({
+  otherIncome: { ...income, otherIncomeAmount: SalesOtherIncome },
+  otherExpend: { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, otherExpendAmount: SalesOtherExpend },
+})
+
+/** A saved sale as it was entered, so that it is edited by the same rules. */
+export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[]): GoodsForm => {
+  const { TotalPrice, TotalPriceFinal } = order
+  const discountRate = TotalPrice && TotalPriceFinal ? TotalPriceFinal / TotalPrice * 100 : 100
+  return {
+    ...newGoodsForm(order),
+    ...fees && feeSides(fees, order),
+    date: order.OrderDate.slice(0, 10),
+    items: SaleOrderProducts.map(line => lineOf(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)),
+    Total: sum(SaleOrderProducts.map(({ Amount }) => Amount)),
+    totalAmount: TotalPrice,
+    discountRate,
+    memberDiscountRate: discountRate,
+    amountReceivable: TotalPriceFinal,
+    isMemberPointPrice: order.PointTransPrice > 0,
+    pointDebit: order.PointPay,
+    deductibleAmount: order.PointTransPrice,
+    Point: order.Point,
+    memberDebit: order.CardPay,
+    realIncome: order.Pay,
+    EarnestPay: order.EarnestPay,
+    labels: labelsOf(order),
+    orderAddress: order.CustomerAddress,
+    Remarks: order.Desc,
+    imgArr: (order.SalesOrderImg ?? '').split(';').filter(Boolean),
+  }
+}
+
+/** What the customer would have without the sale: an edit may spend it again. */
+export const customerBefore = (customer: ChosenCustomer, order: SalesOrder): ChosenCustomer => {
+  if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
+  return {
+    ...customer,
+    CardBalance: sum([customer.CardBalance, order.CardPay]),
+    MemberPoints: sum([customer.MemberPoints, order.PointPay, -order.Point]),
+    Receivables: sum([customer.Receivables, order.IsRepayment ? 0 : -openAmount(order)]),
+  }
+}
+
+/** An edited sale on its way back. Goods that were struck out go along with quantity 0. */
+export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: Choices): SalesOrderInfo => {
+  const { SalesOrder: order, SaleOrderProducts: lines, SalesOtherIncomeExpend } = salesOrderInfo(form, choices, false)
+  const struckOut = linesBefore.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
+  return {
+    SalesOrder: {
+      ...order,
+      OrderID: before.OrderID,
+      OldOrderID: before.OrderID,
+      // The time of the sale stays with its day.
+      OrderDate: form.date === before.OrderDate.slice(0, 10) ? before.OrderDate : order.OrderDate,
+      ExpressID: form.expressItem?.ExpressID ?? before.ExpressID,
+      IsSend: before.IsSend,
+      LabelID: order.LabelID && `${order.LabelID},`,
+    },
+    SaleOrderProducts: [...lines, ...struckOut.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))],
+    SalesOtherIncomeExpend,
+  }
+}
+
+const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, memberSetting }: Terms) => {
+  if (pointDebit > (memberSetting?.PointMax ?? 0)) return txt('siml_积分大于可用')
+  if (pointDebit > (customer?.MemberPoints ?? 0)) return txt('输入积分不能大于剩余积分')
+  return memberDebit > (customer?.CardBalance ?? 0) ? txt('siml_会员扣款大于余额') : undefined
+}
+
+/** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
+export const changedSaleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+  const { deductibleAmount, memberDebit, realIncome, items } = form
+  const ofMember = (hasMemberDiscount(terms) || hasPoints(terms)) && memberRefusal(form, terms)
+  if (ofMember) return { text: ofMember }
+  if (sum([deductibleAmount, memberDebit, realIncome]) > due(form)) return { text: txt('实收金额不能大于应收金额') }
+  if (realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
+  return items.length ? stockRefusal(form) : { text: txt('请填写单据明细') }
+}

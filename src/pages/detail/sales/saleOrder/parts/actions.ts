@@ -1,0 +1,88 @@
+import { Right } from '#model/rights.ts'
+import type { SalesOrder } from '#model/sales.ts'
+import { saveExpress } from '#src/app/document/expressNote.ts'
+import { printedSale } from '#src/app/document/records.ts'
+import { useSaved, writeBack, type SavedKind } from '#src/app/document/saved.ts'
+import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import type { ListedDocument } from '#src/runtime/handovers.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { txt } from '#src/utils/written.ts'
+import { sentSale, termsOf, type SaleView } from './saleView.ts'
+
+const kind: SavedKind = {
+  edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },
+  remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
+}
+
+/** A sale as the documents list shows it. */
+const rowOf = ({ TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate }: SalesOrder): ListedDocument => ({
+  Pay: TotalPriceFinal, TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName, SalesOtherIncome, SalesOtherExpend,
+  OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
+})
+
+/** What can be done with a saved sale. */
+export const useSaleActions = (view: { sale?: SaleView }) => {
+  const saved = useSaved(kind, () => Boolean(view.sale?.relevancePayOrder.length))
+
+  const edit = (sale: SaleView) => { if (saved.mayChange('edit')) sale.IsEditing = true }
+
+  /** Answers whether the sale is saved as it stands on the screen; says why not. */
+  const send = async (sale: SaleView) => {
+    const refusal = changedSaleRefusal(sale.saleShipment, termsOf(sale))
+    if (refusal) return void saved.refuse(refusal)
+    if (!await saved.save(() => httpSalesOrder.putSaleOrderInfo(sentSale(sale)), sale.saleShipment)) return false
+    writeBack(rowOf(sentSale(sale).SalesOrder))
+    return true
+  }
+
+  const openPrint = (sale: SaleView) => {
+    const { SalesOrder: order, SaleOrderProducts } = sentSale(sale)
+    // What a receipt settled is paid.
+    const Pay = sale.relevancePayOrder.length ? sum([order.TotalPriceFinal, order.SalesOtherIncome]) : order.Pay
+    const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
+    storage.set('printOrderInfo', printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, false))
+    redirectTo('/pages/print/print')
+  }
+
+  const save = async (sale: SaleView, next?: () => void) => {
+    if (!saved.mayChange('edit') || !await send(sale)) return
+    const { expressItem } = sale.saleShipment
+    const sms = expressItem && await saveExpress(expressItem, sale.stored.SalesOrder.OrderID)
+    if (sms) void saved.tell(sms)
+    await saved.finish(txt('保存单据成功'), next)
+  }
+
+  const print = (sale: SaleView) => sale.IsEditing ? save(sale, () => openPrint(sale)) : openPrint(sale)
+
+  const remove = async ({ stored: { SalesOrder: { OrderID }, SaleOrderProducts } }: SaleView) => {
+    const lines = SaleOrderProducts.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
+    if (!await saved.remove(() => httpSalesOrder.delSalesOrder({ SalesOrder: { OrderID }, SaleOrderProducts: lines }))) return
+    writeBack({ IsDelStatus: true })
+    await saved.finish(txt('删除单据成功'))
+  }
+
+  /** Opens a return of the goods, or of some of them. */
+  const giveBack = ({ saleShipment: { items, Total, totalAmount }, customer }: SaleView) => {
+    const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
+    if (isStoredCustomer(customer)) storage.set('guestInfo', customer)
+    storage.set('shopping', { count: Total, money: totalAmount })
+    storage.set('shoppingArr', lines)
+    storage.set('relationShopping', lines)
+    navigateTo(pageUrl('/pages/index/billing/billing', { hover: 0, saleButtonTag: 2, relation: 1 }))
+  }
+
+  /** A sale whose receipt is gone isn't settled any more. */
+  const unsettle = async (sale: SaleView) => {
+    const { labels } = sale.saleShipment
+    if (!labels.includes(settledLabel)) return writeBack(rowOf(sentSale(sale).SalesOrder))
+    sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
+    if (await send(sale)) void saved.tell(txt('保存单据成功'))
+  }
+
+  return { ...saved, edit, save, print, remove, giveBack, unsettle }
+}

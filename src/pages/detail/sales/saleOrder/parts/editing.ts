@@ -1,0 +1,110 @@
+import { hasMemberDiscount, memberRate, withFees, withItemsAt } from '#src/app/document/amounts.ts'
+import type { BillLine } from '#src/app/document/forms.ts'
+import { pricedFor, scanned, taken, unpriced } from '#src/app/document/lines.ts'
+import { readOffers } from '#src/app/document/offers.ts'
+import { feeRecord } from '#src/app/document/records.ts'
+import { feeSides } from '#src/app/document/savedSale.ts'
+import { scanProduct } from '#src/app/document/scanning.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { termsOf, type SaleView } from './saleView.ts'
+
+const put = (sale: SaleView, items: BillLine[], discountRate: number) => {
+  sale.saleShipment = withItemsAt(discountRate, sale.saleShipment, items, termsOf(sale))
+}
+
+/** A member's discount stays while goods come and go; any other was given for the goods that stood there. */
+const keptRate = (sale: SaleView) => hasMemberDiscount(termsOf(sale)) ? sale.saleShipment.discountRate : 100
+
+/** Takes the lines as they were edited, or without one that was struck out. */
+export const setItems = (sale: SaleView, items: BillLine[]) =>
+  put(sale, items, items.length < sale.saleShipment.items.length ? keptRate(sale) : sale.saleShipment.discountRate)
+
+/** Prices goods for the customer, and once more when his quotes arrive. */
+const price = async (sale: SaleView, items: BillLine[], set: (items: BillLine[]) => void) => {
+  const { customer } = sale
+  set(pricedFor(customer, items))
+  const offers = await readOffers(customer)
+  if (offers.length && sale.customer === customer) set(pricedFor(customer, sale.saleShipment.items, offers))
+}
+
+/** A scan shows the member's rate, but leaves it to the person to take it off. */
+const putScanned = (sale: SaleView, items: BillLine[]) => {
+  const rate = memberRate(termsOf(sale))
+  put(sale, items, 100)
+  Object.assign(sale.saleShipment, { discountRate: rate, memberDiscountRate: rate })
+}
+
+export const scanCode = async (sale: SaleView) => {
+  const goods = await scanProduct()
+  if (goods) void price(sale, scanned(sale.saleShipment.items, { ...goods, count: 1, price: goods.RetailPrice }), items => putScanned(sale, items))
+}
+
+/** The pages that fill a document. Each gets what it starts from through storage, and answers there. */
+const open = (page: string, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
+
+export const chooseCustomer = () => open('selectGuest/selectGuest')
+
+export const chooseGoods = ({ saleShipment: { items, Total, totalAmount, WarehouseID }, customer }: SaleView) => {
+  storage.set('shoppingArr', items)
+  storage.set('shopping', { count: Total, money: totalAmount })
+  open('selectGoods/selectGoods', { from: 'sales_sale', type: Math.min(customer.CustomerType, 1), customerid: customer.CustomerID, warehouseID: WarehouseID })
+}
+
+export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome' | 'selectOtherExpend') => {
+  storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))
+  open(`${page}/${page}`, { salesDetail: 1 })
+}
+
+export const editExpress = ({ saleShipment: { expressItem }, stored, customer }: SaleView) => {
+  const CustomerName = isStoredCustomer(customer) ? customer.Name : ''
+  if (expressItem) storage.set('billExpressItem', expressItem)
+  open('express', expressItem ? { hasitem: 1, CustomerName } : { expressId: stored.SalesOrder.ExpressID, CustomerName })
+}
+
+/** Another customer brings his own prices, discount and address. */
+const takeCustomer = (sale: SaleView) => {
+  const customer = storage.take('guestInfo')
+  if (!customer) return
+  sale.customer = customer
+  sale.saleShipment.orderAddress = undefined
+  const rate = memberRate(termsOf(sale))
+  void price(sale, unpriced(sale.saleShipment.items), items => {
+    put(sale, items, rate)
+    sale.saleShipment.memberDiscountRate = rate
+  })
+}
+
+const takeCart = (sale: SaleView) => {
+  const cart = storage.take('shoppingArr')
+  storage.remove('shopping')
+  // A picker that was left without a choice leaves the cart as it got it.
+  if (cart && JSON.stringify(cart) !== JSON.stringify(sale.saleShipment.items)) put(sale, taken(cart), keptRate(sale))
+}
+
+const takeFees = (sale: SaleView) => {
+  const [income, expend, record] = [storage.take('otherIncome'), storage.take('otherExpend'), storage.take('SalesOtherIncomeExpend')]
+  if (!record || !income && !expend) return
+  const { otherIncome, otherExpend } = sale.saleShipment
+  const fees = feeSides(record, {
+    SalesOtherIncome: (income ?? otherIncome)?.otherIncomeAmount,
+    SalesOtherExpend: (expend ?? otherExpend)?.otherExpendAmount,
+  })
+  sale.saleShipment = withFees(sale.saleShipment, fees, termsOf(sale))
+}
+
+/** A note that stands on the server already was changed there; a new one waits for the sale to be saved. */
+const takeExpress = ({ saleShipment, stored }: SaleView) => {
+  stored.SalesOrder.ExpressID = storage.take('expressID') ?? stored.SalesOrder.ExpressID
+  saleShipment.expressItem = storage.take('billExpressItem') ?? saleShipment.expressItem
+}
+
+/** Takes what other pages have handed over since this one was last seen. */
+export const takeHandbacks = (sale: SaleView) => {
+  takeExpress(sale)
+  takeFees(sale)
+  takeCustomer(sale)
+  takeCart(sale)
+}

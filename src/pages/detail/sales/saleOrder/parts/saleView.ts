@@ -1,0 +1,63 @@
+import type { CollectionOrder } from '#model/finance.ts'
+import type { MemberSetting } from '#model/member.ts'
+import { Right } from '#model/rights.ts'
+import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
+import type { Terms } from '#src/app/document/amounts.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
+import { may } from '#src/app/rights.ts'
+import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import type { ChosenCustomer } from '#src/runtime/handovers.ts'
+
+/** A saved sale that is looked at, or edited. */
+export interface SaleView {
+  IsEditing: boolean
+  /** As the server keeps it. */
+  stored: SalesOrderInfo
+  /** As it stands on the screen. */
+  saleShipment: GoodsForm
+  customer: ChosenCustomer
+  SettleAccountID: number
+  memberSetting?: MemberSetting
+  /** The receipt that settled it. */
+  relevancePayOrder: CollectionOrder[]
+}
+
+/** The customer with the name that the sale bears; nothing without an answer. */
+const customerOf = async ({ CustomerID, CustomerName }: SalesOrder): Promise<ChosenCustomer | undefined> => {
+  const walkIn = CustomerID === WalkInWholesaleCustomer.CustomerID ? WalkInWholesaleCustomer : WalkInRetailCustomer
+  const named = { ...walkIn, CustomerID, Name: CustomerName || walkIn.Name }
+  if (!isStoredCustomer(named)) return named
+  const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
+  return ret ? { ...named, ...Data, Name: named.Name } : undefined
+}
+
+/** Reads a sale with all that its amounts depend on; nothing when it can't be read. */
+export const readSale = async (orderID: number): Promise<SaleView | undefined> => {
+  const [{ ret, Data: stored }, { Data: units = [] }, setting, { Data: relevancePayOrder = [] }] = await Promise.all([
+    httpSalesOrder.getSaleOrderInfo(orderID), httpProduct.getUnits(), httpCustomer.memberSettingList(), httpSalesOrder.getRelevancePayOrder(orderID),
+  ])
+  if (ret !== 200 || !stored || setting.ret === 0) return undefined
+  const [{ Data: goods = [] }, customer] = await Promise.all([
+    httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), customerOf(stored.SalesOrder),
+  ])
+  return customer && {
+    IsEditing: false,
+    stored,
+    saleShipment: saleForm(stored, goods, units),
+    customer,
+    SettleAccountID: stored.SalesOrder.SettleAccountID,
+    memberSetting: setting.Data,
+    relevancePayOrder,
+  }
+}
+
+export const termsOf = ({ customer, stored, memberSetting }: SaleView) =>
+  ({ customer: customerBefore(customer, stored.SalesOrder), memberSetting, isReturn: false, defaultReceive: !may(Right.receivePayment) }) satisfies Terms
+
+/** The sale as it goes back to the server. */
+export const sentSale = ({ stored, saleShipment, customer, SettleAccountID }: SaleView) =>
+  changedSale(stored, saleShipment, { customer, OperatorID: saleShipment.OperatorID, WarehouseID: saleShipment.WarehouseID, SettleAccountID })
