@@ -6,12 +6,9 @@ import { storage } from '#src/runtime/storage.ts'
 export const oftenGoodsName = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`
 
 /** Adds the goods of a saved document that the list doesn't hold yet. */
-export const rememberGoods = (name: string, lines: readonly CartLine[]) => {
-  const lists = storage.get('oftenGoods') ?? {}
-  const known = lists[name] ?? []
-  const fresh = lines.filter((line, place) =>
-    ![...known, ...lines.slice(0, place)].some(({ ProductID }) => ProductID === line.ProductID))
-  if (fresh.length) storage.set('oftenGoods', { ...lists, [name]: [...known, ...fresh] })
+export const rememberGoods = (name: string, lines: readonly Pick<CartLine, 'ProductID'>[]) => {
+  const lists = storage.get('oftenGoods')
+  storage.set('oftenGoods', { ...lists, [name]: [...new Set([...lists?.[name] ?? [], ...lines.map(({ ProductID }) => ProductID)])] })
 }
 
 /** Puts a customer first among those who were sold to. */

@@ -85,8 +85,8 @@ export interface StorageKeys {
 
   /** A new sale starts unpaid. */
   defaultReceive: boolean
-  /** What was billed before, by `oftenGoodsName`: the picker offers it first. Saved documents add to it. */
-  oftenGoods: Partial<Record<string, CartLine[]>>
+  /** The goods that were billed before, by `oftenGoodsName`: the picker offers them apart. Saved documents add to them. */
+  oftenGoods: Partial<Record<string, number[]>>
   /** The customers of saved sales, the last one first. */
   oftenGuestInfo: ChosenCustomer[]
   /** Which customers the picker showed last: 0 all, 1 the recent ones. */
