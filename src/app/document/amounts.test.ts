@@ -30,6 +30,8 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn), { realIncome: 115.3 }],
   ['fees that stay the same leave a typed payment alone', withFees({ ...bill(99.9, walkIn), realIncome: 20 }, {}, walkIn), { realIncome: 20 }],
   ['nothing is received by default', bill(200, termsOf(member(), { defaultReceive: true })), { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
+  ['a sale on credit keeps what was paid of it', withItems({ ...bill(100, walkIn), realIncome: 40 }, [lineOf(200)], { ...walkIn, keepsPaid: true }), { amountReceivable: 200, realIncome: 40 }],
+  ['but never more than is due', withItems({ ...bill(100, walkIn), realIncome: 40 }, [lineOf(30)], { ...walkIn, keepsPaid: true }), { realIncome: 30 }],
   ['a card amount typed leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())), { memberDebit: 20, realIncome: 170 }],
   ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })), { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
 ])('%s', (_, form, expected) => expect(form).toMatchObject(expected))

@@ -10,6 +10,8 @@ export interface Terms {
   memberSetting?: MemberSetting
   /** Nothing is received now. */
   defaultReceive: boolean
+  /** What was received before stands, and only that: the rest is paid later. */
+  keepsPaid?: boolean
   /** The goods come back. */
   isReturn: boolean
 }
@@ -58,9 +60,14 @@ export const due = ({ amountReceivable, otherIncome, EarnestPay = 0 }: GoodsForm
 /** What neither points nor card have paid. */
 const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit]))
 
+/** Whether something is left to be paid. */
+export const isOpen = (form: GoodsForm) => form.realIncome < rest(form)
+
 /** Whether less than the discounted amount was paid. */
 export const isOwing = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
   sum([deductibleAmount, memberDebit, realIncome, EarnestPay]) < amountReceivable
+
+const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Math.min(form.realIncome, rest(form)) })
 
 /** Shares what is due out: first the points that the customer wants to use, then the card as far as it reaches, the rest in money. */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
@@ -75,6 +82,7 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
     memberDebit: 0,
   }
   if (terms.defaultReceive) return { ...next, realIncome: 0 }
+  if (terms.keepsPaid) return withoutExcess({ ...next, memberDebit: Math.min(form.memberDebit, rest(next)) })
   if (!terms.isReturn && hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(terms.customer?.CardBalance ?? 0, rest(next)))
   return { ...next, realIncome: rest(next) }
 }
@@ -111,6 +119,7 @@ export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: 
 export const withCard = (form: GoodsForm, memberDebit: number, terms: Terms): GoodsForm => {
   const next = { ...form, memberDebit }
   if (memberDebit > (terms.customer?.CardBalance ?? 0)) return next
+  if (terms.keepsPaid) return withoutExcess(next)
   return { ...next, realIncome: terms.defaultReceive ? 0 : rest(next) }
 }
 

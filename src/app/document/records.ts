@@ -109,6 +109,7 @@ export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: 
     order: {
       ...SalesOrder,
       OrderID,
+      OrderDate: SalesOrder.OrderDate.replace('T', ' '),
       discountRate: twoDecimal(form.discountRate),
       AccumulativeArrears: known ? sum([customer.Receivables, debt]) : 0,
       CustomerMobile: known ? customer.Mobile : '',

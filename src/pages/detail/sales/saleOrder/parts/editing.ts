@@ -1,4 +1,4 @@
-import { hasMemberDiscount, memberRate, withFees, withItemsAt } from '#src/app/document/amounts.ts'
+import { hasMemberDiscount, isOpen, memberRate, withFees, withItemsAt } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, taken, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
@@ -68,6 +68,8 @@ export const editExpress = ({ saleShipment: { expressItem }, stored, customer }:
 const takeCustomer = (sale: SaleView) => {
   const customer = storage.take('guestInfo')
   if (!customer) return
+  // The last one's card has paid nothing for him.
+  if (isOpen(sale.saleShipment)) sale.saleShipment.memberDebit = 0
   sale.customer = customer
   sale.saleShipment.orderAddress = undefined
   const rate = memberRate(termsOf(sale))

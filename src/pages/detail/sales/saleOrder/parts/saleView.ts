@@ -2,7 +2,7 @@ import type { CollectionOrder } from '#model/finance.ts'
 import type { MemberSetting } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
-import type { Terms } from '#src/app/document/amounts.ts'
+import { isOpen, type Terms } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { may } from '#src/app/rights.ts'
@@ -55,8 +55,14 @@ export const readSale = async (orderID: number): Promise<SaleView | undefined> =
   }
 }
 
-export const termsOf = ({ customer, stored, memberSetting }: SaleView) =>
-  ({ customer: customerBefore(customer, stored.SalesOrder), memberSetting, isReturn: false, defaultReceive: !may(Right.receivePayment) }) satisfies Terms
+/** A sale on credit stays one while it is edited. Whoever may not receive money doesn't change what was received. */
+export const termsOf = ({ customer, stored, memberSetting, saleShipment }: SaleView) => ({
+  customer: customerBefore(customer, stored.SalesOrder),
+  memberSetting,
+  isReturn: false,
+  defaultReceive: false,
+  keepsPaid: !may(Right.receivePayment) || isStoredCustomer(customer) && isOpen(saleShipment),
+}) satisfies Terms
 
 /** The sale as it goes back to the server. */
 export const sentSale = ({ stored, saleShipment, customer, SettleAccountID }: SaleView) =>

@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest'
+import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
+import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer } from '#src/runtime/handovers.ts'
+import type { Terms } from './amounts.ts'
+import type { GoodsForm } from './forms.ts'
+import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
+
+const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
+  OrderProductID, ProductID: OrderProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, OrderID: 7, GroupID: 0, StoreID: 1,
+  Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, Cost: Amount, Profit: 0, TotalAmount: 2,
+})
+const order: SalesOrder = {
+  OrderID: 7, GroupID: 0, StoreID: 1, CustomerID: 5, CustomerName: '张记小卖部', Status: 0, Count: 4, OrderDate: '2024-05-03T09:05:07', OrderType: 0, SalesmanID: 0, OperatorID: 1,
+  TotalPrice: 150, TotalPriceFinal: 120, Pay: 50, CardPay: 30, PointPay: 0, PointTransPrice: 0, Point: 12, Cost: 4, Profit: 116, SettleAccountID: 1, ExpressID: '', Desc: '',
+  Created: '', LabelID: ',1,3', WarehouseID: 0, ProductNames: '',
+}
+const stored = { SalesOrder: order, SaleOrderProducts: [line(71, 3, 40), line(72, 1, 30)] }
+const form = saleForm(stored, [], [])
+const customer: ChosenCustomer = { CustomerID: 5, Name: '张记小卖部', CustomerType: 0, MemberLevel: 1, CardBalance: 100, MemberPoints: 40, Receivables: 90 }
+const send = (changes: Partial<GoodsForm>) => changedSale(stored, { ...form, ...changes }, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
+
+test('a sale that is only looked through goes back as it was', () => {
+  const { SalesOrder: { OrderDate, TotalPriceFinal, Pay, CardPay, Point }, SaleOrderProducts } = send({})
+  expect({ OrderDate, TotalPriceFinal, Pay, CardPay, Point }).toEqual({ OrderDate: '2024-05-03T09:05:07', TotalPriceFinal: 120, Pay: 50, CardPay: 30, Point: 12 })
+  expect(SaleOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 3, TotalPriceFinal: 96 }, { OrderProductID: 72, Amount: 1, TotalPriceFinal: 24 }])
+})
+
+test('another day brings the time of now; goods that were struck out go along with quantity 0', () => {
+  vi.useFakeTimers({ now: new Date(2024, 5, 1, 18, 30) })
+  const { SalesOrder, SaleOrderProducts } = send({ date: '2024-05-04', items: form.items.slice(1) })
+  vi.useRealTimers()
+  expect(SalesOrder).toMatchObject({ OrderID: 7, OldOrderID: 7, OrderDate: '2024-05-04 18:30:00', LabelID: ',1,3,' })
+  expect(SaleOrderProducts).toMatchObject([{ OrderProductID: 72, Amount: 1, OldAmount: 1 }, { OrderProductID: 71, Amount: 0, OldAmount: 3 }])
+})
+
+test('an edit may spend again what the sale took, but not the points that it earned', () => {
+  expect(customerBefore(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
+  expect(customerBefore({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
+})
+
+test.each([
+  [',6,', 1, [2]],
+  [',1', 1, [1, 2]],
+  [',1,2', 1, [1, 2]],
+  [',1,6', 0, [1, 6]],
+  ['', 0, []],
+] as const)('the labels "%s" of a sale with %s receipts', (LabelID, IsRepayment, labels) => expect(labelsOf({ LabelID, IsRepayment })).toEqual(labels))
+
+const memberSetting = {
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 8, DiscountLevel2: 8, DiscountLevel3: 8, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 20,
+}
+const counter = { customer: WalkInRetailCustomer }
+
+test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
+  [undefined, {}],
+  ['siml_积分大于可用', { pointDebit: 22 }],
+  ['输入积分不能大于剩余积分', { pointDebit: 20 }, { customer: { ...customer, MemberPoints: 19 } }],
+  ['siml_会员扣款大于余额', { memberDebit: 100.01 }],
+  ['实收金额不能大于应收金额', { realIncome: 90.01 }],
+  ['零售客户/批发客户不能欠款', { memberDebit: 0, realIncome: 119.99 }, counter],
+  [undefined, { memberDebit: 0, realIncome: 120 }, counter],
+  ['请填写单据明细', { items: [] }],
+  [undefined, { items: form.items.map(item => ({ ...item, count: 5 })).slice(0, 1) }],
+  ['库存数量不足，当前库存为', { items: form.items.map(item => ({ ...item, count: 6 })) }],
+])('%s', (text, changes, terms) =>
+  expect(changedSaleRefusal({ ...form, ...changes }, { customer, memberSetting, defaultReceive: false, isReturn: false, ...terms })?.text).toBe(text))
