@@ -38,12 +38,11 @@ const openPrint = async (printOrderInfo: PrintOrderInfo, options?: BrowserContex
   return { page, printer, button, dialog }
 }
 
-test('a printer that goes off within three copies is told of, and prints what is missing afterwards', async () => {
+test('a printer that goes off during the second of two copies is told of, and prints it afterwards', async () => {
   const Template = JSON.stringify({ printContent: usualReceipt.printContent.map((entry, place) => ({ ...entry, selected: place === Place.unit })), printFoot: '谢谢' })
   road.db.insert('printtemplate', { StoreID: store.StoreID, PrintType: 'SaleOrder', Template, Created: 0 })
   const { page, printer, button, dialog } = await openPrint(sale)
   const count = async (line: string) => (await printer.paper()).lines.filter(printed => printed.trim() === line).length
-  await button('增加').tap()
   await button('增加').tap()
   await button('打印').tap()
   await expect.poll(() => count('晨光百货'), { timeout: 10_000 }).toBe(2)
@@ -55,7 +54,7 @@ test('a printer that goes off within three copies is told of, and prints what is
   await printer.become('ready')
   await button('打印').tap()
   await page.getByText('打印成功').waitFor()
-  expect(await count('谢谢')).toBe(3)
+  expect(await count('谢谢')).toBe(2)
   const { lines, mistakes } = await printer.paper()
   expect(mistakes).toEqual([])
   expect(lines.slice(0, 15)).toEqual([

@@ -45,11 +45,18 @@ const openPrinter = async (deviceId: string): Promise<Characteristic | string> =
   return notifying && await device.bluetooth.notify(deviceId, notifying) ? writing : txt('打印出错。请联系客服')
 }
 
-interface Printed {
-  /** Copies that came out whole. */
-  printed: number
-  /** What kept back the others. */
-  trouble?: string
+let turn = Promise.resolve(true)
+
+/** Writes a printout after the one that an earlier page may have left to be written: their pieces must not mix. */
+const writePieces = (deviceId: string, target: Characteristic, pieces: string[]) => {
+  turn = turn.then(async () => {
+    for (const [place, piece] of pieces.entries()) {
+      if (place) await pause(piecePause)
+      if (!await device.bluetooth.write(deviceId, target, ToArrayBuffer(piece))) return false
+    }
+    return true
+  })
+  return turn
 }
 
 /** Has the server turn the text into the printer's bytes, and writes them. Resolves to what went wrong. */
@@ -57,10 +64,14 @@ const printOnce = async (deviceId: string, target: Characteristic, text: string)
   const { ret, Data } = inPieces ? await httpPrint.StringToNnicodeList(text) : await httpPrint.StringToUnicode(text)
   if (ret === 0) return txt('网络异常，请稍后再试')
   if (ret !== 200 || !Data) return txt('打印出错。请联系客服')
-  for (const [place, piece] of [Data].flat().entries()) {
-    if (place) await pause(piecePause)
-    if (!await device.bluetooth.write(deviceId, target, ToArrayBuffer(piece))) return brokenOff
-  }
+  return await writePieces(deviceId, target, [Data].flat()) ? undefined : brokenOff
+}
+
+interface Printed {
+  /** Copies that came out whole. */
+  printed: number
+  /** What kept back the others. */
+  trouble?: string
 }
 
 const printAll = async (deviceId: string, text: string, copies: number): Promise<Printed> => {
@@ -81,11 +92,4 @@ const printAll = async (deviceId: string, text: string, copies: number): Promise
   return { printed: copies }
 }
 
-let turn: Promise<unknown> = Promise.resolve()
-
-/** Prints copies of a text, after those that an earlier page left to be printed: the pieces of two receipts must not mix. */
-export const printCopies = (deviceId: string, text: string, copies: number) => {
-  const result = turn.then(() => printAll(deviceId, text, copies)).finally(hideLoading)
-  turn = result
-  return result
-}
+export const printCopies = (deviceId: string, text: string, copies: number) => printAll(deviceId, text, copies).finally(hideLoading)

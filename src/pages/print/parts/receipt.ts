@@ -20,7 +20,7 @@ export interface Receipt extends PrintOrderInfo {
   currentDate: string
 }
 
-export const printTypes: Record<PrintableDocument, PrintType> = {
+export const templateTypes: Record<PrintableDocument, PrintType> = {
   XSD: 'SaleOrder',
   TXSD: 'SaleReturnOrder',
   JHD: 'PurchaseOrder',
