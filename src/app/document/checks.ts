@@ -60,7 +60,7 @@ export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefine
   return owing ? { text: owing } : undefined
 }
 
-export const linkedDebt = ({ relevanceOrderList }: SettleForm) =>
+export const linkedDebt = ({ relevanceOrderList }: Pick<SettleForm, 'relevanceOrderList'>) =>
   sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
 
 export const receiptRefusal = (form: SettleForm, { customer }: Terms): Refusal | undefined => {
