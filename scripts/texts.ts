@@ -77,11 +77,13 @@ const componentTexts = (source: string) => {
   return [...inScripts, ...templateTexts(template?.ast?.children ?? [])]
 }
 
+/** Pages look up the names that both programs share. What is put together for both, such as a message, stays as written. */
+const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter(({ mend }) => !mend)
+
 /** The Chinese texts of a file in the order in which they stand. */
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
-  // Names in shared records are looked up by the pages that show them.
-  const found = file.endsWith('.vue') ? componentTexts(source) : scriptTexts(source, file.startsWith('model/') ? 'lookedUp' : 'none')
+  const found = file.endsWith('.vue') ? componentTexts(source) : file.startsWith('model/') ? sharedTexts(source) : scriptTexts(source)
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
 }

@@ -10,7 +10,7 @@ const pieceSize = 20
 export const textBytes = (text: string) =>
   iconv.encode(text.replace(/[\x00-\x09\x0b-\x1f\x7f]/g, '').replaceAll('¥', '￥'), 'gbk')
 
-/** A receipt that is printed in pieces comes with eight blanks before the shop's name, which then stood off the middle. */
+/** A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle. */
 export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=.*\n\t\t\r)/, '')
 
 /** Cuts a printout between its characters, some of which have two bytes. */

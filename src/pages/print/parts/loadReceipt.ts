@@ -11,17 +11,23 @@ import { sum } from '#src/utils/compute.ts'
 import { getAccountString, getUnitName } from '#src/utils/filter.ts'
 import { isPurchase, type Receipt } from './receipt.ts'
 
-/** What the party owes by now, and how to reach a customer. Nobody owes anything over the counter. */
-const readParty = async (receipt: Receipt) => {
-  const { order } = receipt
-  const { CustomerID = 0, SupplierID = 0 } = order
-  if (isPurchase(receipt)) {
-    if (SupplierID <= WalkInSupplierID) return void (order.AccumulativeArrears = 0)
-    const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
-    if (ret === 200 && Data) order.AccumulativeArrears = Data.Payables
+const readSupplier = async ({ order }: Receipt) => {
+  const { SupplierID = 0 } = order
+  if (SupplierID <= WalkInSupplierID) {
+    order.AccumulativeArrears = 0
     return
   }
-  if (CustomerID <= WalkInWholesaleCustomerID) return void Object.assign(order, { CustomerMobile: '', AccumulativeArrears: undefined })
+  const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
+  if (ret === 200 && Data) order.AccumulativeArrears = Data.Payables
+}
+
+const readCustomer = async ({ order }: Receipt) => {
+  const { CustomerID = 0 } = order
+  if (CustomerID <= WalkInWholesaleCustomerID) {
+    order.CustomerMobile = ''
+    order.AccumulativeArrears = undefined
+    return
+  }
   const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
   if (ret !== 200 || !Data) return
   order.CustomerMobile = Data.Mobile
@@ -66,6 +72,7 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     arrears: sum([TotalPriceFinal, -CardPay, -PointTransPrice, -Pay, SalesOtherIncome, -SalesOtherExpend]),
     currentDate,
   })
+  const readParty = isPurchase(receipt) ? readSupplier : readCustomer
   const complete = Promise.all([readParty, readUnits, readAccount, readStore, readMemberSetting].map(read => read(receipt)))
   return { receipt, complete }
 }
