@@ -50,12 +50,12 @@ test('a search finds what the phone has not read yet, and the whole list ends up
   expect([list.state, list.rows.length, list.rows[0]?.id]).toEqual(['end', 1500, 1500])
 })
 
-test('the last list stands at once, survives a lost connection, and loses what is gone from the server', async () => {
+test('the last list stands at once, survives a lost connection, and is read again once the server answers', async () => {
   const first = open('b')
   void first.list.refresh()
   await answerAll()
 
-  const { list } = open('b')
+  const { list, search } = open('b')
   expect(list.rows).toHaveLength(1500)
   isAway = true
   void list.refresh()
@@ -63,7 +63,8 @@ test('the last list stands at once, survives a lost connection, and loses what i
   expect([list.state, list.rows.length]).toEqual(['failed', 1500])
   isAway = false
   things = things.slice(1)
-  void list.refresh()
+  search.value = 'No 7'
+  await settled()
   await answerAll()
   expect([list.state, list.rows[0]?.id]).toEqual(['end', 1499])
 

@@ -61,11 +61,14 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
       kept = { query: own, rows: list.rows }
     }
 
-    /** Until everything is here, the server finds what the phone doesn't know yet. */
+    /** Until everything is here, the server finds what the phone doesn't know yet. An answer after a failure lets the reading go on. */
     const look = async () => {
       if (isWhole) return
       const found = await ask({ Page: 1, PageSize: firstRows }, search())
-      if (found && !isWhole) show([...list.rows, ...found])
+      if (!found || isWhole) return
+      const hadFailed = list.state === 'failed'
+      show([...list.rows, ...found])
+      if (hadFailed) void refresh()
     }
     watch(search, look)
 
