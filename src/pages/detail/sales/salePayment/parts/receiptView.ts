@@ -1,0 +1,72 @@
+import type { CollectionOrder } from '#model/finance.ts'
+import { linkedDebt } from '#src/app/document/checks.ts'
+import { debtRow } from '#src/app/document/debts.ts'
+import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
+import { collectionOrder } from '#src/app/document/records.ts'
+import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpFinance } from '#src/datas/finance.ts'
+import type { ChosenCustomer } from '#src/runtime/handovers.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A saved receipt that is looked at, or edited. */
+export interface ReceiptView {
+  IsEditing: boolean
+  /** As the server keeps it. */
+  stored: CollectionOrder
+  /** It was saved with the sales that it settles: it can only be deleted. */
+  back: boolean
+  salePayment: SettleForm
+  customer: ChosenCustomer
+  SettleAccountID: number
+}
+
+/** Reads a receipt with the sales that it settled; nothing when it can't be read. */
+export const readReceipt = async (orderID: number): Promise<ReceiptView | undefined> => {
+  const [{ ret, Data: stored }, linked] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
+  if (ret !== 200 || !stored || linked.ret === 0) return undefined
+  const { CustomerID, CustomerName, Pay, Desc, OperatorID, OrderDate, SettleAccountID } = stored
+  const { Data: customer } = await httpCustomer.getCustomerById(CustomerID)
+  const relevanceOrderList = (linked.Data ?? []).map(order => debtRow(order, true))
+  return {
+    IsEditing: false,
+    stored,
+    back: relevanceOrderList.length > 0,
+    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList },
+    customer: customer ?? { ...WalkInRetailCustomer, CustomerID, Name: CustomerName || WalkInRetailCustomer.Name },
+    SettleAccountID,
+  }
+}
+
+/** The receipt as it goes back to the server. The time stays with its day. */
+export const sentReceipt = ({ stored, salePayment, customer, SettleAccountID }: ReceiptView): CollectionOrder => {
+  const order = collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID })
+  return {
+    ...order,
+    CollectionID: stored.CollectionID,
+    OrderID: stored.OrderID,
+    OrderDate: salePayment.date === stored.OrderDate.slice(0, 10) ? stored.OrderDate : order.OrderDate,
+  }
+}
+
+/** Why an edited receipt can't be saved. */
+export const receiptRefusal = ({ salePayment: { totalAmount, relevanceOrderList }, customer }: ReceiptView) => {
+  if (!totalAmount) return txt('金额不能为零')
+  if (!customer.Name) return txt('客户不能为空')
+  return relevanceOrderList.length && totalAmount !== linkedDebt({ relevanceOrderList }) ? txt('还款金额和欠款金额不一致') : undefined
+}
+
+/** Takes what the pickers have handed over since the page was last seen. */
+export const takeHandbacks = (receipt: ReceiptView) => {
+  const customer = storage.take('guestInfo')
+  if (customer) {
+    receipt.customer = customer
+    Object.assign(receipt.salePayment, { relevanceOrderList: [], debtCustomer: 0, totalAmount: 0 })
+  }
+  const debts = storage.take('relevanceOrderArr')
+  if (debts?.relevanceOrderList.length) {
+    const { relevanceOrderList, CustomerID } = debts
+    Object.assign(receipt.salePayment, { relevanceOrderList, debtCustomer: CustomerID, totalAmount: linkedDebt({ relevanceOrderList }) })
+  }
+}
