@@ -1,0 +1,53 @@
+import { join } from 'node:path'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { openDb } from '#server/db.ts'
+import { domains, storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+
+export const linesPerSale = 20
+const sales = 50_000
+export const goods = 5000
+const customers = 1000
+const secondsBetweenSales = Math.floor(730 * 86_400 / sales)
+
+/** Writes two years of a busy store: 1,000,000 sale lines, and what the ledger booked for them. */
+export const buildLargeStore = (folder: string) => {
+  const db = openDb(join(folder, 'store.db'))
+  for (const { tables } of domains) if (tables) db.exec(tables)
+  const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
+  const StoreID = createStore(db, owner, { ShopName: '大卖场' }, storeSeeds)
+  const token = openSession(db, owner, StoreID)
+
+  const counting = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
+  // Every sale holds goods from all over the shelves.
+  const product = `1 + i * 7919 % ${goods}`
+  const order = `1 + i / ${linesPerSale}`
+  const date = `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - i) * ${secondsBetweenSales}, 'unixepoch')`
+
+  db.exec('pragma cache_size = -1000000')
+  db.transaction(() => db.exec(`
+    ${counting(goods)} insert into product (StoreID, ProductName, UnitCost, RetailPrice, UnitID, Created)
+      select ${StoreID}, '货品' || (i + 1), 5, 10, 1, '' from n;
+    ${counting(customers)} insert into customer (StoreID, Name, Created) select ${StoreID}, '客户' || (i + 1), '' from n;
+
+    ${counting(sales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName, ProductPic, BarCode, UnitID, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit)
+      select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}), 'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10 from n;
+
+    ${counting(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
+      select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1, '货品1,货品2,货品3', 40, 400, 400, 400, 0, 3 + i % ${customers}, '客户' || (i % ${customers}), 200, 200 from n;
+
+    insert into posting (StoreID, Kind, OrderID, OrderDate, OperatorID, Counterparty, CounterpartyID, CounterpartyName)
+      select StoreID, 'XSD', OrderID, OrderDate, OperatorID, 1, CustomerID, CustomerName from salesorder;
+    insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units)
+      select StoreID, 'XSD', OrderID, OrderProductID % 10000, OrderDate, 'stock', ProductID, 1, -20000 from saleorderproduct join salesorder using (StoreID, OrderID)
+      union all select StoreID, 'XSD', OrderID, ${linesPerSale}, OrderDate, 'account', 1, 0, 4000000 from salesorder;
+
+    insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price)
+      select StoreID, 'QC', ProductID, 0, '2000-01-01T00:00:00', 'stock', ProductID, 1, 100000000000, 5 from product;
+    insert into balance select StoreID, Account, ItemID, PlaceID, sum(Units) from movement group by 1, 2, 3, 4;
+    insert into lastnumber values (${StoreID}, 'XSD', ${sales});`))
+  db.exec('pragma optimize = 0x10002')
+  db.close()
+  return token
+}
