@@ -42,18 +42,15 @@ export const readAccounts = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.accounts = Data
 }
 
-/** The lists stand at once as the phone knows them, and are read again. */
-export const useStoreLists = (readNames = readOperators) => {
-  const lists = reactive<StoreLists>({
-    accounts: storage.get('settleAccountList') ?? [],
-    operators: [],
-    warehouses: storage.get('warehouseList') ?? [],
-    labels: [],
-  })
-  void readNames(lists)
-  void readLabels(lists)
-  return lists
-}
+/** The lists as the phone knows them, until they are read. */
+export const useStoreLists = () => reactive<StoreLists>({
+  accounts: storage.get('settleAccountList') ?? [],
+  operators: [],
+  warehouses: storage.get('warehouseList') ?? [],
+  labels: [],
+})
+
+export const readStoreLists = (lists: StoreLists, readNames = readOperators) => Promise.all([readNames(lists), readLabels(lists)])
 
 /** The entry that was chosen, else the one that stands for no choice. */
 export const accountOf = (accounts: SettleAccount[], accountID: number) =>

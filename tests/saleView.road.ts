@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { CollectionOrder, SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { DebtSalesOrder, SalesOrderInfo } from '#model/sales.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
+import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+let road: Awaited<ReturnType<typeof startRoad>>
+let store: ReturnType<typeof openStore>
+beforeAll(async () => {
+  road = await startRoad()
+  store = openStore(road)
+})
+afterAll(() => road.stop())
+
+/** A gold member, who pays 90 %, with money on the card. */
+const addMember = async (Name: string) => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name, MemberLevel: 3 })
+  const { StoreID } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
+  openingBalance({ db: road.db, StoreID }, 'card', CustomerID, 0, 500)
+  return CustomerID
+}
+
+const sell = async (order: object, ...lines: [goods: Product, count: number][]) => {
+  const [SettleAccountID] = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(account => account.SettleAccountID)
+  return store.ask<number>('POST', '/salesorderinfo', {
+    SalesOrder: { SettleAccountID, ...order },
+    SaleOrderProducts: lines.map(([{ ProductID, RetailPrice }, Amount]) =>
+      ({ ProductID, Amount, Price: RetailPrice, TotalPrice: Amount * RetailPrice, TotalPriceFinal: Amount * RetailPrice })),
+  })
+}
+
+const open = async (view: 'saleOrder' | 'salePayment', orderID: number) => {
+  const page = await store.phone(`/pages/detail/sales/${view}/${view}?orderID=${orderID}`)
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    reads: (text: string) => screen.getByText(text).first().waitFor(),
+    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+  }
+}
+
+test('a line taken off a member\'s sale leaves his discount on the others, on the receipt and on the server', async () => {
+  const [oil, salt] = [await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }), await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9 })]
+  const CustomerID = await addMember('赵敏')
+  const orderID = await sell({ CustomerID, TotalPrice: 150, TotalPriceFinal: 135, CardPay: 135 }, [oil, 1], [salt, 1])
+
+  const { page, tap, field, reads } = await open('saleOrder', orderID)
+  await reads('￥150.00')
+  await tap('修改')
+  await tap('删除 食盐')
+  expect(await field('折后应收').inputValue()).toBe('90.00')
+  await tap('打印')
+  await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
+  const printed: PrintOrderInfo = JSON.parse(await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo')) ?? '')
+  expect(printed).toMatchObject({ order: { OrderID: orderID, TotalPriceFinal: 90, CardPay: 90, Pay: 0 }, products: [{ ProductName: '食用油', Amount: 1 }] })
+  expect(printed.products).toHaveLength(1)
+  const { SalesOrder, SaleOrderProducts } = await store.ask<SalesOrderInfo>('GET', `/SalesOrderInfo/${orderID}`)
+  expect([SalesOrder.TotalPriceFinal, SaleOrderProducts.length]).toEqual([90, 1])
+  expect((await store.ask<Customer>('GET', `/customer/${CustomerID}`)).CardBalance).toBe(410)
+})
+
+test('a sale corrected the next day leaves everything as if it had been entered so, and deleted as if it had never been', async () => {
+  const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 40, Amount: 20 })
+  const CustomerID = await addMember('张记小卖部')
+  const balances = async () => {
+    const { CardBalance, MemberPoints, Receivables } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
+    const { Amount } = await store.ask<Product>('GET', `/product/${rice.ProductID}`)
+    return { CardBalance, MemberPoints, Receivables, Amount, money: (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance) }
+  }
+  const before = await balances()
+  const saleOf = (count: number) => sell({ CustomerID, OrderDate: '2024-05-03 09:05:07', TotalPrice: 40 * count, TotalPriceFinal: 36 * count, CardPay: 36 * count, Point: 36 * count }, [rice, count])
+  const orderID = await saleOf(2)
+
+  const sale = await open('saleOrder', orderID)
+  await sale.tap('修改')
+  await sale.tap(/^大米/)
+  const editor = sale.page.getByRole('dialog', { name: '大米' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('3')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await sale.tap('确认保存')
+  await sale.reads('保存单据成功')
+  const corrected = await balances()
+  expect((await store.ask<SalesOrderInfo>('GET', `/SalesOrderInfo/${orderID}`)).SalesOrder.OrderDate).toMatch(/^2024-05-03.09:05:07/)
+
+  const again = await open('saleOrder', orderID)
+  await again.tap('删除')
+  await again.confirm()
+  await again.reads('删除单据成功')
+  expect(await balances()).toEqual(before)
+  await saleOf(3)
+  expect(await balances()).toEqual(corrected)
+})
+
+test('a receipt is made to settle two sales, shows them, and lets them go when it is deleted', async () => {
+  const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '好再来家常菜' })
+  const sales = [await sell({ CustomerID, TotalPriceFinal: 60, Pay: 10 }, [tea, 1]), await sell({ CustomerID, TotalPriceFinal: 120 }, [tea, 2])]
+  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const receiptID = await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID })
+  const unpaid = async () => (await store.ask<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID).sort()
+
+  const receipt = await open('salePayment', receiptID)
+  await receipt.tap('修改')
+  await receipt.tap('添加关联销售单')
+  await receipt.screen.getByRole('checkbox', { name: '全选' }).check()
+  await receipt.tap('确认保存')
+  await receipt.reads('已关联销售订单')
+  expect(await receipt.field('金额').inputValue()).toBe('170.00')
+  await receipt.tap('确认保存')
+  await receipt.reads('保存单据成功')
+  expect(await unpaid()).toEqual([])
+  expect(await store.ask<CollectionOrder>('GET', `/collectionorder/${receiptID}`)).toMatchObject({ Pay: 170 })
+
+  const sale = await open('saleOrder', Number(sales[1]))
+  await sale.tap('修改')
+  await sale.reads('此订单已关联收款单，禁止修改')
+  await sale.tap('查看收款单详情')
+  for (const orderID of sales) await sale.reads(`XSD${orderID}`)
+  await sale.tap('删除')
+  await sale.confirm()
+  await sale.page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`).waitFor()
+  await sale.screen.getByText('已关联收款单').waitFor({ state: 'detached' })
+  expect(await unpaid()).toEqual(sales)
+})
