@@ -1,6 +1,5 @@
 import { closeDialog, showConfirmDialog, showLoadingToast, showToast as showVantToast, allowMultipleToast, type ToastWrapperInstance } from 'vant'
-import 'vant/es/toast/style'
-import 'vant/es/dialog/style'
+import '#src/static/controls.css'
 import { coverPage } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
