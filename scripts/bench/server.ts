@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/app.ts'
-import { openDb, type Db } from '#server/db.ts'
 import { buildLargeStore, goods, linesPerSale } from './largeStore.ts'
 import { typical, type Row } from './row.ts'
 
@@ -45,32 +45,29 @@ const startServer = (folder: string) => {
   return spawn(process.execPath, options.split(' '), { env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off' }, stdio: ['ignore', 'pipe', 'inherit'] })
 }
 
-/** What the server wrote for its last sales, table by table, with the balances that they changed. */
-const readWritten = (db: Db, after: number) => {
-  const written = (table: string, condition: string) => {
-    const rows = db.all<Record<string, number | string | null> & { OrderID: number }>(`select * from ${table} where ${condition} and OrderID > ?`, after)
-    return { table, columns: Object.keys(rows[0] ?? {}), byOrder: Map.groupBy(rows, ({ OrderID }) => OrderID) }
-  }
-  return [written('salesorder', 'true'), written('saleorderproduct', 'true'), written('posting', `Kind = 'XSD'`), written('movement', `Kind = 'XSD'`)]
-}
-
-/** Writes the very same rows once more, under new numbers and with nothing around it. Milliseconds for each sale. */
-const bareLoop = (db: Db, after: number) => {
-  const tables = readWritten(db, after)
-  const orders = [...tables[0]?.byOrder.keys() ?? []]
-  const inserts = tables.map(({ table, columns }) => `insert into ${table} values (${columns.map(() => '?').join()})`)
+/** Writes the very rows that the server wrote for its last sales once more, under new numbers and with nothing around it. Milliseconds for each sale. */
+const bareLoop = (file: string, after: number) => {
+  const db = new DatabaseSync(file)
+  db.exec('pragma journal_mode = wal; pragma synchronous = full; pragma cache_size = -32000')
+  const tables = ['salesorder', 'saleorderproduct', 'posting', 'movement'].map(table => {
+    const rows = db.prepare(`select * from ${table} where OrderID > ? ${table === 'posting' || table === 'movement' ? `and Kind = 'XSD'` : ''}`).all(after)
+    const insert = db.prepare(`insert into ${table} values (${Object.keys(rows[0] ?? {}).map(() => '?').join()})`)
+    const copies = rows.map(row => ({ order: row.OrderID, values: Object.values({ ...row, OrderID: Number(row.OrderID) + 1_000_000 }) }))
+    return { insert, byOrder: Map.groupBy(copies, ({ order }) => order) }
+  })
+  const balance = db.prepare('update balance set Units = Units - 1 where StoreID = 1 and Account = ? and ItemID = ? and PlaceID = ?')
+  const [sales, , , movements] = tables
+  const orders = [...sales?.byOrder.keys() ?? []]
   const start = performance.now()
   for (const order of orders) {
-    db.transaction(() => tables.forEach(({ table, byOrder }, place) => {
-      for (const row of byOrder.get(order) ?? []) {
-        db.run(inserts[place] ?? '', ...Object.values({ ...row, OrderID: order + 1_000_000 }))
-        if (table === 'movement') {
-          db.run('update balance set Units = Units + ? where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?', Number(row.Units), Number(row.StoreID), String(row.Account), Number(row.ItemID), Number(row.PlaceID))
-        }
-      }
-    }))
+    db.exec('begin')
+    for (const { insert, byOrder } of tables) for (const { values } of byOrder.get(order) ?? []) insert.run(...values)
+    for (const { values } of movements?.byOrder.get(order) ?? []) balance.run(...values.slice(5, 8))
+    db.exec('commit')
   }
-  return (performance.now() - start) / orders.length
+  const each = (performance.now() - start) / orders.length
+  db.close()
+  return each
 }
 
 export const measureServer = async (): Promise<Row[]> => {
@@ -102,9 +99,7 @@ export const measureServer = async (): Promise<Row[]> => {
     server.kill()
     await once(server, 'exit')
 
-    const db = openDb(join(folder, 'store.db'))
-    const bare = bareLoop(db, next - 1)
-    db.close()
+    const bare = bareLoop(join(folder, 'store.db'), next - 1)
     const slowest = Math.max(...reports)
     return [
       {

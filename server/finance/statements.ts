@@ -15,20 +15,22 @@ const documents = `
   select 3, '收款单', OrderID, OrderDate, Pay, 0
   from collectionorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4`
 
-const debt = `select total(Units) / 10000 as Debt from movement where StoreID = ?1 and Account = 'customer' and ItemID = ?2`
+/** What the customer owed before the period and at its end. Opening balances were there from the start, whenever they were typed. */
+const debts = `
+  select total(Units) filter (where OrderDate < ?3 or Kind = 'QC') / 10000 as StartAmount, total(Units) filter (where OrderDate <= ?4 or Kind = 'QC') / 10000 as EndAmount
+  from movement where StoreID = ?1 and Account = 'customer' and ItemID = ?2`
 
 export const statementRoutes = [
   /** What a customer owed, what was added and what was collected. The balances are the ledger's own, and the figures add up to them. */
   post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: moment, End: moment }), ({ db, StoreID }, asked) => {
     const { from, to } = range(asked.Start, asked.End)
     const { limit, offset } = limits(asked)
-    const customer = [StoreID, asked.CustomerID]
-    const StartAmount = cents(db.get<{ Debt: number }>(`${debt} and (OrderDate < ?3 or Kind = 'QC')`, ...customer, from)?.Debt ?? 0)
-    const EndAmount = cents(db.get<{ Debt: number }>(`${debt} and (OrderDate <= ?3 or Kind = 'QC')`, ...customer, to)?.Debt ?? 0)
-    const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...customer, from, to)?.Added ?? 0)
+    const values = [StoreID, asked.CustomerID, from, to]
+    const { StartAmount = 0, EndAmount = 0 } = db.get<Pick<CustomerStatement, 'StartAmount' | 'EndAmount'>>(debts, ...values) ?? {}
+    const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...values)?.Added ?? 0)
     const items = db.all<StatementItem>(`
       select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, unixepoch(OrderDate, 'utc') as Created
-      from (${documents}) order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...customer, from, to, limit, offset)
+      from (${documents}) order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...values, limit, offset)
     return done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items })
   }),
 ]

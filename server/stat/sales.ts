@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
-import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, SalesGoodsRow, TrendRow, UserSalesStat } from '#model/stat.ts'
-import { int, limits, paging, text } from '#server/fields.ts'
+import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, TrendRow, UserSalesStat } from '#model/stat.ts'
+import { int, limits, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
 import { done, get, post } from '#server/http.ts'
 import { boughtLines, boughtOrders, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
@@ -19,12 +19,12 @@ const trend = (path: string, source: string, guard: { right: number }) => get(`$
     from ${source} group by 1 order by 1`, ...period(call, start, end)))
 }, guard)
 
-/** Goods with their figures; sales and purchases name these differently. */
+/** Goods with their figures, which sales and purchases name differently. */
 const goods = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
-  get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow>(`
-    select ProductID, max(ProductName) as ProductName, max(ProductPic) as ${picture}, max(BarCode) as BarCode, max(Spec) as Spec, max(UnitID) as UnitID,
-      ${sum('Amount', 4)} as ${amount}, ${sum('TotalPriceFinal')} as ${price}
-    from ${source} group by ProductID order by ${price} desc, ProductID`, ...period(call, call.params.start, call.params.end))), guard)
+  get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow | PurchaseGoodsRow>(`
+    select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID, ${amount}, ${price}
+    from (select ProductID, ${sum('Amount', 4)} as ${amount}, ${sum('TotalPriceFinal')} as ${price} from ${source} group by ProductID) join product using (ProductID)
+    order by ${price} desc, ProductID`, ...period(call, call.params.start, call.params.end))), guard)
 
 const goodsFlow = (path: string, source: string, party: string, guard: { right: number }) => get(`${path}/:product/:start/:end`, call => done(call.db.all<GoodsFlowRow>(`
   select ${eightDigits} as Date, OrderID, ${party} as Name, Amount as SalesCount, Price, TotalPrice, TotalPriceFinal, IsReturn, UnitID
@@ -33,15 +33,19 @@ const goodsFlow = (path: string, source: string, party: string, guard: { right: 
 /** The month before one of six digits. */
 const monthBefore = (month: string) => month.endsWith('01') ? String(Number(month) - 89) : String(Number(month) - 1)
 
-/** A month against the month before; kind 1 ranks by money, 2 by quantity. */
-const rank = <Row>(path: string, source: string, names: string, group: string) => get(`${path}/:start/:end/:kind`, call => {
+/** What was sold in a month (?4) and in the month before. */
+const months = (source: string, group: string, name = '') => {
+  const figure = (column: string, when: string, places = 2) => `round(total(${column}) filter (where ${when} OrderDate >= ?4), ${places})`
+  return `(
+    select ${group}${name}, ${figure('TotalPriceFinal', '')} as Price, ${figure('TotalPriceFinal', 'not')} as LastPrice, ${figure('Amount', '', 4)} as Amount, ${figure('Amount', 'not', 4)} as LastAmount
+    from ${source} group by ${group}
+  )`
+}
+
+/** Kind 1 ranks by money, 2 by quantity. */
+const rank = <Row>(path: string, ranked: string) => get(`${path}/:start/:end/:kind`, call => {
   const { end = '', kind } = call.params
-  const now = `replace(substr(OrderDate, 1, 7), '-', '') = ?4`
-  const figure = (column: string, when: string, places = 2) => `round(total(${column}) filter (where ${when}), ${places})`
-  return done(call.db.all<Row>(`
-    select ${names}, ${figure('TotalPriceFinal', now)} as Price, ${figure('TotalPriceFinal', `not ${now}`)} as LastPrice,
-      ${figure('Amount', now, 4)} as Amount, ${figure('Amount', `not ${now}`, 4)} as LastAmount
-    from ${source} as sold group by ${group} order by ${kind === '2' ? 'Amount' : 'Price'} desc, ${group}`, ...period(call, monthBefore(end), end), end))
+  return done(call.db.all<Row>(`${ranked} order by ${kind === '2' ? 'Amount' : 'Price'} desc`, ...period(call, monthBefore(end), end), readMoment(end)))
 }, bySales)
 
 export const salesReports = [
@@ -52,9 +56,10 @@ export const salesReports = [
   goodsFlow('/stat/sales/product/flow', soldLines, 'CustomerName', bySales),
   goodsFlow('/stat/purchases/product/flow', boughtLines, 'SupplierName', byPurchases),
 
-  rank<ProductRankRow>('/stat/sales/product/rank', soldLines,
-    `ProductID, max(ProductName) as ProductName, max(UnitID) as UnitID, coalesce((select UnitName from unit where unit.UnitID = sold.UnitID), '') as UnitName`, 'ProductID'),
-  rank<CustomerRankRow>('/stat/sales/customer/rank', soldOrders, 'CustomerID, max(CustomerName) as CustomerName', 'CustomerID'),
+  rank<ProductRankRow>('/stat/sales/product/rank', `
+    select sold.*, ProductName, UnitID, coalesce(UnitName, '') as UnitName
+    from ${months(soldLines, 'ProductID')} as sold join product using (ProductID) left join unit using (UnitID)`),
+  rank<CustomerRankRow>('/stat/sales/customer/rank', `select * from ${months(soldOrders, 'CustomerID', ', max(CustomerName) as CustomerName')}`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
     select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
