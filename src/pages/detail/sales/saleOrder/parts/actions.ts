@@ -4,10 +4,12 @@ import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { useSaved, writeBack, type SavedKind } from '#src/app/document/saved.ts'
 import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
-import type { ListedDocument } from '#src/runtime/handovers.ts'
 import { pageUrl } from '#src/runtime/address.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import type { ListedDocument } from '#src/runtime/handovers.ts'
 import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -25,8 +27,8 @@ const rowOf = ({ TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherI
   OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
 })
 
-/** What can be done with a saved sale. */
-export const useSaleActions = (view: { sale?: SaleView }) => {
+/** What can be done with a saved sale. `read` brings it as the server has it now. */
+export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<unknown>) => {
   const saved = useSaved(kind, () => Boolean(view.sale?.relevancePayOrder.length))
 
   const edit = (sale: SaleView) => { if (saved.mayChange('edit')) sale.IsEditing = true }
@@ -34,10 +36,10 @@ export const useSaleActions = (view: { sale?: SaleView }) => {
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
     const refusal = changedSaleRefusal(sale.saleShipment, termsOf(sale))
-    if (refusal) return void saved.refuse(refusal)
-    if (!await saved.save(() => httpSalesOrder.putSaleOrderInfo(sentSale(sale)), sale.saleShipment)) return false
-    writeBack(rowOf(sentSale(sale).SalesOrder))
-    return true
+    if (refusal) void saved.refuse(refusal)
+    const isSaved = !refusal && await saved.save(() => httpSalesOrder.putSaleOrderInfo(sentSale(sale)), sale.saleShipment)
+    if (isSaved) writeBack(rowOf(sentSale(sale).SalesOrder))
+    return isSaved
   }
 
   const openPrint = (sale: SaleView) => {
@@ -53,8 +55,18 @@ export const useSaleActions = (view: { sale?: SaleView }) => {
     if (!saved.mayChange('edit') || !await send(sale)) return
     const { expressItem } = sale.saleShipment
     const sms = expressItem && await saveExpress(expressItem, sale.stored.SalesOrder.OrderID)
-    if (sms) void saved.tell(sms)
-    await saved.finish(txt('保存单据成功'), next)
+    if (sms) await saved.tell(txt('保存单据成功'))
+    await saved.finish(sms || txt('保存单据成功'), next)
+  }
+
+  const share = async (sale: SaleView) => {
+    const open = () => navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: sale.stored.SalesOrder.OrderID }))
+    if (!sale.IsEditing) return open()
+    if (!await showModal({ content: translateTxt('是否保存当前单据并转发?') })) return
+    await save(sale, () => {
+      open()
+      void read()
+    })
   }
 
   const print = (sale: SaleView) => sale.IsEditing ? save(sale, () => openPrint(sale)) : openPrint(sale)
@@ -81,8 +93,10 @@ export const useSaleActions = (view: { sale?: SaleView }) => {
     const { labels } = sale.saleShipment
     if (!labels.includes(settledLabel)) return writeBack(rowOf(sentSale(sale).SalesOrder))
     sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
-    if (await send(sale)) void saved.tell(txt('保存单据成功'))
+    if (!await send(sale)) return
+    void saved.tell(txt('保存单据成功'))
+    await read()
   }
 
-  return { ...saved, edit, save, print, remove, giveBack, unsettle }
+  return { ...saved, edit, save, share, print, remove, giveBack, unsettle }
 }

@@ -5,12 +5,14 @@ import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { isOpen, type Terms } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
+import { accountOf } from '#src/app/document/storeLists.ts'
 import { may } from '#src/app/rights.ts'
 import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 /** A saved sale that is looked at, or edited. */
 export interface SaleView {
@@ -49,7 +51,7 @@ export const readSale = async (orderID: number): Promise<SaleView | undefined> =
     stored,
     saleShipment: saleForm(stored, goods, units),
     customer,
-    SettleAccountID: stored.SalesOrder.SettleAccountID,
+    SettleAccountID: stored.SalesOrder.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0,
     memberSetting: setting.Data,
     relevancePayOrder,
   }
