@@ -7,7 +7,7 @@ import { account, card, points, type Movement } from '#server/ledger/movements.t
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { pageOf, within, type Condition } from '#server/trade/lists.ts'
-import { accountOf, namedCustomer } from '#server/trade/parties.ts'
+import { accountOf, atCounter, namedCustomer } from '#server/trade/parties.ts'
 
 /** Money put on members' cards; a refund is one below zero. */
 export const rechargeTables = `
@@ -34,7 +34,7 @@ export const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoi
 
 const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
-  if (order.CustomerID <= 2) refuse('请选择会员')
+  if (atCounter(order.CustomerID)) refuse('请选择会员')
   const { CustomerID, CustomerName } = namedCustomer(call, order.CustomerID)
   const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)

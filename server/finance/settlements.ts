@@ -9,7 +9,7 @@ import { account, customerDebt, supplierDebt, type Movement } from '#server/ledg
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { orderFilter, orderQuery, pageOf, totals } from '#server/trade/lists.ts'
 import { purchase, sale, type Trade } from '#server/trade/orders.ts'
-import { accountOf, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { accountOf, atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
 interface Settlement {
@@ -107,8 +107,7 @@ const known = (call: Call, kind: Settlement, OrderID: number) => stored(call, ki
 const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesOrderIDs, PurchaseOrderIDs, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   const PartyID = order[kind.partyID]
-  // Customers 1 and 2 and supplier 1 stand for whoever comes to the counter.
-  if (PartyID <= 2) refuse(kind.nobody)
+  if (atCounter(PartyID)) refuse(kind.nobody)
   if (order.Pay <= 0) refuse('输入金额不能为零')
   const party = kind.partyOf(call, PartyID)
   const SettleAccountID = accountOf(call, order.SettleAccountID, order.Pay)

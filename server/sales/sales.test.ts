@@ -16,6 +16,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     [sale({ CardPay: 200.01 }), '会员卡扣款不能大于会员卡余额'],
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
+    [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
     [sale({ CustomerID: 99 }), '没有找到该客户'],
     [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
     [sale({ Pay: -1 }), '金额不能小于零'],

@@ -13,10 +13,12 @@ import { tellOf } from '#server/sms/tell.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, namedCustomer } from '#server/trade/parties.ts'
+import { accountOf, atCounter, namedCustomer } from '#server/trade/parties.ts'
 
-const positive = (amounts: readonly number[]) => {
-  if (amounts.some(amount => amount < 0)) refuse('金额不能小于零')
+const checkPayment = ({ CustomerID, Pay, CardPay, PointPay, PointTransPrice }: SentSale['SalesOrder']) => {
+  if (Math.min(Pay, CardPay, PointPay, PointTransPrice) < 0) refuse('金额不能小于零')
+  if (atCounter(CustomerID) && (CardPay || PointTransPrice)) refuse('零售客户/批发客户没有会员卡和积分')
+  if (PointTransPrice && !PointPay) refuse('请输入要扣除的积分')
 }
 
 /** A sale may not spend more of a card, of points or of the stock than there is. */
@@ -34,7 +36,7 @@ const checkCovered = ({ db }: Call, changes: readonly Change[]) => {
  * purchase cost passes, since the person who sold was asked about it and confirmed.
  */
 const checkCounter = ({ db }: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly CostedLine[]) => {
-  if (order.CustomerID > 2 || order.OpenAmount === 0) return
+  if (!atCounter(order.CustomerID) || order.OpenAmount === 0) return
   const confirmed = lines.some(({ ProductID, Price }) =>
     db.get('select 1 from product where ProductID = ? and IsZeroStock <> 1 and (PurchaseCost > ? or ? = 0)', ProductID, Price, Price))
   if (!confirmed) refuse('零售客户/批发客户不能欠款')
@@ -45,7 +47,7 @@ const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentSale) => {
   const { SalesOrder: order } = sent
   const before = storedOrder<SaleRow>(call, trade, OrderID)
   const linesBefore = before ? storedLines<StoredLine>(call, trade, OrderID) : []
-  positive([order.Pay, order.CardPay, order.PointPay, order.PointTransPrice])
+  checkPayment(order)
   const lines = orderLines(call, OrderID, sent.SaleOrderProducts, order.TotalPriceFinal, linesBefore).map(withProfit)
   const Cost = cents(sumOf(lines, line => line.Cost))
   const header = {
