@@ -3,16 +3,19 @@ import { showView } from '#src/app/permissions.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import type { CartLine } from '#src/runtime/handovers.ts'
+import { getUnitName } from '#src/utils/filter.ts'
 import { asWritten } from '#src/utils/written.ts'
 
-/** Lets the person scan a bar code and answers the goods that bear it, if the store sells them. */
-export const scanProduct = async () => {
+/** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. */
+export const scanProduct = async (): Promise<CartLine | undefined> => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   if (!code?.scanType) return undefined
   const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code.result))
   if (ret === 200 && Data?.Status) {
     showToast(translateTxt('扫描成功'))
-    return Data
+    const { Data: units } = await httpProduct.getUnits()
+    return { ...Data, unitName: getUnitName(Data.UnitID, units), count: 1, price: Data.RetailPrice }
   }
   if (ret === 0) showToast(translateTxt('网络异常，请稍后再试'))
   else if (ret === 200 && Data) showToast(translateTxt('当前货品已禁用'))

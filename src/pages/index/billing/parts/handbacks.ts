@@ -1,4 +1,4 @@
-import { withFees, withItems } from '#src/app/document/amounts.ts'
+import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/amounts.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
@@ -27,11 +27,14 @@ const takeCustomer = (bill: Billing) => {
 const takeCart = (bill: Billing) => {
   const cart = storage.take('shoppingArr')
   const isTemplate = storage.take('salesTemplateID') !== undefined
-  storage.remove('shopping')
+  const soldAt = storage.take('shopping')?.discountRate
   const form = currentKind(bill)?.goods?.form
   // A picker that was left without a choice leaves the cart as it got it.
   if (!cart || !form || JSON.stringify(cart) === JSON.stringify(bill[form].items)) return
-  bill[form] = withItems(bill[form], taken(cart), termsOf(bill, form === 'saleReturn'))
+  const terms = termsOf(bill, form === 'saleReturn')
+  // The rate of a sale counts like a typed one, also before the customer's own is known.
+  const asSold = { ...bill[form], memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
+  bill[form] = soldAt === undefined ? withItems(bill[form], taken(cart), terms) : withItemsAt(soldAt, asSold, taken(cart), terms)
   if (isTemplate) void layQuotes(bill, [form], quotedOnly)
 }
 

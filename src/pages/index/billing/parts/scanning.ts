@@ -9,7 +9,6 @@ import { priceForCustomer } from './pricing.ts'
 export const scanCode = async (bill: Billing, { form, isReturn }: GoodsKind) => {
   const goods = await scanProduct()
   if (!goods) return
-  const items = scanned(bill[form].items, { ...goods, count: 1, price: goods.RetailPrice })
-  bill[form] = withItems(bill[form], items, termsOf(bill, isReturn))
+  bill[form] = withItems(bill[form], scanned(bill[form].items, goods), termsOf(bill, isReturn))
   void priceForCustomer(bill, form)
 }

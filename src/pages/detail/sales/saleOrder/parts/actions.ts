@@ -79,10 +79,10 @@ export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<un
   }
 
   /** Opens a return of the goods, or of some of them. */
-  const giveBack = ({ saleShipment: { items, Total, totalAmount }, customer }: SaleView) => {
+  const giveBack = ({ saleShipment: { items, Total, totalAmount, discountRate }, customer }: SaleView) => {
     const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
     if (isStoredCustomer(customer)) storage.set('guestInfo', customer)
-    storage.set('shopping', { count: Total, money: totalAmount })
+    storage.set('shopping', { count: Total, money: totalAmount, discountRate })
     storage.set('shoppingArr', lines)
     storage.set('relationShopping', lines)
     navigateTo(pageUrl('/pages/index/billing/billing', { hover: 0, saleButtonTag: 2, relation: 1 }))

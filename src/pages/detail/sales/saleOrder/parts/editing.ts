@@ -39,7 +39,7 @@ const putScanned = (sale: SaleView, items: BillLine[]) => {
 
 export const scanCode = async (sale: SaleView) => {
   const goods = await scanProduct()
-  if (goods) void price(sale, scanned(sale.saleShipment.items, { ...goods, count: 1, price: goods.RetailPrice }), items => putScanned(sale, items))
+  if (goods) void price(sale, scanned(sale.saleShipment.items, goods), items => putScanned(sale, items))
 }
 
 /** The pages that fill a document. Each gets what it starts from through storage, and answers there. */
