@@ -1,5 +1,5 @@
 import type { DocumentTypeCode } from './document.ts'
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 export interface Warehouse {
   WarehouseID: number
@@ -16,7 +16,7 @@ export interface Warehouse {
 }
 
 /** Goods that move from one warehouse to another. */
-export interface StockTransferInfo {
+export interface StockTransferInfo extends NewEntry {
   StockTransfer: StockTransfer
   StockTransferItems: StockTransferItem[]
 }
@@ -110,7 +110,7 @@ export interface StockInOutItem {
   UnitID: number
 }
 
-export interface ProductCheckStockInfo {
+export interface ProductCheckStockInfo extends NewEntry {
   ProductCheckStock: ProductCheckStock
   ProductCheckStockDetails: ProductCheckStockDetail[]
 }
@@ -161,7 +161,7 @@ export interface ProductCheckStockQuery extends PageQuery {
 }
 
 /** Goods written off. */
-export interface ScrapOrder {
+export interface ScrapOrder extends NewEntry {
   ScrapOrderID: number
   StoreID: number
   ProductID: number
@@ -229,7 +229,7 @@ export interface ReasonLossStat {
 }
 
 /** Goods put together from others, or taken apart. */
-export interface AssembleInfo {
+export interface AssembleInfo extends NewEntry {
   data: AssembleOrder
   items: AssembleItem[]
 }

@@ -9,6 +9,7 @@ import { print } from '#server/print/domain.ts'
 import { purchases } from '#server/purchases/domain.ts'
 import { reserve } from '#server/reserve/domain.ts'
 import { sales } from '#server/sales/domain.ts'
+import { stockDocuments } from '#server/stock/domain.ts'
 import { warehouses } from '#server/stock/warehouses.ts'
 import { sms } from '#server/sms/domain.ts'
 import { stat } from '#server/stat/domain.ts'
@@ -34,6 +35,7 @@ export const domains: Domain[] = [
   purchases,
   finance,
   reserve,
+  stockDocuments,
   stat,
   print,
 ]

@@ -1,9 +1,23 @@
+import { z } from 'zod'
 import type { ProductComponent } from '#model/goods.ts'
-import { done, get } from '#server/http.ts'
+import { int, num, text } from '#server/fields.ts'
+import { created, done, get, post, refuse } from '#server/http.ts'
+
+const sent = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: num, Desc: text }))
 
 export const componentRoutes = [
   get('/productcomponents/:parentProduct', ({ db, StoreID, params }) => done(db.all<ProductComponent>(`
     select productcomponent.*, ProductName, ProductPic, UnitID, coalesce(nullif(UnitCost, 0), PurchaseCost) as Price
     from productcomponent join product on ProductID = ChildProductID
     where productcomponent.StoreID = ? and ParentProductID = ? order by ProductComponentID`, StoreID, Number(params.parentProduct)))),
+
+  /** The whole bill of materials of one goods, in place of the one before. */
+  post('/productcomponent', sent, ({ db, StoreID }, rows) => {
+    const ParentProductID = rows[0]?.ParentProductID ?? refuse('请选择组件')
+    const known = (ProductID: number) => db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
+    if (!known(ParentProductID) || !rows.every(({ ChildProductID }) => ChildProductID !== ParentProductID && known(ChildProductID))) refuse('组件不存在或已被删除')
+    db.run('delete from productcomponent where StoreID = ? and ParentProductID = ?', StoreID, ParentProductID)
+    for (const row of rows) db.insert('productcomponent', { ...row, StoreID, ParentProductID })
+    return created()
+  }),
 ]

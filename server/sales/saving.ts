@@ -3,7 +3,7 @@ import { cents, sumOf } from '#server/amounts.ts'
 import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
 import { overdrawn, post, type Change, type Posting } from '#server/ledger/ledger.ts'
-import { toAmount } from '#server/ledger/movements.ts'
+import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
@@ -22,13 +22,10 @@ const checkPayment = ({ CustomerID, Pay, CardPay, PointPay, PointTransPrice }: S
 }
 
 /** A sale may not spend more of a card, of points or of the stock than there is. */
-const checkCovered = ({ db }: Call, changes: readonly Change[]) => {
+const checkCovered = (call: Call, changes: readonly Change[]) => {
   if (overdrawn(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
   if (overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
-  const short = overdrawn(changes, 'stock')
-  if (!short) return
-  const name = db.get<{ ProductName: string }>('select ProductName from product where ProductID = ?', short.ItemID)?.ProductName
-  refuse(`【${name}】库存数量不足，当前库存为:${toAmount(short.Balance - short.Units)}`)
+  checkStock(call, changes)
 }
 
 /**

@@ -1,0 +1,128 @@
+import { z } from 'zod'
+import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
+import { cents, shareOut, sumOf } from '#server/amounts.ts'
+import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account, stock } from '#server/ledger/movements.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { checkStock } from '#server/ledger/shortage.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+import { describe } from '#server/trade/lines.ts'
+import { pageOf, within } from '#server/trade/lists.ts'
+import { accountOf } from '#server/trade/parties.ts'
+
+/** Goods put together from others, or taken apart. */
+export const assemblyTables = `
+  create table if not exists productassemble (
+    StoreID integer not null,
+    AssembleID integer not null,
+    OrderDate text not null,
+    OperatorID integer not null,
+    Creator integer not null,
+    FromWarehouseID integer not null,
+    TargetWarehouseID integer not null,
+    OldTotalPrice real not null,
+    NewTotalPrice real not null,
+    FromProductNames text not null,
+    TargetProductNames text not null,
+    Desc text not null,
+    SettleAccountID integer not null,
+    Expend real not null,
+    Status integer not null default 0,
+    Created text not null,
+    primary key (StoreID, AssembleID)
+  ) without rowid;
+
+  create table if not exists productassembleitem (
+    StoreID integer not null,
+    AssembleID integer not null,
+    ItemID integer not null,
+    ProductID integer not null,
+    ProductName text not null,
+    UnitID integer not null,
+    Amount real not null,
+    Price real not null,
+    Type integer not null,
+    primary key (StoreID, AssembleID, ItemID)
+  ) without rowid;`
+
+const sent = z.object({
+  data: z.object({
+    OrderDate: moment, OperatorID: int, FromWarehouseID: int, TargetWarehouseID: int, OldTotalPrice: money, NewTotalPrice: money, Desc: text, SettleAccountID: int, Expend: money,
+  }),
+  items: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num, Price: num, Type: int })),
+  RequestID: text,
+})
+
+const namesOf = (items: readonly { ProductName: string }[]) => items.map(({ ProductName }) => ProductName).join(',')
+
+const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
+  const { db, StoreID, UserID, now } = call
+  const items = sentItems.map((item, ItemID) => ({ ...item, ...describe(call, item), ItemID }))
+  const used = items.filter(({ Type }) => Type === 0)
+  const made = items.filter(({ Type }) => Type === 1)
+  if (!used.length || !made.length) refuse('请选择货品')
+  if (items.some(({ Amount }) => Amount <= 0)) refuse('数量必须大于0')
+  const row = {
+    ...data,
+    OrderDate: dated(data.OrderDate, now),
+    OperatorID: data.OperatorID || UserID,
+    Creator: UserID,
+    FromWarehouseID: warehouseOf(call, data.FromWarehouseID),
+    TargetWarehouseID: warehouseOf(call, data.TargetWarehouseID),
+    SettleAccountID: accountOf(call, data.SettleAccountID, data.Expend),
+    FromProductNames: namesOf(used),
+    TargetProductNames: namesOf(made),
+  }
+  const AssembleID = takeNumber(call, 'ZC', RequestID)
+  remove(call, AssembleID)
+  db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
+  for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
+
+  // What was made costs what was used up for it and the work, shared out by price.
+  const costs = shareOut(cents(sumOf(used, ({ UnitCost, Amount }) => UnitCost * Amount) + row.Expend), made.map(({ Price, Amount }) => Price * Amount))
+  checkStock(call, book(call, { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, [
+    ...used.map(({ ProductID, Amount }) => stock(ProductID, row.FromWarehouseID, -Amount)),
+    ...made.map(({ ProductID, Amount }, place) => stock(ProductID, row.TargetWarehouseID, Amount, (costs[place] ?? 0) / Amount)),
+    account(row.SettleAccountID, -row.Expend),
+  ]))
+  return AssembleID
+}
+
+const remove = (call: Call, AssembleID: number) => {
+  const removed = call.db.run('delete from productassemble where StoreID = ? and AssembleID = ?', call.StoreID, AssembleID)
+  call.db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', call.StoreID, AssembleID)
+  unpost(call, 'ZC', AssembleID)
+  return removed
+}
+
+/** Dates travel as Unix seconds. */
+const columns = `*, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
+
+export const assemblyRoutes = [
+  post('/productassemble', sent, (call, assembly) => created(save(call, assembly))),
+
+  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => {
+    const { rows, Amount } = pageOf<AssembleOrder>(call, {
+      columns,
+      from: 'productassemble',
+      where: [
+        ['StoreID = ?', call.StoreID],
+        within(asked.Start, asked.End, 'productassemble.OrderDate'),
+        asked.ID !== 0 && ['AssembleID = ?', asked.ID],
+        asked.Name !== '' && [`concat_ws(',', FromProductNames, TargetProductNames) like ? escape '\\'`, containing(asked.Name)],
+      ],
+      order: 'productassemble.OrderDate desc, AssembleID desc',
+    }, asked)
+    return { ...done(rows), Amount }
+  }),
+
+  get('/productassembleinfo/:assemble', ({ db, StoreID, params }) => {
+    const AssembleID = Number(params.assemble)
+    const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('组装单不存在或已被删除')
+    return done<AssembleInfo>({ data, items: db.all<AssembleItem>('select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID', StoreID, AssembleID) })
+  }),
+
+  del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)) ? done() : refuse('组装单不存在或已被删除')),
+]

@@ -1,0 +1,124 @@
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
+import { cents, sumOf } from '#server/amounts.ts'
+import { dated, int, moment, num, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { stock } from '#server/ledger/movements.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { balanceOf } from '#server/ledger/opening.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+import { describe } from '#server/trade/lines.ts'
+import { pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+
+export const checkTables = `
+  create table if not exists productcheckstock (
+    StoreID integer not null,
+    OrderID integer not null,
+    OrderDate text not null,
+    OperatorID integer not null,
+    WarehouseID integer not null,
+    Remark text not null,
+    ProductNames text not null,
+    TotalOldStockAmount real not null,
+    TotalNewStockAmount real not null,
+    TotalProfitAndLossAmount real not null,
+    TotalProfitAndLossMoney real not null,
+    Created text not null,
+    primary key (StoreID, OrderID)
+  ) without rowid;
+  create index if not exists productcheckstockDate on productcheckstock (StoreID, OrderDate);
+
+  create table if not exists productcheckstockdetail (
+    StoreID integer not null,
+    OrderID integer not null,
+    ID integer not null,
+    ProductID integer not null,
+    ProductName text not null,
+    ProductPic text not null,
+    BarCode text not null,
+    UnitName text not null,
+    OldStockAmount real not null,
+    NewStockAmount real not null,
+    CostPrice real not null,
+    ProfitAndLossAmount real not null,
+    Remark text not null,
+    primary key (StoreID, OrderID, ID)
+  ) without rowid;
+  create index if not exists productcheckstockdetailProduct on productcheckstockdetail (StoreID, ProductID);`
+
+const line = z.object({
+  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, CostPrice: num, Remark: text,
+})
+
+const sent = z.object({
+  ProductCheckStock: z.object({ OperatorID: int, WarehouseID: int, OrderDate: moment, Remark: text }),
+  ProductCheckStockDetails: z.array(line),
+  RequestID: text,
+})
+
+/** What was counted becomes the stock, whatever the phone believed to be in the books when it started. */
+const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
+  const { db, StoreID } = call
+  const OrderID = takeNumber(call, 'PDD', RequestID)
+  remove(call, OrderID)
+  const WarehouseID = warehouseOf(call, check.WarehouseID)
+  const counted = new Map<number, number>()
+  const lines = ProductCheckStockDetails.map((sentLine, place) => {
+    const { ProductID, NewStockAmount, CostPrice } = sentLine
+    if (NewStockAmount < 0) refuse('实际数量不能小于0')
+    const OldStockAmount = counted.get(ProductID) ?? balanceOf(call, 'stock', ProductID, WarehouseID)
+    counted.set(ProductID, NewStockAmount)
+    const ProfitAndLossAmount = Math.round((NewStockAmount - OldStockAmount) * 10_000) / 10_000
+    return { ...sentLine, ...describe(call, sentLine), ID: place + 1, OldStockAmount, ProfitAndLossAmount, CostPrice }
+  })
+  const order = {
+    ...check,
+    WarehouseID,
+    OrderDate: dated(check.OrderDate, call.now),
+    OperatorID: check.OperatorID || call.UserID,
+    ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+    TotalOldStockAmount: sumOf(lines, ({ OldStockAmount }) => OldStockAmount),
+    TotalNewStockAmount: sumOf(lines, ({ NewStockAmount }) => NewStockAmount),
+    TotalProfitAndLossAmount: sumOf(lines, ({ ProfitAndLossAmount }) => ProfitAndLossAmount),
+    TotalProfitAndLossMoney: cents(sumOf(lines, ({ ProfitAndLossAmount, CostPrice }) => ProfitAndLossAmount * CostPrice)),
+  }
+  db.insert('productcheckstock', { ...order, StoreID, OrderID, Created: stamp(call.now) })
+  for (const row of lines) db.insert('productcheckstockdetail', { ...row, StoreID, OrderID })
+  book(call, { Kind: 'PDD', OrderID, OrderDate: order.OrderDate, OperatorID: order.OperatorID, RequestID },
+    lines.map(({ ProductID, ProfitAndLossAmount }) => stock(ProductID, WarehouseID, ProfitAndLossAmount)))
+  return OrderID
+}
+
+const remove = (call: Call, OrderID: number) => {
+  const removed = call.db.run('delete from productcheckstock where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
+  call.db.run('delete from productcheckstockdetail where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
+  unpost(call, 'PDD', OrderID)
+  return removed
+}
+
+const query = z.object({ ...paging, OperatorID: int, OrderID: int, StartDate: moment, EndDate: moment })
+
+export const checkRoutes = [
+  get('/productcheckstockid', call => done(nextNumber(call, 'PDD'))),
+
+  post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
+
+  get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
+    select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order)))),
+
+  del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('盘点单不存在或已被删除'), { right: Right.checkStock }),
+
+  post('/productcheckstockpagelist', query, (call, asked) => {
+    const where: (Condition | false)[] = [
+      ['StoreID = ?', call.StoreID],
+      within(asked.StartDate, asked.EndDate),
+      asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
+      asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
+    ]
+    const { rows, Amount } = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
+    const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
+    return { ...done(rows), Amount, Sum }
+  }),
+]

@@ -1,0 +1,12 @@
+import type { Domain } from '#server/domain.ts'
+import { assemblyRoutes, assemblyTables } from '#server/stock/assemblies.ts'
+import { checkRoutes, checkTables } from '#server/stock/checks.ts'
+import { lossRoutes, lossTables, seedLossReasons } from '#server/stock/losses.ts'
+import { transferRoutes, transferTables } from '#server/stock/transfers.ts'
+
+/** Documents that move goods without selling or buying them. */
+export const stockDocuments: Domain = {
+  tables: checkTables + lossTables + transferTables + assemblyTables,
+  seed: seedLossReasons,
+  routes: [...checkRoutes, ...lossRoutes, ...transferRoutes, ...assemblyRoutes],
+}

@@ -1,0 +1,115 @@
+import { z } from 'zod'
+import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
+import { cents } from '#server/amounts.ts'
+import type { Db } from '#server/db.ts'
+import { containing, dated, int, moment, num, paging, range, stamp, text } from '#server/fields.ts'
+import { created, done, get, post, refuse, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { stock } from '#server/ledger/movements.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { balanceOf } from '#server/ledger/opening.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+import { describe } from '#server/trade/lines.ts'
+import { pageOf, within, type Condition } from '#server/trade/lists.ts'
+
+export const lossTables = `
+  create table if not exists scraptype (
+    ScrapTypeID integer primary key autoincrement,
+    StoreID integer not null,
+    ScrapTypeName text not null
+  );
+  create index if not exists scraptypeStore on scraptype (StoreID);
+
+  create table if not exists scraporder (
+    StoreID integer not null,
+    ScrapOrderID integer not null,
+    ProductID integer not null,
+    ProductName text not null,
+    Status integer not null default 0,
+    UnitID integer not null,
+    StoreCountBefore real not null,
+    StoreCountAfter real not null,
+    ScrapCount real not null,
+    LossMoney real not null,
+    ScrapTypeID integer not null,
+    Operator integer not null,
+    OptionalDate text not null,
+    Created text not null,
+    WarehouseID integer not null,
+    primary key (StoreID, ScrapOrderID)
+  ) without rowid;
+  create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);`
+
+export const seedLossReasons = (db: Db, StoreID: number) => {
+  for (const ScrapTypeName of ['过期', '破损', '变质', '丢失', '自用', '其他']) db.insert('scraptype', { StoreID, ScrapTypeName })
+}
+
+const sent = z.object({ ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int, OptionalDate: moment, WarehouseID: int, RequestID: text })
+
+const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
+  const { db, StoreID, UserID: Operator, now } = call
+  const { ProductID, ScrapCount } = loss
+  if (ScrapCount <= 0) refuse('报损数量不能为0')
+  const goods = describe(call, loss)
+  const ScrapOrderID = takeNumber(call, 'BS', RequestID)
+  db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
+  unpost(call, 'BS', ScrapOrderID)
+  const WarehouseID = warehouseOf(call, loss.WarehouseID)
+  const StoreCountBefore = balanceOf(call, 'stock', ProductID, WarehouseID)
+  if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')
+  const OptionalDate = dated(loss.OptionalDate, now)
+  db.insert('scraporder', {
+    ...loss, ...goods, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
+    StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * goods.UnitCost),
+  })
+  book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])
+  return ScrapOrderID
+}
+
+const figures = 'round(total(ScrapCount), 4) as ScrapCount, round(total(LossMoney), 2) as LossMoney'
+
+const query = z.object({ ...paging, Start: moment, End: moment, OperaterID: int, OrderID: int, ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int })
+
+export const lossRoutes = [
+  get('/scraptype/list', ({ db, StoreID }) => done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID))),
+
+  post('/scraporder', sent, (call, loss) => created(save(call, loss))),
+
+  post('/scraporder/list', query, (call, asked) => {
+    const from = 'scraporder'
+    const where: (Condition | false)[] = [
+      ['StoreID = ?', call.StoreID],
+      within(asked.Start, asked.End, 'OptionalDate'),
+      asked.OrderID !== 0 && ['ScrapOrderID = ?', asked.OrderID],
+      asked.OperaterID !== 0 && ['Operator = ?', asked.OperaterID],
+      asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
+      asked.ProductName !== '' && [`ProductName like ? escape '\\'`, containing(asked.ProductName)],
+    ]
+    const all = { Page: 1, PageSize: 5000 }
+    const { rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
+    return {
+      ...done<ScrapOrderPage>({
+        ScrapOrderStatList: rows,
+        ScrapStatScrapTypeList: pageOf<ScrapOrderPage['ScrapStatScrapTypeList'][number]>(call, { from, where, columns: `ScrapTypeID, ${figures}, count(*) as Count`, group: 'ScrapTypeID', order: 'ScrapTypeID' }, all).rows,
+        ScrapStatProductList: pageOf<ProductLossStat>(call, { from, where, columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc' }, all).rows,
+      }),
+      Amount,
+    }
+  }),
+
+  /** Losses by goods; type 2 asks for a page of them. */
+  post('/scraporder/search/list', query, (call, asked) => {
+    const { rows, Amount } = pageOf<ProductLossStat>(call, {
+      from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')],
+      columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
+    }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 })
+    return { ...done(rows), Amount }
+  }),
+
+  /** Why one goods was lost, one row for each reason. */
+  post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
+    const { from, to } = range(asked.Start, asked.End)
+    return done(db.all<ReasonLossStat>(`
+      select ScrapTypeID, ${figures} from scraporder where StoreID = ? and ProductID = ? and OptionalDate between ? and ? group by ScrapTypeID`, StoreID, asked.ProductID, from, to))
+  }),
+]

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
+  const { api, db, balances, goods, service, cash } = await openTestBooks()
+  const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data)
+  const set = Number((await api('POST', '/product', { ProductName: '茶具', UnitCost: 10 })).Data)
+  const costOf = (ProductID: number) => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
+  const lying = async (ProductID: number, WarehouseID: number) => {
+    const { Data } = await api<{ Products: { ProductID: number, Amount: number }[] }>('POST', '/product/warehouse/list/page', { WarehouseID, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 20 })
+    return Data?.Products.find(product => product.ProductID === ProductID)?.Amount
+  }
+
+  // The phone still believed in 90 pieces.
+  const count = { ProductCheckStock: { WarehouseID: 0 }, ProductCheckStockDetails: [{ ProductID: goods, OldStockAmount: 90, NewStockAmount: '97.5', CostPrice: 4 }] }
+  expect(await api('POST', '/productcheckstockpost', count)).toMatchObject({ ret: 201, Data: 1 })
+  expect(balances().stock).toBe(97.5)
+  expect(await api('POST', '/productcheckstockpagelist', { Page: 1, PageSize: 20 })).toMatchObject({ Amount: 1, Sum: -10, Data: [{ ID: 1, TotalProfitAndLossAmount: -2.5 }] })
+  expect(await api('DELETE', '/productcheckstockdel/1')).toMatchObject({ ret: 200 })
+  expect(balances().stock).toBe(100)
+
+  const loss = { ProductID: goods, ScrapCount: '2.50', ScrapTypeID: '1', OptionalDate: '2024-05-01' }
+  expect(await api('POST', '/scraporder', { ...loss, ScrapCount: '100.5' })).toMatchObject({ ret: -1, Data: '报损数量不能大于库存数量' })
+  expect(await api('POST', '/scraporder', loss)).toMatchObject({ ret: 201 })
+  expect(await api('POST', '/scraporder/list', { Start: '20240501', End: '20240501', Page: 1, PageSize: 20 })).toMatchObject({ Amount: 1, Data: { ScrapOrderStatList: [{ StoreCountAfter: 97.5, LossMoney: 10 }], ScrapStatScrapTypeList: [{ ScrapTypeID: 1, LossMoney: 10 }] } })
+
+  const transfer = { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf, OrderDate: 1714557600, Cost: 3, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: 40 }] }
+  expect(await api('POST', '/stocktransfer', { ...transfer, StockTransferItems: [{ ProductID: goods, Amount: 98 }] })).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:97.5' })
+  expect(await api('POST', '/stocktransfer', transfer)).toMatchObject({ ret: 201, Data: 1 })
+  expect([await lying(goods, 0), await lying(goods, shelf), balances().cash]).toEqual([97.5, 40, -3])
+  expect(await api('GET', '/stocktransfer/orderid/1')).toMatchObject({ Data: { StockTransfer: { OrderDate: 1714557600, Status: 1 } } })
+
+  // Four cups at 4 and 8 for the packing make two sets at 12.
+  const assembly = {
+    data: { FromWarehouseID: shelf, TargetWarehouseID: 0, SettleAccountID: cash, Expend: 8 },
+    items: [{ ProductID: goods, Amount: 4, Price: 4, Type: 0 }, { ProductID: service, Amount: 1, Price: 0, Type: 0 }, { ProductID: set, Amount: 2, Price: 30, Type: 1 }],
+  }
+  expect(await api('POST', '/productassemble', assembly)).toMatchObject({ ret: 201, Data: 1 })
+  expect([await lying(goods, shelf), await lying(set, 0), costOf(set), costOf(goods), balances().cash]).toEqual([36, 2, 12, 4, -11])
+  await api('DELETE', '/productassemblelog/1')
+  expect([await lying(goods, shelf), await lying(set, 0), costOf(set)]).toEqual([40, 0, 10])
+
+  expect([await api('PUT', '/stocktransfer/status/1', ''), await api('PUT', '/stocktransfer/status/1', '{}')]).toMatchObject([{ ret: 200 }, { ret: 203 }])
+  expect([await lying(goods, 0), balances().cash]).toEqual([97.5, 0])
+})

@@ -1,0 +1,128 @@
+import { z } from 'zod'
+import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
+import { dated, int, moment, money, num, paging, preset, stamp, text } from '#server/fields.ts'
+import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account, stock, type Movement } from '#server/ledger/movements.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { checkStock } from '#server/ledger/shortage.ts'
+import { warehouseOf } from '#server/stock/warehouses.ts'
+import { describe } from '#server/trade/lines.ts'
+import { pageOf, within } from '#server/trade/lists.ts'
+import { accountOf } from '#server/trade/parties.ts'
+
+/** Goods that move between warehouses. `Status` 0 is a voided transfer. */
+export const transferTables = `
+  create table if not exists stocktransfer (
+    StoreID integer not null,
+    OrderID integer not null,
+    OutWarehouseID integer not null,
+    InWarehouseID integer not null,
+    OrderDate text not null,
+    OperatorID integer not null,
+    Cost real not null,
+    SettleAccountID integer not null,
+    Desc text not null,
+    ProductNames text not null,
+    Status integer not null default 1,
+    OutStatus integer not null default 0,
+    InStatus integer not null default 0,
+    Created text not null,
+    primary key (StoreID, OrderID)
+  ) without rowid;
+
+  create table if not exists stocktransferitem (
+    StoreID integer not null,
+    OrderID integer not null,
+    ItemID integer not null,
+    ProductID integer not null,
+    ProductName text not null,
+    UnitID integer not null,
+    Amount real not null,
+    primary key (StoreID, OrderID, ItemID)
+  ) without rowid;`
+
+const sent = z.object({
+  StockTransfer: z.object({
+    OutWarehouseID: int, InWarehouseID: int, OrderDate: moment, OperatorID: int, Cost: money, SettleAccountID: int, Desc: text,
+  }),
+  StockTransferItems: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num })),
+  RequestID: text,
+})
+
+type Transfer = Pick<StockTransfer, 'OutWarehouseID' | 'InWarehouseID' | 'Cost' | 'SettleAccountID'>
+
+export const transferEffects = ({ OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer, items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[]): Movement[] => [
+  ...items.flatMap(({ ProductID, Amount }) => [stock(ProductID, OutWarehouseID, -Amount), stock(ProductID, InWarehouseID, Amount)]),
+  account(SettleAccountID, -Cost),
+]
+
+const save = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>) => {
+  const { db, StoreID } = call
+  const OutWarehouseID = warehouseOf(call, transfer.OutWarehouseID)
+  const InWarehouseID = warehouseOf(call, transfer.InWarehouseID)
+  if (OutWarehouseID === InWarehouseID) refuse('调出仓库和调入仓库不能相同')
+  if (!StockTransferItems.length) refuse('请选择货品')
+  if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('调拨数量必须大于0')
+  const items = StockTransferItems.map((item, ItemID) => ({ ...item, ...describe(call, item), ItemID }))
+  const row = {
+    ...transfer, OutWarehouseID, InWarehouseID,
+    OrderDate: dated(transfer.OrderDate, call.now),
+    OperatorID: transfer.OperatorID || call.UserID,
+    SettleAccountID: accountOf(call, transfer.SettleAccountID, transfer.Cost),
+    ProductNames: items.map(({ ProductName }) => ProductName).join('，'),
+  }
+  const OrderID = takeNumber(call, 'DBD', RequestID)
+  for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
+  for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
+  checkStock(call, book(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
+  return OrderID
+}
+
+/** Dates of transfers travel as Unix seconds. */
+const columns = `*, OrderID as ID, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
+
+const query = z.object({
+  ...paging, OrderID: int, OperatorID: int, OutWarehouseID: preset(-1, int), InWarehouseID: preset(-1, int), Status: preset(-1, int),
+  StartDate: moment, EndDate: moment, CreatedStartDate: moment, CreatedEndDate: moment,
+})
+
+export const transferRoutes = [
+  post('/stocktransfer', sent, (call, transfer) => created(save(call, transfer))),
+
+  post('/stocktransfers', query, (call, asked) => {
+    const { rows, Amount } = pageOf<StockTransfer>(call, {
+      columns,
+      from: 'stocktransfer',
+      where: [
+        ['StoreID = ?', call.StoreID],
+        within(asked.StartDate, asked.EndDate, 'stocktransfer.OrderDate'),
+        within(asked.CreatedStartDate, asked.CreatedEndDate, 'stocktransfer.Created'),
+        asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
+        asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
+        asked.OutWarehouseID > 0 && ['OutWarehouseID = ?', asked.OutWarehouseID],
+        asked.InWarehouseID > 0 && ['InWarehouseID = ?', asked.InWarehouseID],
+        asked.Status !== -1 && ['Status = ?', asked.Status],
+      ],
+    }, asked)
+    return { ...done(rows), Amount }
+  }),
+
+  get('/stocktransfer/orderid/:orderNumber', ({ db, StoreID, params }) => {
+    const OrderID = Number(params.orderNumber)
+    const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('调拨单不存在')
+    const StockTransferItems = db.all<StockTransferItem>('select *, Amount as OldAmount from stocktransferitem where StoreID = ? and OrderID = ? order by ItemID', StoreID, OrderID)
+    return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
+  }),
+
+  /** Voids a transfer; 203 says that it was voided before. */
+  put('/stocktransfer/status/:transfer', z.unknown(), call => {
+    const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
+    const { Status } = call.db.get<{ Status: number }>('select Status from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('调拨单不存在')
+    if (!Status) return { ret: 203 }
+    call.db.update('stocktransfer', { Status: 0 }, key)
+    unpost(call, 'DBD', key.OrderID)
+    return done()
+  }),
+]
