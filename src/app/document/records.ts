@@ -16,6 +16,9 @@ export interface Choices {
   SettleAccountID: number
 }
 
+/** When an edited document took place: its time stays with its day. */
+export const changedDate = (stored: string, day: string) => day === stored.slice(0, 10) ? stored : transDate(day)
+
 /** Numbers that the server gives. */
 const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
 

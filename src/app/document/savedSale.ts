@@ -9,7 +9,7 @@ import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
 import { stockRefusal, type Refusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { salesOrderInfo, type Choices } from './records.ts'
+import { changedDate, salesOrderInfo, type Choices } from './records.ts'
 
 const lineOf = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalPrice, TotalAmount, Cost, Desc } = line
@@ -100,8 +100,7 @@ export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore
       ...order,
       OrderID: before.OrderID,
       OldOrderID: before.OrderID,
-      // The time of the sale stays with its day.
-      OrderDate: form.date === before.OrderDate.slice(0, 10) ? before.OrderDate : order.OrderDate,
+      OrderDate: changedDate(before.OrderDate, form.date),
       ExpressID: form.expressItem?.ExpressID ?? before.ExpressID,
       IsSend: before.IsSend,
       LabelID: order.LabelID && `${order.LabelID},`,

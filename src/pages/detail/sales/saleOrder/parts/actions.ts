@@ -16,7 +16,7 @@ import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { sentSale, termsOf, type SaleView } from './saleView.ts'
 
-const kind: SavedKind = {
+export const saleChanges: SavedKind = {
   edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },
   remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
 }
@@ -29,7 +29,7 @@ const rowOf = ({ TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherI
 
 /** What can be done with a saved sale. `read` brings it as the server has it now. */
 export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<unknown>) => {
-  const saved = useSaved(kind, () => Boolean(view.sale?.relevancePayOrder.length))
+  const saved = useSaved(saleChanges, () => Boolean(view.sale?.relevancePayOrder.length))
 
   const edit = (sale: SaleView) => { if (saved.mayChange('edit')) sale.IsEditing = true }
 

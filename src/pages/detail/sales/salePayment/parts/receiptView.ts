@@ -2,7 +2,7 @@ import type { CollectionOrder } from '#model/finance.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { debtRow } from '#src/app/document/debts.ts'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
-import { collectionOrder } from '#src/app/document/records.ts'
+import { changedDate, collectionOrder } from '#src/app/document/records.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -39,16 +39,13 @@ export const readReceipt = async (orderID: number): Promise<ReceiptView | undefi
   }
 }
 
-/** The receipt as it goes back to the server. The time stays with its day. */
-export const sentReceipt = ({ stored, salePayment, customer, SettleAccountID }: ReceiptView): CollectionOrder => {
-  const order = collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID })
-  return {
-    ...order,
-    CollectionID: stored.CollectionID,
-    OrderID: stored.OrderID,
-    OrderDate: salePayment.date === stored.OrderDate.slice(0, 10) ? stored.OrderDate : order.OrderDate,
-  }
-}
+/** The receipt as it goes back to the server. */
+export const sentReceipt = ({ stored: { CollectionID, OrderID, OrderDate }, salePayment, customer, SettleAccountID }: ReceiptView): CollectionOrder => ({
+  ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }),
+  CollectionID,
+  OrderID,
+  OrderDate: changedDate(OrderDate, salePayment.date),
+})
 
 /** Why an edited receipt can't be saved. */
 export const receiptRefusal = ({ salePayment: { totalAmount, relevanceOrderList }, customer }: ReceiptView) => {
