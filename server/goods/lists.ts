@@ -4,6 +4,7 @@ import type { StockWarningRow } from '#model/stat.ts'
 import { containing, int, limits, paging, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { done, get, post, refuse, type Call } from '#server/http.ts'
+import { lastChecked } from '#server/stock/checks.ts'
 
 const category = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
@@ -60,7 +61,11 @@ export const goodsLists = [
     return page(call, { ...body, Zero }, '= 0')
   }),
 
-  post('/product/warehouse/list/page', query, (call, body) => page(call, body, '<= 0')),
+  post('/product/warehouse/list/page', query, (call, body) => {
+    const { Data, ...reply } = page(call, body, '<= 0')
+    const Products = Data?.Products.map(product => ({ ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID) }))
+    return { ...reply, Data: { ...Data, Products } }
+  }),
 
   get('/products', ({ db, StoreID }) =>
     done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct))),

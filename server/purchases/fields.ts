@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { flag, int, moment, money, pictures, preset, text } from '#server/fields.ts'
-import { sentLine } from '#server/trade/lines.ts'
+import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
 const order = z.object({
   OrderID: int, SupplierID: int, SupplierName: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
-  TotalPrice: money, TotalPriceFinal: money, Pay: money, Desc: text, ExpressID: text, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
+  TotalPrice: money, TotalPriceFinal: money, Pay: money, Desc: text, ExpressID: trackingNumber, PurchaseOrderImg: pictures, PurchaseExpressFeeID: int,
   // Goods have arrived unless the phone says that they haven't.
   IsArrival: preset(1, flag),
 })

@@ -98,6 +98,12 @@ const remove = (call: Call, OrderID: number) => {
   return removed
 }
 
+/** When goods were last counted in a warehouse, or in any (0), in Unix seconds; 0 = never. */
+export const lastChecked = ({ db, StoreID }: Call, ProductID: number, WarehouseID: number) => db.get<{ Moment: number }>(`
+  select coalesce(max(unixepoch(OrderDate, 'utc')), 0) as Moment
+  from productcheckstockdetail join productcheckstock using (StoreID, OrderID)
+  where StoreID = ? and ProductID = ? and ? in (0, WarehouseID)`, StoreID, ProductID, WarehouseID)?.Moment ?? 0
+
 const query = z.object({ ...paging, OperatorID: int, OrderID: int, StartDate: moment, EndDate: moment })
 
 export const checkRoutes = [

@@ -3,6 +3,9 @@ import { cents, shareOut, sumOf } from '#server/amounts.ts'
 import { int, money, num, pictures, text } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
 
+/** A parcel's tracking number; phones send 0 for none. */
+export const trackingNumber = text.transform(number => number === '0' ? '' : number)
+
 /** A line with goods, as phones send it. */
 export const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, BarCode: text, UnitID: int, Spec: text,
