@@ -1,4 +1,5 @@
 import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { SourceLine } from '#src/runtime/handovers.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -26,9 +27,14 @@ const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Ref
   return undefined
 }
 
-/** What a saved document holds already is out of the stock. */
-export const stockRefusal = ({ items }: GoodsForm): Refusal | undefined => {
-  const short = items.findLast(({ count, OldAmount = 0, Amount = count, IsZeroStock }) => !IsZeroStock && count > OldAmount && count > sum([Amount, OldAmount]))
+const countOf = (lines: readonly SourceLine[], goods: number) => sum(lines.filter(({ ProductID }) => ProductID === goods).map(({ count }) => count))
+
+/** The stock has to cover what is sold now, less what the document took `before` it was edited. */
+export const stockRefusal = ({ items }: GoodsForm, before: readonly SourceLine[] = []): Refusal | undefined => {
+  const short = items.findLast(({ ProductID, Amount, IsZeroStock }) => {
+    const more = sum([countOf(items, ProductID), -countOf(before, ProductID)])
+    return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
+  })
   return short && { text: txt('库存数量不足，当前库存为'), short, again: true }
 }
 

@@ -51,6 +51,8 @@ const memberSetting = {
   MemberSettingID: 1, StoreID: 1, DiscountLevel1: 8, DiscountLevel2: 8, DiscountLevel3: 8, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 20,
 }
 const counter = { customer: WalkInRetailCustomer }
+/** Of the three that the sale held, with two left on stock. */
+const withCount = (count: number) => form.items.slice(0, 1).map(item => ({ ...item, count }))
 
 test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
   [undefined, {}],
@@ -61,7 +63,7 @@ test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
   ['零售客户/批发客户不能欠款', { memberDebit: 0, realIncome: 119.99 }, counter],
   [undefined, { memberDebit: 0, realIncome: 120 }, counter],
   ['请填写单据明细', { items: [] }],
-  [undefined, { items: form.items.map(item => ({ ...item, count: 5 })).slice(0, 1) }],
-  ['库存数量不足，当前库存为', { items: form.items.map(item => ({ ...item, count: 6 })) }],
+  [undefined, { items: withCount(5) }],
+  ['库存数量不足，当前库存为', { items: withCount(6) }],
 ])('%s', (text, changes, terms) =>
-  expect(changedSaleRefusal({ ...form, ...changes }, { customer, memberSetting, defaultReceive: false, isReturn: false, ...terms })?.text).toBe(text))
+  expect(changedSaleRefusal(stored, { ...form, ...changes }, { customer, memberSetting, defaultReceive: false, isReturn: false, ...terms })?.text).toBe(text))

@@ -117,11 +117,12 @@ const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, membe
 }
 
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
-export const changedSaleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
+export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
   const { deductibleAmount, memberDebit, realIncome, items } = form
   const ofMember = (hasMemberDiscount(terms) || hasPoints(terms)) && memberRefusal(form, terms)
   if (ofMember) return { text: ofMember }
   if (sum([deductibleAmount, memberDebit, realIncome]) > due(form)) return { text: txt('实收金额不能大于应收金额') }
   if (realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
-  return items.length ? stockRefusal(form) : { text: txt('请填写单据明细') }
+  if (!items.length) return { text: txt('请填写单据明细') }
+  return stockRefusal(form, SaleOrderProducts.map(({ ProductID, Amount }) => ({ ProductID, count: Amount })))
 }

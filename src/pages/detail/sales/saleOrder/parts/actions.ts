@@ -35,7 +35,7 @@ export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<un
 
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
-    const refusal = changedSaleRefusal(sale.saleShipment, termsOf(sale))
+    const refusal = changedSaleRefusal(sale.stored, sale.saleShipment, termsOf(sale))
     if (refusal) void saved.refuse(refusal)
     const isSaved = !refusal && await saved.save(() => httpSalesOrder.putSaleOrderInfo(sentSale(sale)), sale.saleShipment)
     if (isSaved) writeBack(rowOf(sentSale(sale).SalesOrder))
