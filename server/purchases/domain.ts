@@ -8,6 +8,7 @@ import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { sentPurchase, type PurchaseRow } from '#server/purchases/fields.ts'
 import { freightRoutes, freightTables } from '#server/purchases/freight.ts'
 import { purchaseLists } from '#server/purchases/lists.ts'
+import { reservedRoutes } from '#server/purchases/reserved.ts'
 import { removePurchase, savePurchase, savePurchaseReturn } from '#server/purchases/saving.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, type Trade } from '#server/trade/orders.ts'
 
@@ -61,5 +62,6 @@ export const purchases: Domain = {
 
     ...purchaseLists,
     ...freightRoutes,
+    ...reservedRoutes,
   ],
 }

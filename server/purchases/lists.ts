@@ -3,15 +3,22 @@ import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { done, get, post } from '#server/http.ts'
+import { purchaseSource } from '#server/purchases/reserved.ts'
 import { goodsHistory, orderList, pageOf, within } from '#server/trade/lists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
 const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, Pay'
 
 export const purchaseLists = [
-  ...orderList('/purchaseordersbypagedate/0', '/PurchaseOrderDataSummarizingGet', purchase, Right.seeAllPurchases,
-    ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival]),
-  ...orderList('/purchasereturnorderspagelist', '/purchase/returnorder/datasum', purchaseReturn, Right.seeAllPurchases),
+  ...orderList({
+    path: '/purchaseordersbypagedate/0',
+    sumPath: '/PurchaseOrderDataSummarizingGet',
+    trade: purchase,
+    seeAll: Right.seeAllPurchases,
+    source: purchaseSource,
+    further: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
+  }),
+  ...orderList({ path: '/purchasereturnorderspagelist', sumPath: '/purchase/returnorder/datasum', trade: purchaseReturn, seeAll: Right.seeAllPurchases }),
 
   goodsHistory('/purchaseorderproductofdetailspagelist', purchase, Right.seeAllPurchases),
   goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn, Right.seeAllPurchases),

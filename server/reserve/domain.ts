@@ -6,9 +6,8 @@ import type { Domain } from '#server/domain.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { stock } from '#server/goods/records.ts'
 import { created, del, done, get, may, post, refuse, saved, type Call } from '#server/http.ts'
-import { unpost } from '#server/ledger/ledger.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { saveReservation, sentReservation } from '#server/reserve/saving.ts'
+import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
 import { pageOf, within, type Condition } from '#server/trade/lists.ts'
 
@@ -60,11 +59,7 @@ export const reserve: Domain = {
     }),
 
     del('/sales/reserveorder/:order', call => {
-      const { db, StoreID } = call
-      const { OrderID } = known(call, Number(call.params.order))
-      if (db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID)) refuse('该订单已发货，不能删除', 205)
-      for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
-      unpost(call, 'XSDD', OrderID)
+      removeReservation(call, known(call, Number(call.params.order)).OrderID)
       return done()
     }, { right: Right.deleteReservation }),
 

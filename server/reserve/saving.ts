@@ -3,8 +3,8 @@ import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { cents, sumOf } from '#server/amounts.ts'
 import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
-import { post } from '#server/ledger/ledger.ts'
-import { account, type Movement } from '#server/ledger/movements.ts'
+import { post, unpost } from '#server/ledger/ledger.ts'
+import { account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { describe } from '#server/trade/lines.ts'
 import { accountOf, namedCustomer } from '#server/trade/parties.ts'
@@ -61,6 +61,13 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
       Created: stored?.Created ?? stamp(call.now),
     }
   }).filter(({ Amount }) => Amount !== 0)
+}
+
+export const removeReservation = (books: Books, OrderID: number) => {
+  const { db, StoreID } = books
+  if (db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID)) refuse('该订单已发货，不能删除', 205)
+  for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  unpost(books, 'XSDD', OrderID)
 }
 
 /** Saves a new reservation, or an edited one. */

@@ -18,8 +18,10 @@ export const reserveTables = `
     ProductNames text not null,
     Desc text not null default '',
     Created text not null,
+    PurchaseOrderID integer not null default 0,
     primary key (StoreID, OrderID)
   ) without rowid;
+  create index if not exists reserveorderCustomer on reserveorder (CustomerID);
 
   create table if not exists reserveorderproduct (
     StoreID integer not null,

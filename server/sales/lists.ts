@@ -44,7 +44,7 @@ export const saleLists = [
     return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
   }),
 
-  ...orderList('/salesreturnorderspagelist', '/sales/returnorder/datasum', salesReturn, Right.seeAllSales),
+  ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, seeAll: Right.seeAllSales }),
 
   goodsHistory('/saleorderproductofdetailspagelist', sale, Right.seeAllSales),
   goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn, Right.seeAllSales),

@@ -77,13 +77,25 @@ export const orderFilter = (call: Call, { Kind, party }: Pick<Trade, 'Kind' | 'p
 export const accountName = (table: string) =>
   `(select SettleAccountName from settleaccount where settleaccount.SettleAccountID = ${table}.SettleAccountID) as SettleAccountName`
 
+interface OrderList {
+  path: string
+  sumPath: string
+  trade: Trade
+  seeAll: number
+  /** Where the list reads, when it isn't just the documents' own table. */
+  source?: (call: Call) => { from: string, columns: string }
+  /** A condition that only this kind of document knows. */
+  further?: (asked: Asked) => Condition | false
+}
+
 /** A list of documents, with its own address for the sum. */
-export const orderList = (path: string, sumPath: string, trade: Trade, seeAll: number, further: (asked: Asked) => Condition | false = () => false) => {
+export const orderList = ({ path, sumPath, trade, seeAll, source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
   const matching = (call: Call, asked: Asked, operator: number) =>
-    ({ from: trade.orders, where: [...orderFilter(call, trade, seeAll, asked, operator), further(asked)] })
+    ({ ...source(call), where: [...orderFilter(call, trade, seeAll, asked, operator), further(asked)] })
   return [
     post(path, orderQuery, (call, asked) => {
-      const { rows, Amount } = pageOf(call, { ...matching(call, asked, asked.OperatorID), columns: `*, ${accountName(trade.orders)}` }, asked)
+      const { columns, ...found } = matching(call, asked, asked.OperatorID)
+      const { rows, Amount } = pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}` }, asked)
       return { ...done(rows), Amount }
     }),
     // Here the phone names the operator as the user.
