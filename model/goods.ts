@@ -81,7 +81,7 @@ export interface ProductIntroduction {
 /** What the debt, cart and template pages need to know of goods today. */
 export type ProductPriceRow = Pick<Product,
   | 'ProductID' | 'ProductName' | 'ProductPic' | 'UnitID' | 'PurchaseCost' | 'RetailPrice' | 'WholesalePrice'
-  | 'MinStock' | 'Amount' | 'IsZeroStock'> & { Desc: string }
+  | 'AgentPrice' | 'MinStock' | 'Amount' | 'IsZeroStock'> & { Desc: string }
 
 export interface ProductCostQuery {
   Warning: number
