@@ -36,9 +36,12 @@ type Reserved = ReserveOrder & { ShopName: string, SupplierID: number }
 
 /** The reservation that a supplier's store took for this one. */
 const reservedFor = ({ db, StoreID }: Call, OrderID: number, SellerID: number): ReserveOrderInfo & { ReserveOrder: Reserved } => {
-  const ReserveOrder = db.get<Reserved>(`select reserveorder.*, ShopName, SupplierID ${reserved} and CustomerStoreID = ? and reserveorder.StoreID = ? and OrderID = ?`, StoreID, SellerID, OrderID)
+  const ReserveOrder = db.get<Reserved>(`
+    select reserveorder.*, ShopName, SupplierID ${reserved} and CustomerStoreID = ? and reserveorder.StoreID = ? and OrderID = ?`, StoreID, SellerID, OrderID)
     ?? refuse('订单不存在，或已转为采购单')
-  return { ReserveOrder, ReserveOrderProducts: db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', SellerID, OrderID) }
+  const ReserveOrderProducts = db.all<ReserveOrderProduct>(
+    'select * from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', SellerID, OrderID)
+  return { ReserveOrder, ReserveOrderProducts }
 }
 
 /** The same goods in this store: by their barcode, else by name. */
@@ -51,14 +54,17 @@ const ownGoods = ({ db, StoreID }: Call, SellerID: number, { ProductID, ProductN
 const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<typeof reservedFor>) => {
   const { db, StoreID, UserID, now } = call
   const { ShopName, SupplierID, TotalPrice, TotalPriceFinal, EarnestMoney, Desc } = ReserveOrder
-  const { SettleAccountID } = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc', StoreID) ?? refuse('请先添加结算账户')
+  const { SettleAccountID } = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc', StoreID)
+    ?? refuse('请先添加结算账户')
   const OrderID = takeNumber(call, purchase.Kind)
   savePurchase(call, OrderID, {
     PurchaseOrder: {
       OrderID, SupplierID, SupplierName: ShopName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
       TotalPrice, TotalPriceFinal, Pay: EarnestMoney, Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
     },
-    PurchaseOrderProducts: ReserveOrderProducts.map(line => ({ ...line, OrderProductID: 0, ProductID: ownGoods(call, ReserveOrder.StoreID, line), BarCode: '', UnitID: 0, Spec: line.Spec ?? '' })),
+    PurchaseOrderProducts: ReserveOrderProducts.map(line => ({
+      ...line, OrderProductID: 0, ProductID: ownGoods(call, ReserveOrder.StoreID, line), BarCode: '', UnitID: 0, Spec: line.Spec ?? '',
+    })),
     RequestID: '',
   })
   db.update('reserveorder', { PurchaseOrderID: OrderID }, { StoreID: ReserveOrder.StoreID, OrderID: ReserveOrder.OrderID })

@@ -1,5 +1,6 @@
 import type { ReserveOrderStatus } from '#model/reserve.ts'
 import { cents } from '#server/amounts.ts'
+import { refuse } from '#server/http.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
 interface ReservedLine {
@@ -24,6 +25,12 @@ export const deliver = <Line extends ReservedLine>(lines: readonly Line[], deliv
 export const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
   if (lines.every(({ Amount, SendedAmount }) => SendedAmount >= Amount)) return 2
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
+}
+
+/** A delivery belongs to the customer who reserved. */
+export const checkDelivery = ({ db, StoreID }: Books, ReserveOrderID: number, CustomerID: number) => {
+  const order = db.get<{ CustomerID: number }>('select CustomerID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID) ?? refuse('预订单不存在或已被删除')
+  if (order.CustomerID !== CustomerID) refuse('预订单属于其他客户')
 }
 
 /** What a delivery may use of the deposit: all that the other ones left. */

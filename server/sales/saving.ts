@@ -5,7 +5,7 @@ import { refuse, type Call } from '#server/http.ts'
 import { overdrawn, post, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
-import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
+import { checkDelivery, depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
@@ -76,6 +76,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const { before, header, lines } = prepare(call, sale, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
+  if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID)
   const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
   const order = { ...header, ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }
   checkCounter(call, order, lines)

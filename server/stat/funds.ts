@@ -25,7 +25,8 @@ const incomeDetails = (path: string, typeOf: (call: Call) => number) =>
   post(path, z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) => {
     const { limit, offset } = limits(asked)
     const values = [...period(call, asked.StartDate, asked.EndDate), typeOf(call)]
-    const rows = call.db.all<FundStatRow>(`select OrderID, OrderDate, Pay, CounterpartyName as CustomerName from ${income} where Type = ?4 ${newestFirst} limit ?5 offset ?6`, ...values, limit, offset)
+    const rows = call.db.all<FundStatRow>(`
+      select OrderID, OrderDate, Pay, CounterpartyName as CustomerName from ${income} where Type = ?4 ${newestFirst} limit ?5 offset ?6`, ...values, limit, offset)
     const all = call.db.get<{ Amount: number, Sum: number }>(`select count(*) as Amount, ${sum('Pay')} as Sum from ${income} where Type = ?4`, ...values)
     return { ...done(rows), ...all }
   }, { right: Right.incomeAnalysis })
@@ -37,15 +38,19 @@ const expenseDetails = (path: string, typeOf: (call: Call) => number) => get(pat
 
 export const fundReports = [
   get('/stat/incomemonth/:start/:end', call => done(call.db.all<IncomeStat>(`
-    select Type as IncomeTypeID, case Type when 1 then '销售收入' when 2 then '客户还款' else coalesce(IncomeTypeName, '其他收入') end as IncomeTypeName, ${sum('Pay')} as TotalPrice
-    from ${income} left join incometype on IncomeTypeID = Type group by Type order by Type`, ...period(call, call.params.start, call.params.end))), { right: Right.incomeAnalysis }),
+    select Type as IncomeTypeID, ${sum('Pay')} as TotalPrice,
+      case Type when 1 then '销售收入' when 2 then '客户还款' else coalesce(IncomeTypeName, '其他收入') end as IncomeTypeName
+    from ${income} left join incometype on IncomeTypeID = Type group by Type order by Type`,
+    ...period(call, call.params.start, call.params.end))), { right: Right.incomeAnalysis }),
   incomeDetails('/stat/sales/incomedetail', () => 1),
   incomeDetails('/stat/payables/detail', () => 2),
   incomeDetails('/stat/other/incomedetail/:type', ({ params }) => Number(params.type)),
 
   get('/stat/expenditure/:start/:end', call => done(call.db.all<ExpenseStat>(`
-    select Type as ExpenditureTypeID, case Type when 1 then '采购支出' when 2 then '供应商付款' else coalesce(ExpenditureTypeName, '其他支出') end as ExpenditureTypeName, ${sum('Pay')} as TotalPrice
-    from ${expense} left join expendituretype on ExpenditureTypeID = Type group by Type order by Type`, ...period(call, call.params.start, call.params.end))), { right: Right.expenseAnalysis }),
+    select Type as ExpenditureTypeID, ${sum('Pay')} as TotalPrice,
+      case Type when 1 then '采购支出' when 2 then '供应商付款' else coalesce(ExpenditureTypeName, '其他支出') end as ExpenditureTypeName
+    from ${expense} left join expendituretype on ExpenditureTypeID = Type group by Type order by Type`,
+    ...period(call, call.params.start, call.params.end))), { right: Right.expenseAnalysis }),
   expenseDetails('/stat/purchase/detail/:start/:end', () => 1),
   expenseDetails('/stat/payment/detail/:start/:end', () => 2),
   expenseDetails('/stat/other/expendituredetail/:start/:end/:type', ({ params }) => Number(params.type)),

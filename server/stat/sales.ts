@@ -37,7 +37,8 @@ const monthBefore = (month: string) => month.endsWith('01') ? String(Number(mont
 const months = (source: string, group: string, name = '') => {
   const figure = (column: string, when: string, places = 2) => `round(total(${column}) filter (where ${when} OrderDate >= ?4), ${places})`
   return `(
-    select ${group}${name}, ${figure('TotalPriceFinal', '')} as Price, ${figure('TotalPriceFinal', 'not')} as LastPrice, ${figure('Amount', '', 4)} as Amount, ${figure('Amount', 'not', 4)} as LastAmount
+    select ${group}${name}, ${figure('TotalPriceFinal', '')} as Price, ${figure('TotalPriceFinal', 'not')} as LastPrice,
+      ${figure('Amount', '', 4)} as Amount, ${figure('Amount', 'not', 4)} as LastAmount
     from ${source} group by ${group}
   )`
 }

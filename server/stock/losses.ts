@@ -85,13 +85,14 @@ export const lossRoutes = [
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
       asked.ProductName !== '' && [`ProductName like ? escape '\\'`, containing(asked.ProductName)],
     ]
-    const all = { Page: 1, PageSize: 5000 }
     const { rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
+    const by = <Row>(group: string, columns: string) =>
+      pageOf<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' }, { Page: 1, PageSize: 5000 }).rows
     return {
       ...done<ScrapOrderPage>({
         ScrapOrderStatList: rows,
-        ScrapStatScrapTypeList: pageOf<ScrapOrderPage['ScrapStatScrapTypeList'][number]>(call, { from, where, columns: `ScrapTypeID, ${figures}, count(*) as Count`, group: 'ScrapTypeID', order: 'ScrapTypeID' }, all).rows,
-        ScrapStatProductList: pageOf<ProductLossStat>(call, { from, where, columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc' }, all).rows,
+        ScrapStatScrapTypeList: by('ScrapTypeID', 'ScrapTypeID, count(*) as Count'),
+        ScrapStatProductList: by('ProductID', 'ProductID, ProductName'),
       }),
       Amount,
     }
