@@ -21,6 +21,7 @@ export const clearStorage = (user: User) => {
   storage.remove(
     'loginInfo', 'userId', 'storeRoleID', 'lastLoginTime', 'currentReportType', 'tagDistance', 'settleAccountList', 'industrys', 'isMaster',
     'roleStr', 'incomeTypes', 'expenseTypes', 'storeList', 'expressCompanys', 'productList', 'customersList', 'supplierList', 'unitList',
+    'oftenGoods', 'oftenGuestInfo',
   )
   if (user.Mobile !== storage.get('Mobile')) storage.remove('guestSetting')
 }

@@ -146,18 +146,26 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
 
 const sessionKey = 'vantrel.pages'
 
+/** Leaves out the pictures that were taken but not stored yet: they are by far the largest that people enter. */
+const withoutPictures = (_key: string, value: unknown) =>
+  Array.isArray(value) ? value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:')) : value
+
 const remember = () => {
   const saved: SavedPage[] = stack.map(page => ({
     url: page.url,
     title: page.title,
     saved: page.kept.size ? Object.fromEntries(page.kept) : page.saved,
   }))
-  try {
-    sessionStorage.setItem(sessionKey, JSON.stringify(saved))
-  } catch {
-    // More than the browser keeps: a reload then starts from the addresses alone.
-    sessionStorage.setItem(sessionKey, JSON.stringify(saved.map(page => ({ ...page, saved: {} }))))
-  }
+  // When it is more than the browser keeps, a reload starts with what was typed, at worst from the addresses alone.
+  const attempts = [() => JSON.stringify(saved), () => JSON.stringify(saved, withoutPictures), () => JSON.stringify(saved.map(page => ({ ...page, saved: {} })))]
+  attempts.some(text => {
+    try {
+      sessionStorage.setItem(sessionKey, text())
+      return true
+    } catch {
+      return false
+    }
+  })
 }
 
 const remembered = (): SavedPage[] => {

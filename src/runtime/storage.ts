@@ -12,12 +12,19 @@ const read = <K extends keyof StorageKeys>(key: K): StorageKeys[K] | undefined =
   }
 }
 
-const write = <K extends keyof StorageKeys>(key: K, value: StorageKeys[K]) => {
-  localStorage.setItem(prefix + key, JSON.stringify(value))
-}
-
 const remove = (...keys: (keyof StorageKeys)[]) => {
   for (const key of keys) localStorage.removeItem(prefix + key)
+}
+
+const write = <K extends keyof StorageKeys>(key: K, value: StorageKeys[K]) => {
+  const text = JSON.stringify(value)
+  try {
+    localStorage.setItem(prefix + key, text)
+  } catch {
+    // The phone is full: its longest lists make room, since the server has them too.
+    remove('productList', 'customersList', 'supplierList')
+    localStorage.setItem(prefix + key, text)
+  }
 }
 
 /** The phone's key-value storage: the signed-in state, preferences, caches and what one page hands to the next. */
