@@ -1,9 +1,10 @@
 import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
-import { post, type Posting } from '#server/ledger/ledger.ts'
+import type { Posting } from '#server/ledger/ledger.ts'
 import { openPayable, purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
 import type { PurchaseRow, SentPurchase } from '#server/purchases/fields.ts'
 import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
+import { postGoods } from '#server/stock/steps.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
@@ -38,7 +39,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) =>
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   const order = { ...header, OpenAmount: openPayable(header), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
   storeOrder(call, purchase, OrderID, order, lines)
-  post(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
+  postGoods(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
 }
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
@@ -50,7 +51,7 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (before && unchanged(before, order, linesBefore, lines)) return
   if (!mayEdit) refuse('没有相关权限')
   storeOrder(call, purchaseReturn, OrderID, order, lines)
-  post(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
+  postGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
 }
 
 export const removePurchase = (call: Call, OrderID: number) => {

@@ -2,7 +2,7 @@ import { openAmount } from '#model/openAmount.ts'
 import { cents, sumOf } from '#server/amounts.ts'
 import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
-import { overdrawn, post, type Change, type Posting } from '#server/ledger/ledger.ts'
+import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
 import { checkDelivery, depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
@@ -10,6 +10,7 @@ import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { tellOf } from '#server/sms/tell.ts'
+import { postGoods } from '#server/stock/steps.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
@@ -83,7 +84,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
 
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
-  const changes = post(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
+  const changes = postGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
   checkCovered(call, changes)
   tellOf(call, changes)
   if (ReserveOrderID) renewReservation(call, ReserveOrderID)
@@ -104,7 +105,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   if (before && unchanged(before, order, linesBefore, lines)) return
   if (!mayEdit) refuse('没有相关权限')
   storeOrder(call, salesReturn, OrderID, order, lines)
-  post(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
+  postGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
 }
 
 export const removeSale = (call: Call, OrderID: number) => {

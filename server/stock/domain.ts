@@ -1,12 +1,14 @@
 import type { Domain } from '#server/domain.ts'
 import { assemblyRoutes, assemblyTables } from '#server/stock/assemblies.ts'
 import { checkRoutes, checkTables } from '#server/stock/checks.ts'
+import { confirmationRoutes, confirmationTables } from '#server/stock/confirmations.ts'
 import { lossRoutes, lossTables, seedLossReasons } from '#server/stock/losses.ts'
+import { stepTables } from '#server/stock/steps.ts'
 import { transferRoutes, transferTables } from '#server/stock/transfers.ts'
 
 /** Documents that move goods without selling or buying them. */
 export const stockDocuments: Domain = {
-  tables: checkTables + lossTables + transferTables + assemblyTables,
+  tables: checkTables + lossTables + transferTables + assemblyTables + stepTables + confirmationTables,
   seed: seedLossReasons,
-  routes: [...checkRoutes, ...lossRoutes, ...transferRoutes, ...assemblyRoutes],
+  routes: [...checkRoutes, ...lossRoutes, ...transferRoutes, ...assemblyRoutes, ...confirmationRoutes],
 }

@@ -44,3 +44,37 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
   expect([await api('PUT', '/stocktransfer/status/1', ''), await api('PUT', '/stocktransfer/status/1', '{}')]).toMatchObject([{ ret: 200 }, { ret: 203 }])
   expect([await lying(goods, 0), balances().cash]).toEqual([97.5, 0])
 })
+
+test('where a store works in two steps, goods move when the warehouse confirms them', async () => {
+  const { api, balances, goods, service, cash, supplier, db } = await openTestBooks()
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+  const sale = (OrderID: number, ...lines: object[]) => ({ SalesOrder: { OrderID, TotalPriceFinal: 100, Pay: 100, SettleAccountID: cash }, SaleOrderProducts: lines })
+  await api('POST', '/salesorderinfo', sale(0, line(goods, 6, 10), line(goods, 4, 10), line(service, 1, 0)))
+  await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 90, SettleAccountID: cash }, PurchaseOrderProducts: [line(goods, 10, 9)] })
+  expect(balances()).toMatchObject({ stock: 100, cash: 100, supplier: 90 })
+
+  const waiting = async (path: string) => (await api<{ Source: string, ROrderID: number, Status: number }[]>('POST', path, { Page: 1, PageSize: 20, Status: 3 })).Data?.map(({ Source, ROrderID, Status }) => [Source, ROrderID, Status])
+  expect([await waiting('/stockouts'), await waiting('/stockins')]).toEqual([[['XSD', 1, 3]], [['JHD', 1, 3]]])
+
+  const confirm = (way: 'out' | 'in', Source: string, Amount: number) => api(`POST`, `/stockinout/${way}`, { StockInOut: { ROrderID: 1, Source }, StockInOuItems: [{ ProductID: goods, Amount }] })
+  expect(await confirm('out', 'XSD', 11)).toMatchObject({ ret: -1, Data: '出库数量不能大于待出库数量' })
+  expect(await confirm('out', 'XSD', 7)).toMatchObject({ ret: 201, Data: 1 })
+  expect(await confirm('in', 'JHD', 10)).toMatchObject({ ret: 201, Data: [1] })
+  expect([balances().stock, await waiting('/stockouts'), await waiting('/stockins')]).toEqual([103, [['XSD', 1, 2]], []])
+  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: Math.round((93 * 4 + 90) / 103 * 10_000) / 10_000 })
+
+  // What was confirmed holds its document, and what waits holds the setting.
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1 })
+  expect(await api('PUT', '/salesorderinfo', sale(1, line(goods, 9, 10)))).toMatchObject({ ret: -1 })
+  expect(await api('PUT', '/salesorderinfo', sale(1, line(goods, 10, 11)))).toMatchObject({ ret: 204 })
+  expect(await api('GET', '/checkclosestockinout')).toMatchObject({ Data: 0 })
+  expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: -1 })
+
+  expect(await api('GET', '/stockin/out/1')).toMatchObject({ Data: { StockInOut: { Source: 'XSD', ROrderID: 1 }, StockInOuItems: [{ ProductID: goods, Amount: 7 }] } })
+  await api('PUT', '/stockout/cancel/out/1', '')
+  expect([balances().stock, await waiting('/stockouts')]).toEqual([110, [['XSD', 1, 3]]])
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
+  expect([balances().stock, await waiting('/stockouts')]).toEqual([110, []])
+  expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: 200 })
+})

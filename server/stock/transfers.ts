@@ -2,10 +2,10 @@ import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
 import { dated, int, moment, money, num, paging, preset, stamp, text } from '#server/fields.ts'
 import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
+import { postGoods, unpostGoods } from '#server/stock/steps.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { describe } from '#server/trade/lines.ts'
 import { pageOf, within } from '#server/trade/lists.ts'
@@ -76,7 +76,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
   for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
-  checkStock(call, book(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
+  checkStock(call, postGoods(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
   return OrderID
 }
 
@@ -122,7 +122,7 @@ export const transferRoutes = [
     const { Status } = call.db.get<{ Status: number }>('select Status from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('调拨单不存在')
     if (!Status) return { ret: 203 }
     call.db.update('stocktransfer', { Status: 0 }, key)
-    unpost(call, 'DBD', key.OrderID)
+    unpostGoods(call, 'DBD', key.OrderID)
     return done()
   }),
 ]

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
 import { done, get, post, refuse } from '#server/http.ts'
+import { isWaiting } from '#server/stock/steps.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 
 /** The store at a glance. Only goods that keep stock have any, and parties at the counter owe nothing. */
@@ -31,6 +32,7 @@ export const storeSettingRoutes = [
 
   post('/store/configitem', z.object({ ConfigItem: text, ConfigItemValue: flag }), ({ db, StoreID }, { ConfigItem, ConfigItemValue }) => {
     if (ConfigItem !== 'StockInOut') refuse('没有这项配置')
+    if (!ConfigItemValue && isWaiting({ db, StoreID })) refuse('还有未完成的出入库单，不能关闭')
     db.update('store', { StockInOut: ConfigItemValue }, { StoreID })
     return done()
   }, { only: 'master' }),

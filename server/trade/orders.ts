@@ -1,6 +1,6 @@
 import { refuse, type Call } from '#server/http.ts'
-import { unpost } from '#server/ledger/ledger.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
+import { unpostGoods } from '#server/stock/steps.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface Trade {
@@ -50,5 +50,5 @@ export const storeOrder = ({ db, StoreID }: Call, { orders, lines: table }: Trad
 
 export const removeOrder = (call: Call, { Kind, orders, lines }: Trade, OrderID: number) => {
   for (const table of [orders, lines]) call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
-  unpost(call, Kind, OrderID)
+  unpostGoods(call, Kind, OrderID)
 }

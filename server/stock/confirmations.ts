@@ -1,0 +1,169 @@
+import { z } from 'zod'
+import type { StockInOut, StockInOutInfo, StockInOutItem } from '#model/stock.ts'
+import { int, moment, num, paging, preset, stamp, text } from '#server/fields.ts'
+import { created, done, get, may, post, put, refuse, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { stock, toUnits } from '#server/ledger/movements.ts'
+import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { checkStock } from '#server/ledger/shortage.ts'
+import { isWaiting } from '#server/stock/steps.ts'
+import { pageOf, within, type Condition } from '#server/trade/lists.ts'
+
+export const confirmationTables = `
+  create table if not exists stockinout (
+    StoreID integer not null,
+    Kind text not null,
+    OrderID integer not null,
+    Source text not null,
+    ROrderID integer not null,
+    WarehouseID integer not null,
+    ProductNames text not null,
+    OperatorID integer not null,
+    OrderDate text not null,
+    Created text not null,
+    primary key (StoreID, Kind, OrderID)
+  ) without rowid;`
+
+/** Goods that leave, and goods that enter: the same step in two directions. */
+interface Way {
+  Kind: 'CKD' | 'RKD'
+  sign: -1 | 1
+  place: 'OutWarehouseID' | 'InWarehouseID'
+  verb: string
+  paths: { number: string, waiting: string, done: string, save: string, read: string, cancel: string }
+}
+
+const leaving: Way = {
+  Kind: 'CKD', sign: -1, place: 'OutWarehouseID', verb: '出库',
+  paths: { number: '/stockout/orderid', waiting: '/stockouts', done: '/stockouts/list', save: '/stockinout/out', read: '/stockin/out', cancel: '/stockout/cancel/out' },
+}
+const entering: Way = {
+  Kind: 'RKD', sign: 1, place: 'InWarehouseID', verb: '入库',
+  paths: { number: '/stockin/orderid', waiting: '/stockins', done: '/stockins/list', save: '/stockinout/in', read: '/stockin/in', cancel: '/stockout/cancel/in' },
+}
+
+const sent = z.object({
+  StockInOut: z.object({ ROrderID: int, Source: text, OperatorID: int }),
+  StockInOuItems: z.array(z.object({ ProductID: int, Amount: num })),
+  RequestID: text,
+})
+
+/** The owner, a store master and the warehouse's keeper confirm and void. */
+const checkKeeper = (call: Call, WarehouseID: number) => {
+  const keeps = call.db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ? and UserID = ?', call.StoreID, WarehouseID, call.UserID)
+  if (!keeps && !may(call)) refuse('没有相关权限')
+}
+
+interface Waiting {
+  ProductID: number
+  ProductName: string
+  WarehouseID: number
+  Rest: number
+  Price: number | null
+}
+
+const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
+
+/** Books what really left or entered: all that waits of a document, or a part of it. */
+const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>) => {
+  const { db, StoreID, UserID, now } = call
+  const { Kind, sign, verb } = way
+  const OrderID = takeNumber(call, Kind, RequestID)
+  takeBack(call, way, OrderID)
+  const moved = StockInOuItems.filter(({ Amount }) => Amount > 0).map(({ ProductID, Amount }) => {
+    const goods = db.get<Waiting>(`
+      select ProductID, ProductName, WarehouseID, Rest, Price from ${namedGoods}
+      where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and Rest * ? > 0`, StoreID, Source, ROrderID, ProductID, sign)
+    if (!goods || goods.Rest * sign < toUnits(Amount)) return refuse(`${verb}数量不能大于待${verb}数量`)
+    changeRest(call, Source, ROrderID, goods, -sign * toUnits(Amount))
+    return { ...goods, Amount }
+  })
+  const { WarehouseID } = moved[0] ?? refuse(`请选择要${verb}的货品`)
+  checkKeeper(call, WarehouseID)
+  const row = { OrderDate: stamp(now), OperatorID: OperatorID || UserID }
+  db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: moved.map(({ ProductName }) => ProductName).join(','), Created: row.OrderDate })
+  checkStock(call, book(call, { ...row, Kind, OrderID, RequestID },
+    moved.map(({ ProductID, WarehouseID, Amount, Price }) => stock(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))
+  return OrderID
+}
+
+const changeRest = ({ db, StoreID }: Call, Source: string, ROrderID: number, { ProductID, WarehouseID }: Pick<Waiting, 'ProductID' | 'WarehouseID'>, units: number) =>
+  db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
+    units, StoreID, Source, ROrderID, ProductID, WarehouseID)
+
+/** Voids a confirmation: its goods wait again. */
+const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
+  const { db, StoreID } = call
+  const document = db.get<{ Source: string, ROrderID: number, WarehouseID: number }>('select * from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  if (!document) return undefined
+  checkKeeper(call, document.WarehouseID)
+  for (const { ItemID, PlaceID, Units } of unpost(call, Kind, OrderID)) {
+    changeRest(call, document.Source, document.ROrderID, { ProductID: ItemID, WarehouseID: PlaceID }, -Units)
+  }
+  db.run('delete from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  return document
+}
+
+const query = z.object({ ...paging, OrderID: int, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
+
+const filter = (call: Call, asked: z.infer<typeof query>, table: string, number: string): (Condition | false)[] => [
+  [`${table}.StoreID = ?`, call.StoreID],
+  within(asked.StartDate, asked.EndDate, `${table}.OrderDate`),
+  asked.OrderID !== 0 && [`${number} = ?`, asked.OrderID],
+  asked.WarehouseID > 0 && ['WarehouseID = ?', asked.WarehouseID],
+  asked.Source !== '' && ['Source = ?', asked.Source],
+  asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
+]
+
+const routes = (way: Way) => {
+  const { Kind, sign, place, paths } = way
+  return [
+    get(paths.number, call => done(nextNumber(call, Kind))),
+
+    /** Documents whose goods still wait: all of them (3), or a part (2). */
+    post(paths.waiting, query, (call, asked) => {
+      const { rows, Amount } = pageOf<StockInOut>(call, {
+        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID,
+          unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(total(Rest) = total(Units), 3, 2) as Status`,
+        from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
+        where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
+        group: 'Source, ROrderID, WarehouseID',
+        order: 'posting.OrderDate desc, ROrderID desc',
+      }, asked)
+      return { ...done(rows), Amount }
+    }),
+
+    post(paths.done, query, (call, asked) => {
+      const { rows, Amount } = pageOf<StockInOut>(call, {
+        columns: `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`,
+        from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
+      }, asked)
+      return { ...done(rows), Amount }
+    }),
+
+    // Goods that entered are answered as a list of one.
+    post(paths.save, sent, (call, confirmation) => {
+      const OrderID = confirm(call, way, confirmation)
+      return created(sign > 0 ? [OrderID] : OrderID)
+    }),
+
+    get(`${paths.read}/:orderNumber`, ({ db, StoreID, params }) => {
+      const OrderID = Number(params.orderNumber)
+      const StockInOut = db.get<StockInOut>(`
+        select *, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
+        StoreID, Kind, OrderID) ?? refuse('单据不存在或已作废')
+      const StockInOuItems = db.all<StockInOutItem>(`
+        select Line as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
+        from movement join product on ProductID = ItemID where movement.StoreID = ? and Kind = ? and OrderID = ? order by Line`, StoreID, Kind, OrderID)
+      return done<StockInOutInfo>({ StockInOut, StockInOuItems })
+    }),
+
+    put(`${paths.cancel}/:orderNumber`, z.unknown(), call => takeBack(call, way, Number(call.params.orderNumber)) ? done() : refuse('单据不存在或已作废')),
+  ]
+}
+
+export const confirmationRoutes = [
+  ...routes(leaving),
+  ...routes(entering),
+  get('/checkclosestockinout', call => done(isWaiting(call) ? 0 : 1)),
+]

@@ -1,0 +1,81 @@
+import { isDeepStrictEqual } from 'node:util'
+import { refuse } from '#server/http.ts'
+import { post, unpost, type Posting } from '#server/ledger/ledger.ts'
+import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
+import { mainWarehouse } from '#server/stock/warehouses.ts'
+
+/**
+ * A store may have its goods leave and enter in two steps: a document says what is to move, and
+ * the warehouse confirms what did. Until then the goods wait here and nothing of them is booked.
+ * `Rest` is what still waits; like `Units` it is below zero for goods that leave.
+ */
+export const stepTables = `
+  create table if not exists waitinggoods (
+    StoreID integer not null,
+    Source text not null,
+    ROrderID integer not null,
+    ProductID integer not null,
+    WarehouseID integer not null,
+    Units integer not null,
+    Rest integer not null,
+    Price real,
+    primary key (StoreID, Source, ROrderID, ProductID, WarehouseID)
+  ) without rowid;
+  create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;`
+
+interface Goods {
+  ProductID: number
+  WarehouseID: number
+  Units: number
+  Price: number | null
+}
+
+/** One row for each goods and warehouse; several prices become their average. */
+const joined = (movements: readonly Movement[], main: number) => {
+  const rows = new Map<string, Goods>()
+  for (const { ItemID, PlaceID, Units, Price = null } of movements) {
+    const WarehouseID = PlaceID || main
+    const row = rows.get(`${ItemID} ${WarehouseID}`) ?? { ProductID: ItemID, WarehouseID, Units: 0, Price }
+    const all = row.Units + Units
+    if (Price !== null && row.Price !== null && all !== 0) row.Price = (row.Units * row.Price + Units * Price) / all
+    rows.set(`${ItemID} ${WarehouseID}`, { ...row, Units: all })
+  }
+  return [...rows.values()].sort((one, other) => one.ProductID - other.ProductID || one.WarehouseID - other.WarehouseID)
+}
+
+const waitingOf = ({ db, StoreID }: Books, Source: PostingKind, ROrderID: number) => db.all<Goods & { Rest: number }>(`
+  select ProductID, WarehouseID, Units, Price, Rest from waitinggoods where StoreID = ? and Source = ? and ROrderID = ? order by ProductID, WarehouseID`, StoreID, Source, ROrderID)
+
+/** A document whose goods moved at once goes on that way; all others follow the store's setting. */
+const movesAtOnce = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+  !db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID)
+  || db.get(`select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`, StoreID, Kind, OrderID) !== undefined
+
+const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
+  const { db, StoreID } = books
+  const before = waitingOf(books, Source, ROrderID)
+  if (isDeepStrictEqual(before.map(({ Rest: _, ...row }) => ({ ...row })), goods)) return
+  if (before.some(({ Units, Rest }) => Units !== Rest)) refuse('货品已出入库，请先作废出入库单')
+  db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
+  for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
+}
+
+/** Books a document with goods in its lines. Where the store works in two steps, they wait for the warehouse. */
+export const postGoods = (books: Books, posting: Posting, movements: readonly Movement[]) => {
+  const { db, StoreID } = books
+  const { Kind, OrderID } = posting
+  if (!waitingOf(books, Kind, OrderID).length && movesAtOnce(books, Kind, OrderID)) return post(books, posting, movements)
+  const waits = ({ Account, ItemID }: Movement) =>
+    Account === 'stock' && db.get('select 1 from product where StoreID = ? and ProductID = ? and IsZeroStock = 0', StoreID, ItemID) !== undefined
+  wait(books, Kind, OrderID, joined(movements.filter(waits), mainWarehouse(db, StoreID)))
+  return post(books, posting, movements.filter(movement => !waits(movement)))
+}
+
+/** Takes back a deleted document, unless the warehouse confirmed some of it. */
+export const unpostGoods = (books: Books, Kind: PostingKind, OrderID: number) => {
+  wait(books, Kind, OrderID, [])
+  return unpost(books, Kind, OrderID)
+}
+
+/** Whether goods wait for the warehouse; as long as some do, the two steps can't be given up. */
+export const isWaiting = ({ db, StoreID }: Books) => db.get('select 1 from waitinggoods where StoreID = ? and Rest <> 0', StoreID) !== undefined
