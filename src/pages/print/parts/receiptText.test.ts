@@ -101,9 +101,11 @@ const without = (...places: Place[]): ReceiptTemplate =>
 test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: string, template?: ReceiptTemplate]>([
   ['a rest with narrow characters', { ProductName: '农夫山泉矿水330ml', Amount: 2, Price: 3.5, TotalPrice: 7 }, '1', '农夫山泉矿\t \t2瓶\t    \t3.5\t    \t7\n水330ml\n'],
   ['narrow characters in the name', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
-  ['a long quantity and price', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1', '矿泉水\t     \t1250.5瓶\t \t1234.56\t  \t1543817.28\n'],
+  ['a blank, a dot and brackets in the name', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
+  ['a unit of two characters', { UnitName: '公斤' }, '1', '矿泉水\t     \t24公斤\t \t1.5\t    \t36\n'],
+  ['a long quantity and price', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1', '矿泉水\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
   ['no unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
-  ['a unit that is not printed still counts', {}, '1', '矿泉水\t     \t24\t   \t1.5\t    \t36\n', without(Place.unit)],
+  ['a unit that is not printed', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(Place.unit)],
 ])('a row of goods: %s', (_, line, paper, row, template) => {
   const printed = text({ ...sale, products: [{ ...water, ...line }] }, paper, false, template)
   expect(printed.split('金额\n')[1]?.split('---')[0]).toBe(row)

@@ -17,14 +17,10 @@ interface Paper {
   shopName: Blanks
   orderType: Blanks
   footer: Blanks
-  /** After 商品, 数量 and 单价. */
-  columns: readonly [number, number, number]
+  /** How wide the columns in front of the amounts are, in narrow characters. */
+  columns: { name: number, quantity: number, price: number }
   /** Before the total quantity and the total amount. */
   totals: readonly [number, number]
-  name: Blanks
-  quantityWithUnit: Blanks
-  quantity: Blanks
-  price: Blanks
 }
 
 /** By the phone's setting: 58 and 80 mm. */
@@ -35,12 +31,8 @@ const papers: Record<'1' | '2', Paper> = {
     shopName: [15, 15, 14, 13, 12, 11, 11, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0],
     orderType: [13, 13, 13, 13, 13, 11],
     footer: [10, 10, 10, 10, 10, 10, 10, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1],
-    columns: [7, 3, 3],
+    columns: { name: 11, quantity: 7, price: 7 },
     totals: [8, 7],
-    name: [9, 9, 7, 5, 3, 1],
-    quantityWithUnit: [6, 6, 4, 3, 2, 1],
-    quantity: [6, 6, 5, 4, 3, 2, 1],
-    price: [6, 6, 5, 4, 3, 2],
   },
   2: {
     width: 48,
@@ -48,20 +40,18 @@ const papers: Record<'1' | '2', Paper> = {
     shopName: [23, 23, 22, 21, 20, 19, 17, 15, 13, 11, 10, 8, 6, 4, 2, 1, 0],
     orderType: [21, 21, 21, 21, 21, 19],
     footer: [18],
-    columns: [15, 5, 5],
+    columns: { name: 19, quantity: 9, price: 9 },
     totals: [16, 11],
-    name: [17, 17, 15, 13, 11, 9, 7, 5, 3, 1],
-    quantityWithUnit: [8, 8, 6, 5, 4, 3, 1],
-    quantity: [8, 8, 7, 6, 5, 4, 3, 1],
-    price: [8, 8, 7, 6, 5, 4],
   },
 }
 
 const blanks = (count = 0) => ' '.repeat(count)
 const beside = (text: string, table: Blanks) => blanks(table[Math.min(text.length, table.length - 1)])
 
-/** The characters that are half as wide as a Chinese one, as far as the columns make up for them. */
-const narrow = /[A-Za-z0-9%&',;=?$"：]/g
+/** Chinese characters are twice as wide as Latin ones. */
+const widthOf = (text: string) => text.replace(/[^\x20-\x7e]/g, '  ').length
+/** The text with the blanks that fill its column: at least one. */
+const filled = (text: string, width: number) => `${text}\t${blanks(Math.max(1, width - widthOf(text)))}`
 
 const words = asWritten({
   customer: '客户', supplier: '供应商', number: '单号', date: '日期', operator: '操作员', phone: '客户电话', address: '客户地址',
@@ -109,26 +99,19 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
       + `${contact.join('\n')}\n`
   }
 
-  const row = ({ ProductName, Amount, UnitName, Price, TotalPrice }: PrintedLine) => {
-    const name = ProductName.slice(0, paper.nameLength)
+  const columns = (name: string, quantity: string, price: string, amount: string | number) =>
+    `${[filled(name, paper.columns.name), filled(quantity, paper.columns.quantity), filled(price, paper.columns.price), amount].join('\t')}\n`
+
+  const row = ({ ProductName, Amount, UnitName = '', Price, TotalPrice }: PrintedLine) => {
     const rest = ProductName.slice(paper.nameLength)
-    const quantity = String(Amount)
-    const price = String(Price)
-    const fields = [
-      name, beside(ProductName, paper.name) + blanks(name.match(narrow)?.length),
-      quantity + (shows(Place.unit) && UnitName || ''), UnitName ? beside(quantity + UnitName, paper.quantityWithUnit) : beside(quantity, paper.quantity),
-      price, beside(price, paper.price),
-      TotalPrice,
-    ]
-    return `${fields.join('\t')}\n${rest && `${rest}\n`}`
+    const quantity = `${Amount}${shows(Place.unit) ? UnitName : ''}`
+    return `${columns(ProductName.slice(0, paper.nameLength), quantity, String(Price), TotalPrice)}${rest && `${rest}\n`}`
   }
 
   const table = () => {
-    const [goods, quantity, price] = paper.columns
     const [count, amount] = paper.totals
-    const columns = [words.goods, blanks(goods), words.quantity, blanks(quantity), words.price, blanks(price), words.amount]
     const totals = [words.total, blanks(count), toFixed(order.Count, 4), blanks(amount), changeTwoDecimal(order.TotalPrice)]
-    return `${divider}${columns.join('\t')}\n${products.map(row).join('')}${divider}${totals.join('\t')}\n\n`
+    return `${divider}${columns(words.goods, words.quantity, words.price, words.amount)}${products.map(row).join('')}${divider}${totals.join('\t')}\n\n`
   }
 
   const remarks = products.filter(({ Desc }) => Desc).map(({ ProductName, Desc }) => ` \t${ProductName.slice(0, paper.nameLength)}(${Desc})\n`)
