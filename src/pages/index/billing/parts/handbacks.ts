@@ -2,9 +2,17 @@ import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { CartLine } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { getUnitName } from '#src/utils/filter.ts'
 import { currentKind, termsOf, type Billing } from './billing.ts'
 import { changeItems, layQuotes, priceForCustomer, type GoodsFormName } from './pricing.ts'
+
+/** Pages that hand over goods as they are stored leave out the unit's name. */
+const linesOf = (cart: readonly CartLine[]) => {
+  const units = storage.get('unitList')
+  return taken(cart.map(line => ({ ...line, unitName: line.unitName ?? getUnitName(line.UnitID, units) })))
+}
 
 /** A new customer brings his own prices, discount, card and points. */
 const takeCustomer = (bill: Billing) => {
@@ -34,7 +42,7 @@ const takeCart = (bill: Billing) => {
   const terms = termsOf(bill, form === 'saleReturn')
   // The rate of a sale counts like a typed one, also before the customer's own is known.
   const asSold = { ...bill[form], memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
-  bill[form] = soldAt === undefined ? withItems(bill[form], taken(cart), terms) : withItemsAt(soldAt, asSold, taken(cart), terms)
+  bill[form] = soldAt === undefined ? withItems(bill[form], linesOf(cart), terms) : withItemsAt(soldAt, asSold, linesOf(cart), terms)
   if (isTemplate) void layQuotes(bill, [form], quotedOnly)
 }
 
@@ -57,7 +65,7 @@ const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
   for (const form of ['saleShipment', 'saleReturn'] as const) {
-    bill[form] = withItems(bill[form], taken([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, form === 'saleReturn'))
+    bill[form] = withItems(bill[form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, form === 'saleReturn'))
   }
 }
 
