@@ -1,21 +1,16 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-
-const folder = mkdtempSync(join(tmpdir(), 'vantrel-'))
-const file = join(folder, 'store.db')
-afterAll(() => rmSync(folder, { recursive: true }))
+import { startServer, testFolder } from '#server/testProcess.ts'
 
 test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
+  const folder = testFolder()
+  const file = join(folder, 'store.db')
   const before = openDb(file)
   for (const { tables } of domains) if (tables) before.exec(tables)
   const owner = addUser(before, { UserName: '王店长', Mobile: '13800000001' })
@@ -25,18 +20,16 @@ test('a server that dies while phones save keeps every answered sale whole, and 
   before.insert('balance', { StoreID, Account: 'stock', ItemID: ProductID, PlaceID: 1, Units: 10 ** 9 })
   before.close()
 
-  const server = spawn(process.execPath, ['server/main.ts'], { env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off' }, stdio: ['ignore', 'pipe', 'inherit'] })
-  const [greeting] = await once(server.stdout, 'data')
-  const address = /http:\S+/.exec(String(greeting))?.[0]
+  const server = await startServer(folder, { DEMO: 'off' })
 
   const line = { ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
   const body = JSON.stringify({ SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: Array(5).fill(line) })
   const answered: number[] = []
   const phone = async () => {
     for (;;) {
-      const answer = await fetch(`${address}${apiRoot}/salesorderinfo/${token}`, { method: 'POST', body })
+      const answer = await fetch(`${server.url}${apiRoot}/salesorderinfo/${token}`, { method: 'POST', body })
       answered.push(Number((await answer.json()).Data))
-      if (answered.length === 60) server.kill('SIGKILL')
+      if (answered.length === 60) server.kill()
     }
   }
   await Promise.allSettled(Array.from({ length: 8 }, phone))

@@ -1,0 +1,34 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished } from 'vitest'
+
+/** A folder that is gone after the test. */
+export const testFolder = () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vantrel-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+/** The store server as people start it: a process of its own, which ends with the test. */
+export const startServer = async (folder: string, settings: Record<string, string>) => {
+  const server = spawn(process.execPath, ['server/main.ts'], { env: { ...process.env, PORT: '0', DATA_DIR: folder, DIST: folder, ...settings } })
+  const ended = new Promise(resolve => server.on('exit', resolve))
+  onTestFinished(async () => {
+    server.kill()
+    await ended
+  })
+  let log = ''
+  const url = await new Promise<string>((resolve, reject) => {
+    const read = (part: Buffer) => {
+      log += part
+      const found = /http:\/\/localhost:\d+/.exec(log)
+      if (found) resolve(found[0])
+    }
+    server.stdout.on('data', read)
+    server.stderr.on('data', read)
+    server.on('exit', () => reject(new Error(log)))
+  })
+  return { url, log: () => log, kill: () => server.kill('SIGKILL') }
+}
