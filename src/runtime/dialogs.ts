@@ -1,6 +1,6 @@
 import { closeDialog, showConfirmDialog, showLoadingToast, showToast as showVantToast, allowMultipleToast, type ToastWrapperInstance } from 'vant'
 import '#src/static/controls.css'
-import { coverPage } from '#src/runtime/pages.ts'
+import { coverPage, holdPage } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -41,6 +41,12 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
   } finally {
     hideLoading()
   }
+}
+
+/** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
+export const whileSaving = <T>(work: () => Promise<T>) => {
+  const release = holdPage()
+  return whileLoading(say(txt('保存中')), work).finally(release)
 }
 
 interface ModalOptions {

@@ -99,7 +99,15 @@ export const coverPage = (close: () => void) => {
   return () => { covers.delete(cover) }
 }
 
-/** The same for a panel that a page opens and closes by a flag. */
+/** Keeps the back button from leaving the page, until the returned function is called. */
+export const holdPage = () => {
+  let release = () => {}
+  const hold = () => { release = coverPage(hold) }
+  hold()
+  return () => release()
+}
+
+/** `coverPage` for a panel that a page opens and closes by a flag. */
 export const backCloses = (open: Ref<boolean>) => {
   let uncover: (() => void) | undefined
   const release = () => { uncover?.(); uncover = undefined }

@@ -71,7 +71,8 @@ export const linkedDebt = ({ relevanceOrderList }: Pick<SettleForm, 'relevanceOr
 
 export const receiptRefusal = (form: SettleForm, { customer }: Terms): Refusal | undefined => {
   if (isTooMuch(form.totalAmount)) return { text: txt('金额大于或等于1亿，超出界限') }
-  if (form.relevanceOrderList.length && twoDecimal(form.totalAmount) !== linkedDebt(form)) return { text: txt('还款金额和欠款金额不一致') }
+  const debt = linkedDebt(form)
+  if (debt && twoDecimal(form.totalAmount) !== debt) return { text: txt('还款金额和欠款金额不一致') }
   if (!isStoredCustomer(customer)) return { text: txt('客户不能为空'), again: true }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零'), again: true }
 }

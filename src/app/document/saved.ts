@@ -2,7 +2,7 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { reasonOf } from '#src/datas/http.ts'
-import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import type { ListedDocument } from '#src/runtime/handovers.ts'
 import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -69,7 +69,7 @@ export const useSaved = (kind: SavedKind, isLinked = () => false) => {
 
   /** Stores the new pictures, then the document. */
   const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }) =>
-    send(() => whileLoading(translateTxt('保存中'), async () => !form || await storePictures(form) ? call() : { ret: 0 }), txt('保存失败'))
+    send(() => whileSaving(async () => !form || await storePictures(form) ? call() : { ret: 0 }), txt('保存失败'))
 
   /** Tells of a success and goes on from the page, unless the person has left it meanwhile. */
   const finish = async (text: string, next: () => void = navigateBack) => {

@@ -8,7 +8,7 @@ import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { firstKind, kindOf, type GoodsKind } from './kinds.ts'
+import { firstButton, firstTab, kindOf, openTabs, type GoodsKind } from './kinds.ts'
 
 /** Everything that the page holds: what is entered outlives a reload. */
 export interface Billing {
@@ -31,16 +31,14 @@ export interface Billing {
   salePayment: SettleForm
 }
 
-const digit = <T extends number>(text: string | undefined, choices: readonly T[]) => choices.find(choice => String(choice) === text)
+const buttonOf = (tag: string | undefined, hover: Hover) => ([1, 2, 3] as const).find(known => String(known) === tag) ?? firstButton(hover, may)
 
-const entered = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => {
-  const first = hover === undefined ? firstKind(may) : { hover: digit(hover, [0, 1, 2, 3, 4]), tag: 1 as const }
-  return {
-    hover: first.hover,
-    saleButtonTag: digit(saleButtonTag, [1, 2, 3]) ?? first.tag,
-    purchaseButtonTag: digit(purchaseButtonTag, [1, 2, 3]) ?? first.tag,
-  }
-}
+/** What the page was opened for, else what the person may bill first. */
+const entered = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
+  hover: hover === undefined ? firstTab(may) : openTabs(may).find(tab => String(tab.hover) === hover)?.hover,
+  saleButtonTag: buttonOf(saleButtonTag, 0),
+  purchaseButtonTag: buttonOf(purchaseButtonTag, 1),
+})
 
 /** Whoever may not receive money sells without it; the others choose, and this phone remembers. */
 const startsUnpaid = () => may() ? storage.get('defaultReceive') === true : !may(Right.receivePayment)
@@ -71,6 +69,10 @@ export const rollDay = (bill: Billing) => {
   if (bill.date === today) return
   for (const record of [bill, bill.saleShipment, bill.saleReturn, bill.salePayment]) record.date = today
 }
+
+/** Whether clearing a form would lose something that was entered. */
+export const isBegun = (form: GoodsForm | SettleForm) =>
+  Boolean(form.Remarks || ('items' in form ? form.items.length || form.imgArr.length : form.totalAmount))
 
 /** Begins the next entry of a kind; customer and warehouse stay. */
 export const clearForm = (bill: Billing, form: GoodsKind['form'] | 'salePayment') => {

@@ -55,9 +55,11 @@ const takeFees = (bill: Billing) => {
 const takeDebts = ({ salePayment }: Billing) => {
   const debts = storage.take('relevanceOrderArr')
   if (!debts?.relevanceOrderList.length) return
+  const before = linkedDebt(salePayment)
   salePayment.relevanceOrderList = debts.relevanceOrderList
   salePayment.debtCustomer = debts.CustomerID
-  salePayment.totalAmount = linkedDebt(salePayment)
+  // An amount that was typed for no sale in particular stays.
+  if (before || linkedDebt(salePayment)) salePayment.totalAmount = linkedDebt(salePayment)
 }
 
 /** The goods whose bar code was scanned at the home screen start every document with goods. */

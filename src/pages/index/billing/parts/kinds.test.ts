@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { firstKind, kindOf } from './kinds.ts'
+import { firstButton, firstTab, kindOf } from './kinds.ts'
 
 test.each([
   ['purchase returns only', [19, 21], '采购退货'],
@@ -8,6 +8,7 @@ test.each([
   ['reservations, which open on purpose only', [47, 51], undefined],
   ['nothing', [], undefined],
 ])('whoever may bill %s begins there', (_, rights, title) => {
-  const { hover, tag } = firstKind(right => rights.includes(right))
-  expect(kindOf(hover, tag)?.title).toBe(title)
+  const may = (right: number) => rights.includes(right)
+  const hover = firstTab(may)
+  expect(kindOf(hover, firstButton(hover, may))?.title).toBe(title)
 })

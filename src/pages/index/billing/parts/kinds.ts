@@ -125,7 +125,6 @@ export const openButtons = (hover: Hover | undefined, may: May) =>
   billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
 
 /** Where the page opens when nothing was asked for. Reservations are only opened on purpose. */
-export const firstKind = (may: May) => {
-  const hover = openTabs(may).find(tab => tab.hover !== 4)?.hover
-  return { hover, tag: openButtons(hover, may)[0]?.tag ?? 1 }
-}
+export const firstTab = (may: May) => openTabs(may).find(({ hover }) => hover !== 4)?.hover
+
+export const firstButton = (hover: Hover | undefined, may: May): ButtonTag => openButtons(hover, may)[0]?.tag ?? 1

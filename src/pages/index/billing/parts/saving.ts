@@ -12,7 +12,7 @@ import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { reasonOf } from '#src/datas/http.ts'
 import { pageUrl } from '#src/runtime/address.ts'
-import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
+import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import type { ChosenCustomer, PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -83,7 +83,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
 
     isSaving = true
     const choices = choicesOf(form)
-    const { reply, printed } = await whileLoading(translateTxt('保存中'), async () => {
+    const { reply, printed } = await whileSaving(async () => {
       if ('imgArr' in form && !await storePictures(form)) return { reply: noAnswer }
       const { send, printed } = kind.prepare(form, choices)
       return { reply: await send(), printed }
