@@ -75,3 +75,18 @@ test('a relaunch leaves one page, and none to go back to', async () => {
   await shows('登录')
   expect(await page.evaluate(() => history.state)).toEqual({ depth: 0 })
 })
+
+test('a page that did not arrive is asked for again, and leads back', async () => {
+  const page = await road.phone()
+  await page.route('**/assets/register-*.js', file => file.abort())
+  await page.goto(road.url)
+  const tap = (name: string) => page.locator(top).getByRole('button', { name, exact: true }).tap()
+  await tap('立即登录')
+  await tap('免费注册')
+  await tap('返回')
+  await tap('免费注册')
+  await page.locator(top).getByText('网络异常，请稍后再试').waitFor()
+  await page.unroute('**/assets/register-*.js')
+  await tap('重试')
+  await page.locator(top).getByPlaceholder('请确认密码').waitFor()
+})
