@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { range, readMoment, stamp } from '#server/fields.ts'
+import { money, range, readMoment, stamp } from '#server/fields.ts'
 
 test.each([
   ['2024-05-03', '2024-05-03'],
@@ -12,6 +12,8 @@ test.each([
   [0, ''],
   ['', ''],
   ['gestern', undefined],
+  ['2024-13-01', undefined],
+  [20240231, '2024-02-31'],
 ])('reads %s as %s', (value, moment) => {
   expect(readMoment(value)).toBe(moment)
 })
@@ -22,4 +24,15 @@ test.each([
   ['', '', '9999'],
 ])('a range from %s to %s ends at %s', (start, end, to) => {
   expect(range(start, end).to).toBe(to)
+})
+
+test.each([
+  ['12.345', 12.35],
+  ['', 0],
+  [6901234567892, undefined],
+  ['1e308', undefined],
+  ['NaN', undefined],
+  [[5], undefined],
+])('takes %s for %s of money', (sent, amount) => {
+  expect(money.safeParse(sent).data).toBe(amount)
 })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
+import { picturePaths } from '#server/uploads/files.ts'
 
 /**
  * The kinds of fields in a request's body. Phones send numbers as text, leave fields out
@@ -15,23 +16,27 @@ const field = <T>(read: (value: unknown) => T | undefined) =>
 
 const absent = (value: unknown) => value === undefined || value === null || value === ''
 
-const readNumber = (value: unknown) => {
+const numberBelow = (limit: number) => (value: unknown) => {
   if (absent(value)) return 0
   const number = typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? Number(value) : NaN
-  return Number.isFinite(number) ? number : undefined
+  return Math.abs(number) < limit ? number : undefined
 }
 
+/** Balances are whole numbers of ten-thousandths: a bar code scanned into an amount would grow them beyond what can be counted. */
+const readAmount = numberBelow(1e10)
+const readWhole = numberBelow(Number.MAX_SAFE_INTEGER)
+
 /** A number; 0 when it is missing. */
-export const num = field(readNumber)
+export const num = field(readAmount)
 
 /** An amount of money, rounded to cents. */
 export const money = field(value => {
-  const number = readNumber(value)
-  return number === undefined ? undefined : Math.round(number * 100) / 100
+  const amount = readAmount(value)
+  return amount === undefined ? undefined : Math.round(amount * 100) / 100
 })
 
 export const int = field(value => {
-  const number = readNumber(value)
+  const number = readWhole(value)
   return number === undefined ? undefined : Math.trunc(number)
 })
 
@@ -39,7 +44,7 @@ export const int = field(value => {
 export const text = field(value => absent(value) ? '' : typeof value === 'object' ? undefined : String(value))
 
 /** Stored paths of pictures, joined by ";": phones send them back as whole addresses. */
-export const pictures = field(value => absent(value) ? '' : (String(value).match(/uploadfile\/[\w/]+\.\w+/g) ?? []).join(';'))
+export const pictures = field(value => absent(value) ? '' : picturePaths(String(value)).join(';'))
 
 /** 1 or 0, also from true and "false". */
 export const flag = field((value): Flag => !absent(value) && (Number(value) || value === 'true') ? 1 : 0)
@@ -50,9 +55,7 @@ const two = (number: number) => String(number).padStart(2, '0')
 export const stamp = (date: Date) =>
   `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
 
-/** Reads YYYY-MM-DD with or without a time, YYYYMMDD, YYYYMM and Unix seconds; 0 and an empty text mean no limit. */
-export const readMoment = (value: unknown): string | undefined => {
-  if (absent(value) || Number(value) === 0) return ''
+const rewritten = (value: unknown) => {
   const written = String(value)
   const compact = /^(\d{4})(\d{2})(\d{2})?$/.exec(written)
   if (compact) return compact.slice(1).filter(Boolean).join('-')
@@ -61,9 +64,18 @@ export const readMoment = (value: unknown): string | undefined => {
   const zoned = /Z|[+-]\d\d:\d\d$/.test(written) && written.includes('T')
   if (zoned) return stamp(new Date(written))
   const [, year, month, day, hour, minute, second = '0'] = /^(\d{4})[-/](\d{1,2})(?:[-/](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?)?/.exec(written) ?? []
-  if (!year || !month) return undefined
   const date = [year, month, day].filter(part => part !== undefined).map(part => two(Number(part))).join('-')
   return hour && minute ? `${date}T${[hour, minute, second].map(part => two(Number(part))).join(':')}` : date
+}
+
+/** Every month may end on its 31st: so do the ranges that phones ask for. */
+const possible = /^\d{4}-(0[1-9]|1[0-2])(-(0[1-9]|[12]\d|3[01])(T([01]\d|2[0-3]):[0-5]\d:[0-5]\d)?)?$/
+
+/** Reads YYYY-MM-DD with or without a time, YYYYMMDD, YYYYMM and Unix seconds; 0 and an empty text mean no limit. */
+export const readMoment = (value: unknown): string | undefined => {
+  if (absent(value) || Number(value) === 0) return ''
+  const moment = rewritten(value)
+  return possible.test(moment) ? moment : undefined
 }
 
 /** A month, a day, or a day with its time, as `stamp` writes it; empty means no limit. */

@@ -25,5 +25,7 @@ export const keepPicture = async (folder: string, kind: string, content: Uint8Ar
   return `uploadfile/${month}/${name}`
 }
 
-/** Whether a path is one that this server gave to a picture. */
-export const isUpload = (path: string) => /^uploadfile\/\d{6}\/[0-9a-f]{32}\.\w{3,4}$/.test(path)
+/** The paths that this server gave to pictures, wherever they stand in a text. */
+export const picturePaths = (text: string): string[] => text.match(/uploadfile\/\d{6}\/[0-9a-f]{32}\.\w{3,4}/g) ?? []
+
+export const isUpload = (path: string) => picturePaths(path)[0] === path
