@@ -22,24 +22,22 @@ const keptRate = (sale: SaleView) => hasMemberDiscount(termsOf(sale)) ? sale.sal
 export const setItems = (sale: SaleView, items: BillLine[]) =>
   put(sale, items, items.length < sale.saleShipment.items.length ? keptRate(sale) : sale.saleShipment.discountRate)
 
-/** Prices goods for the customer, and once more when his quotes arrive. */
-const price = async (sale: SaleView, items: BillLine[], set: (items: BillLine[]) => void) => {
+/** Prices goods for the customer, at the rate of his level, and once more when his quotes arrive. */
+const price = async (sale: SaleView, items: BillLine[]) => {
   const { customer } = sale
+  const set = (priced: BillLine[]) => {
+    const rate = memberRate(termsOf(sale))
+    put(sale, priced, rate)
+    sale.saleShipment.memberDiscountRate = rate
+  }
   set(pricedFor(customer, items))
   const offers = await readOffers(customer)
   if (offers.length && sale.customer === customer) set(pricedFor(customer, sale.saleShipment.items, offers))
 }
 
-/** A scan shows the member's rate, but leaves it to the person to take it off. */
-const putScanned = (sale: SaleView, items: BillLine[]) => {
-  const rate = memberRate(termsOf(sale))
-  put(sale, items, 100)
-  Object.assign(sale.saleShipment, { discountRate: rate, memberDiscountRate: rate })
-}
-
 export const scanCode = async (sale: SaleView) => {
   const goods = await scanProduct()
-  if (goods) void price(sale, scanned(sale.saleShipment.items, goods), items => putScanned(sale, items))
+  if (goods) void price(sale, scanned(sale.saleShipment.items, goods))
 }
 
 /** The pages that fill a document. Each gets what it starts from through storage, and answers there. */
@@ -72,11 +70,7 @@ const takeCustomer = (sale: SaleView) => {
   if (isOpen(sale.saleShipment)) sale.saleShipment.memberDebit = 0
   sale.customer = customer
   sale.saleShipment.orderAddress = undefined
-  const rate = memberRate(termsOf(sale))
-  void price(sale, unpriced(sale.saleShipment.items), items => {
-    put(sale, items, rate)
-    sale.saleShipment.memberDiscountRate = rate
-  })
+  void price(sale, unpriced(sale.saleShipment.items))
 }
 
 const takeCart = (sale: SaleView) => {
