@@ -36,6 +36,16 @@ const prove = async (page: Page, mobile: string) => {
   await type('请输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
 }
 
+test('the language is chosen before anybody signs in, and stays', async () => {
+  const page = await road.phone()
+  await page.goto(road.url)
+  await screen(page).tap('语言切换')
+  await page.getByRole('option', { name: 'ئۇيغۇر تىلى' }).tap()
+  await page.locator('html[lang=ug][dir=rtl]').waitFor()
+  await page.reload()
+  await page.locator('html[lang=ug][dir=rtl]').waitFor()
+})
+
 test('a newcomer follows a link, registers, signs in and opens one store, however often the button is tapped', async () => {
   const page = await road.phone()
   const { type, tap, tick, reads, route, button } = screen(page)

@@ -45,7 +45,11 @@ export const checkServiceState = async () => {
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
   if (state === '0') return true
   if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
-  else showToast(translateTxt('无法连接服务器，请稍后再试或拨打') + settings.SupportPhone + translateTxt('反馈'), { duration: 4000, picture: stop })
+  else {
+    // The number stays on one line.
+    const phone = settings.SupportPhone.replaceAll('-', '-\u2060')
+    showToast(translateTxt('无法连接服务器，请稍后再试或拨打') + phone + translateTxt('反馈'), { duration: 4000, picture: stop })
+  }
   return false
 }
 
