@@ -15,5 +15,8 @@ interface RunTimeState {
 /** What all pages share while the app runs; a restart begins anew. */
 export const DataConfig: RunTimeState = reactive({ Token: '', SettleAccountList: {}, ConnectedBlueDeviceID: '' })
 
+/** The name of a settle account, once the accounts were read. */
+export const settleAccountName = (accountID?: number) => accountID ? DataConfig.SettleAccountList[accountID] : ''
+
 /** Names of the member levels 1 to 3. */
 export const MemberLevelName = txt(['铜牌会员', '银牌会员', '金牌会员'])

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { DataConfig } from '#src/app/state.ts'
+import { settleAccountName } from '#src/app/state.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { get, post } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -65,7 +65,7 @@ test('a list is answered but not kept when the phone is full or the person has l
 test('reading the accounts names them for the whole app', async () => {
   server([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
   await httpStore.getSettleacCounts()
-  expect(DataConfig.SettleAccountList).toEqual({ 4: 'Cash' })
+  expect([4, 0, 5].map(settleAccountName)).toEqual(['Cash', '', undefined])
 })
 
 test('the staff list leaves out those who left, unless all are asked for', async () => {
