@@ -2,8 +2,6 @@
 export interface AppSettings {
   /** Base of every server call; ends with "salesapi/". */
   API_URL: string
-  /** Folder of the interface pictures. */
-  IMG_URL: string
   /** The application key that travels with each sign-in: 32 hexadecimal digits. */
   AppKey: string
   SupportPhone: string

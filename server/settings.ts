@@ -19,7 +19,6 @@ export const demo = env.DEMO === 'off' ? undefined : { mobile: env.DEMO_MOBILE ?
 export const appSettings = (): Partial<AppSettings> => ({
   AppKey: appKey,
   API_URL: env.API_URL,
-  IMG_URL: env.IMG_URL,
   SupportPhone: env.SUPPORT_PHONE,
   DesktopUrl: env.DESKTOP_URL,
   AgreementUrl: env.AGREEMENT_URL,

@@ -10,6 +10,8 @@ export interface Route {
   reachBottomDistance?: number
   barColor?: string
   redirect?: string
+  /** Its page has no content, and nothing leads there. */
+  isEmpty?: boolean
 }
 
 export const defaultTitle = asWritten('首页')
@@ -105,30 +107,30 @@ export const routes: Record<string, Route> = asWritten({
   'pages/goods/setting/setting': { title: '货品设置' },
   'pages/goods/entryRecord/entryRecord': { pullDownRefresh: true, reachBottomDistance: 50 },
 
-  // Placeholder routes
-  'pages/report/pages/index/billing/combo': {},
-  'pages/report/pages/index/billing/billing': {},
-  'pages/report/pages/index/billing/otherMore/otherMoreAdd': {},
-  'pages/report/pages/detail/sales/salePayment/salePayment': {},
-  'pages/report/pages/detail/purchases/salePayment/salePayment': {},
-  'pages/report/pages/detail/purchases/returnOrder/returnOrder': {},
-  'pages/report/pages/detail/purchases/purchaseOrder/purchaseOrder': {},
-  'pages/report/pages/detail/purchases/purchaseOrder/purchaseReserveOrder': {},
-  'pages/report/pages/detail/sales/saleOrder/saleOrder': {},
-  'pages/report/pages/detail/funds/income/income': {},
-  'pages/report/pages/printBarcode/printBarcode': {},
-  'pages/report/pages/printBarcode/selectBarcodePrint': {},
-  'pages/report/pages/printBarcode/BarcodeSetting': {},
-  'pages/report/pages/login/userProtocol/userProtocol': {},
-  'pages/report/pages/customer/memberLogs/memberLogs': {},
-  'pages/report/pages/detail/funds/expense/expense': {},
-  'pages/report/pages/lottery/index': {},
-  'pages/report/pages/share/checkOrder': {},
-  'pages/report/pages/share/shareSalesOrder': {},
-  'pages/report/pages/share/shareQrcode': {},
-  'pages/report/pages/turntableLottery/turntableLottery': {},
-  'pages/detail/baoxiao/baoxiao': { title: '' },
-  'pages/detail/baoxiao/baoxiaodan/baoxiaodan': { title: '全部报销单' },
+  // Pages without content
+  'pages/report/pages/index/billing/combo': { isEmpty: true },
+  'pages/report/pages/index/billing/billing': { isEmpty: true },
+  'pages/report/pages/index/billing/otherMore/otherMoreAdd': { isEmpty: true },
+  'pages/report/pages/detail/sales/salePayment/salePayment': { isEmpty: true },
+  'pages/report/pages/detail/purchases/salePayment/salePayment': { isEmpty: true },
+  'pages/report/pages/detail/purchases/returnOrder/returnOrder': { isEmpty: true },
+  'pages/report/pages/detail/purchases/purchaseOrder/purchaseOrder': { isEmpty: true },
+  'pages/report/pages/detail/purchases/purchaseOrder/purchaseReserveOrder': { isEmpty: true },
+  'pages/report/pages/detail/sales/saleOrder/saleOrder': { isEmpty: true },
+  'pages/report/pages/detail/funds/income/income': { isEmpty: true },
+  'pages/report/pages/printBarcode/printBarcode': { isEmpty: true },
+  'pages/report/pages/printBarcode/selectBarcodePrint': { isEmpty: true },
+  'pages/report/pages/printBarcode/BarcodeSetting': { isEmpty: true },
+  'pages/report/pages/login/userProtocol/userProtocol': { isEmpty: true },
+  'pages/report/pages/customer/memberLogs/memberLogs': { isEmpty: true },
+  'pages/report/pages/detail/funds/expense/expense': { isEmpty: true },
+  'pages/report/pages/lottery/index': { isEmpty: true },
+  'pages/report/pages/share/checkOrder': { isEmpty: true },
+  'pages/report/pages/share/shareSalesOrder': { isEmpty: true },
+  'pages/report/pages/share/shareQrcode': { isEmpty: true },
+  'pages/report/pages/turntableLottery/turntableLottery': { isEmpty: true },
+  'pages/detail/baoxiao/baoxiao': { title: '', isEmpty: true },
+  'pages/detail/baoxiao/baoxiaodan/baoxiaodan': { title: '全部报销单', isEmpty: true },
 
   // Reports
   'pages/report/pages/report/report': { redirect: 'pages/report/pages/report/incomeAnalyze/incomeAnalyze' },

@@ -3,7 +3,6 @@ import { asWritten } from '#src/utils/written.ts'
 
 const defaults: AppSettings = {
   API_URL: 'salesapi/',
-  IMG_URL: 'files/applet-img/sales/',
   AppKey: '0'.repeat(32),
   SupportPhone: '400-000-0000',
   DesktopUrl: '',
@@ -25,7 +24,7 @@ const absolute = (address: string) => new URL(address, document.baseURI).href
 
 const read = (): AppSettings => {
   const settings = { ...defaults, ...given() }
-  return { ...settings, API_URL: absolute(settings.API_URL), IMG_URL: absolute(settings.IMG_URL) }
+  return { ...settings, API_URL: absolute(settings.API_URL) }
 }
 
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()

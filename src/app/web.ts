@@ -1,0 +1,14 @@
+import { translateTxt } from '#src/app/language.ts'
+import { device } from '#src/device/device.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { settings } from '#src/runtime/settings.ts'
+
+/** Opens a web address inside the app. */
+export const goWebPage = (url: string) => navigateTo(pageUrl('/pages/index/webpage', { url }))
+
+/** Copies the address of the version for desktop computers, where the installation has one. */
+export const copyDesktopUrl = async () => {
+  if (settings.DesktopUrl && await device.clipboard.copy(settings.DesktopUrl)) showToast(translateTxt('电脑版网址复制成功'), { duration: 2000 })
+}
