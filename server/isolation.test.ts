@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
 import { eraseBusiness } from '#server/stores/erase.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing.ts'
@@ -66,3 +67,24 @@ test('no address shows or changes another store\'s records', async () => {
   expect(seenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
   expect(broken).toEqual([])
 }, 60_000)
+
+test('documents name nobody and nothing of another store', async () => {
+  const { api, db, signIn, owner, customer, supplier, goods, cash } = await openTestBooks()
+  const newcomer = addUser(db, { UserName: '赵老板' })
+  const own = signIn(newcomer, createStore(db, newcomer, { ShopName: '街角茶馆' }, storeSeeds))
+  const first = async (as: typeof api, path: string, key: string) => (await as<Record<string, number>[]>('GET', path)).Data?.[0]?.[key]
+  const SettleAccountID = await first(own, '/settleaccounts', 'SettleAccountID')
+  const ProductID = (await own('POST', '/product', { ProductName: '茶杯', Amount: 9 })).Data
+
+  const amounts = { TotalPriceFinal: 5, Pay: 5, SettleAccountID }
+  const lines = (line: object) => [{ ProductID, Amount: 1, TotalPriceFinal: 5, ...line }]
+  const sale = (named: object, line = {}) => own('POST', '/salesorderinfo', { SalesOrder: { ...amounts, ...named }, SaleOrderProducts: lines(line) })
+  const purchase = (named: object) => own('POST', '/purchaseorder', { PurchaseOrder: { ...amounts, ...named }, PurchaseOrderProducts: lines({}) })
+  const income = (named: object) => own('POST', '/otherincome', { ...amounts, ...named })
+  for (const save of [sale, purchase, income]) expect(await save({})).toMatchObject({ ret: 201 })
+
+  expect(await Promise.all([
+    sale({ CustomerID: customer }), sale({ SettleAccountID: cash }), sale({ OperatorID: owner }), sale({ WarehouseID: await first(api, '/warehouses', 'WarehouseID') }), sale({}, { ProductID: goods }),
+    purchase({ SupplierID: supplier }), income({ IncomeTypeID: await first(api, '/incometypes', 'IncomeTypeID') }), income({ Counterparty: 1, CounterpartyID: customer }),
+  ])).toEqual(Array(8).fill(expect.objectContaining({ ret: -1 })))
+})

@@ -7,20 +7,21 @@ import { created, del, done, get, post, put, refuse, saved, type Call } from '#s
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { accountOf, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer, namedSupplier, operatorOf } from '#server/trade/parties.ts'
 
 /** Money that came in or went out for something else than goods. */
 interface OtherFund {
   Kind: 'SRD' | 'ZCD'
   table: 'otherincome' | 'otherexpenditure'
   ID: 'IncomeID' | 'ExpenditureID'
+  types: 'incometype' | 'expendituretype'
   typeID: 'IncomeTypeID' | 'ExpenditureTypeID'
   sign: 1 | -1
   right: number
 }
 
-const income: OtherFund = { Kind: 'SRD', table: 'otherincome', ID: 'IncomeID', typeID: 'IncomeTypeID', sign: 1, right: Right.otherIncome }
-const expense: OtherFund = { Kind: 'ZCD', table: 'otherexpenditure', ID: 'ExpenditureID', typeID: 'ExpenditureTypeID', sign: -1, right: Right.otherExpense }
+const income: OtherFund = { Kind: 'SRD', table: 'otherincome', ID: 'IncomeID', types: 'incometype', typeID: 'IncomeTypeID', sign: 1, right: Right.otherIncome }
+const expense: OtherFund = { Kind: 'ZCD', table: 'otherexpenditure', ID: 'ExpenditureID', types: 'expendituretype', typeID: 'ExpenditureTypeID', sign: -1, right: Right.otherExpense }
 
 const table = ({ table, typeID }: OtherFund) => `
   create table if not exists ${table} (
@@ -59,19 +60,21 @@ const known = ({ db, StoreID }: Call, { table, ID }: OtherFund, OrderID: number)
   db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
     ?? refuse('单据不存在或已被删除')
 
-const save = (call: Call, { Kind, table, typeID, sign }: OtherFund, OrderID: number, { RequestID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
+const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call
   if (order.Pay <= 0) refuse('请输入正确的金额')
+  const TypeID = order[typeID]
+  if (TypeID && !db.get(`select 1 from ${types} where StoreID = ? and ${typeID} = ?`, StoreID, TypeID)) refuse('该项目不存在或已被删除')
   const party = counterparty(call, order.Counterparty, order.CounterpartyID)
   const row = {
     ...order, ...party,
     SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
     OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: order.OperatorID || author,
+    OperatorID: operatorOf(call, order.OperatorID || author),
   }
   if (!db.update(table, row, { StoreID, OrderID })) db.insert(table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const { OrderDate, OperatorID, SettleAccountID } = row
-  book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID: order[typeID], ...party }, [account(SettleAccountID, sign * order.Pay)])
+  book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID, ...party }, [account(SettleAccountID, sign * order.Pay)])
 }
 
 const routes = (fund: OtherFund) => {

@@ -9,7 +9,7 @@ import { account, customerDebt, supplierDebt, type Movement } from '#server/ledg
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { orderFilter, orderQuery, pageOf, totals } from '#server/trade/lists.ts'
 import { purchase, sale, type Trade } from '#server/trade/orders.ts'
-import { accountOf, atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { accountOf, atCounter, namedCustomer, namedSupplier, operatorOf } from '#server/trade/parties.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
 interface Settlement {
@@ -112,7 +112,7 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesO
   const party = kind.partyOf(call, PartyID)
   const SettleAccountID = accountOf(call, order.SettleAccountID, order.Pay)
   const OrderDate = dated(order.OrderDate, call.now)
-  const OperatorID = order.OperatorID || call.UserID
+  const OperatorID = operatorOf(call, order.OperatorID)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   link(call, kind, OrderID, PartyID, linkedIDs(SalesOrderIDs || PurchaseOrderIDs), order.Pay)

@@ -4,7 +4,7 @@ import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
 import { created, done, get, post, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf } from '#server/trade/parties.ts'
+import { accountOf, operatorOf } from '#server/trade/parties.ts'
 
 /** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. */
 export const freightTables = `
@@ -54,7 +54,7 @@ export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID, ...sent }) => {
     const { db, StoreID } = call
     const row = {
-      ...sent, SettleAccountID: accountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: sent.OperatorID || call.UserID, OrderDate: dated(sent.OrderDate, call.now),
+      ...sent, SettleAccountID: accountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
     }
     const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
     if (!known) return created(db.insert('purchaseexpressfee', { ...row, StoreID, Created: stamp(call.now) }))

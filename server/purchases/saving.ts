@@ -8,7 +8,7 @@ import { postGoods } from '#server/stock/steps.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, namedSupplier } from '#server/trade/parties.ts'
+import { accountOf, namedSupplier, operatorOf } from '#server/trade/parties.ts'
 
 const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentPurchase) => {
   const { PurchaseOrder: order } = sent
@@ -22,7 +22,7 @@ const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentPurchase) 
     ...lineTotals(lines),
     OrderID,
     OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: order.OperatorID || call.UserID,
+    OperatorID: operatorOf(call, order.OperatorID),
     WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
     SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
     Created: before?.Created ?? stamp(call.now),

@@ -7,7 +7,7 @@ import { post, unpost } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { describe } from '#server/trade/lines.ts'
-import { accountOf, namedCustomer } from '#server/trade/parties.ts'
+import { accountOf, namedCustomer, operatorOf } from '#server/trade/parties.ts'
 
 const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
@@ -88,7 +88,7 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
     // Pages send the day alone; the same day keeps its time.
     OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
     DeliveryDate: dated(order.DeliveryDate, call.now),
-    OperatorID: order.OperatorID || call.UserID,
+    OperatorID: operatorOf(call, order.OperatorID),
     SettleAccountID: accountOf(call, order.SettleAccountID, order.EarnestMoney),
     Count: sumOf(lines, ({ Amount }) => Amount),
     TotalPrice,

@@ -14,7 +14,7 @@ import { postGoods } from '#server/stock/steps.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, atCounter, namedCustomer } from '#server/trade/parties.ts'
+import { accountOf, atCounter, namedCustomer, operatorOf } from '#server/trade/parties.ts'
 
 const checkPayment = ({ CustomerID, Pay, CardPay, PointPay, PointTransPrice }: SentSale['SalesOrder']) => {
   if (Math.min(Pay, CardPay, PointPay, PointTransPrice) < 0) refuse('金额不能小于零')
@@ -54,7 +54,7 @@ const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentSale) => {
     ...lineTotals(lines),
     OrderID,
     OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: order.OperatorID || call.UserID,
+    OperatorID: operatorOf(call, order.OperatorID),
     WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
     SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
     Cost,

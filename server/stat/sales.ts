@@ -59,7 +59,7 @@ export const salesReports = [
 
   rank<ProductRankRow>('/stat/sales/product/rank', `
     select sold.*, ProductName, UnitID, coalesce(UnitName, '') as UnitName
-    from ${months(soldLines, 'ProductID')} as sold join product using (ProductID) left join unit using (UnitID)`),
+    from ${months(soldLines, 'ProductID')} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`),
   rank<CustomerRankRow>('/stat/sales/customer/rank', `select * from ${months(soldOrders, 'CustomerID', ', max(CustomerName) as CustomerName')}`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`

@@ -10,7 +10,7 @@ import { checkStock } from '#server/ledger/shortage.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { describe } from '#server/trade/lines.ts'
 import { pageOf, within } from '#server/trade/lists.ts'
-import { accountOf } from '#server/trade/parties.ts'
+import { accountOf, operatorOf } from '#server/trade/parties.ts'
 
 /** Goods put together from others, or taken apart. */
 export const assemblyTables = `
@@ -67,7 +67,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   const row = {
     ...data,
     OrderDate: dated(data.OrderDate, now),
-    OperatorID: data.OperatorID || UserID,
+    OperatorID: operatorOf(call, data.OperatorID),
     Creator: UserID,
     FromWarehouseID: warehouseOf(call, data.FromWarehouseID),
     TargetWarehouseID: warehouseOf(call, data.TargetWarehouseID),

@@ -11,6 +11,7 @@ import { balanceOf } from '#server/ledger/opening.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { describe } from '#server/trade/lines.ts'
 import { pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+import { operatorOf } from '#server/trade/parties.ts'
 
 export const checkTables = `
   create table if not exists productcheckstock (
@@ -77,7 +78,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     ...check,
     WarehouseID,
     OrderDate: dated(check.OrderDate, call.now),
-    OperatorID: check.OperatorID || call.UserID,
+    OperatorID: operatorOf(call, check.OperatorID),
     ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
     TotalOldStockAmount: sumOf(lines, ({ OldStockAmount }) => OldStockAmount),
     TotalNewStockAmount: sumOf(lines, ({ NewStockAmount }) => NewStockAmount),

@@ -8,6 +8,7 @@ import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { isWaiting } from '#server/stock/steps.ts'
 import { pageOf, within, type Condition } from '#server/trade/lists.ts'
+import { operatorOf } from '#server/trade/parties.ts'
 
 export const confirmationTables = `
   create table if not exists stockinout (
@@ -66,7 +67,7 @@ const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join p
 
 /** Books what really left or entered: all that waits of a document, or a part of it. */
 const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>) => {
-  const { db, StoreID, UserID, now } = call
+  const { db, StoreID, now } = call
   const { Kind, sign, verb } = way
   const OrderID = takeNumber(call, Kind, RequestID)
   takeBack(call, way, OrderID)
@@ -80,7 +81,7 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
   })
   const { WarehouseID } = moved[0] ?? refuse(`请选择要${verb}的货品`)
   checkKeeper(call, WarehouseID)
-  const row = { OrderDate: stamp(now), OperatorID: OperatorID || UserID }
+  const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
   db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: moved.map(({ ProductName }) => ProductName).join(','), Created: row.OrderDate })
   checkStock(call, book(call, { ...row, Kind, OrderID, RequestID },
     moved.map(({ ProductID, WarehouseID, Amount, Price }) => stock(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))

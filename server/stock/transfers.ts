@@ -9,7 +9,7 @@ import { postGoods, unpostGoods } from '#server/stock/steps.ts'
 import { warehouseOf } from '#server/stock/warehouses.ts'
 import { describe } from '#server/trade/lines.ts'
 import { pageOf, within } from '#server/trade/lists.ts'
-import { accountOf } from '#server/trade/parties.ts'
+import { accountOf, operatorOf } from '#server/trade/parties.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */
 export const transferTables = `
@@ -68,7 +68,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   const row = {
     ...transfer, OutWarehouseID, InWarehouseID,
     OrderDate: dated(transfer.OrderDate, call.now),
-    OperatorID: transfer.OperatorID || call.UserID,
+    OperatorID: operatorOf(call, transfer.OperatorID),
     SettleAccountID: accountOf(call, transfer.SettleAccountID, transfer.Cost),
     ProductNames: items.map(({ ProductName }) => ProductName).join('，'),
   }
