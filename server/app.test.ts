@@ -1,11 +1,12 @@
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
+afterAll(() => rmSync(uploads, { recursive: true }))
 const { app, db, owner, StoreID, api } = startTestStore({ uploads })
 const token = openSession(db, owner, StoreID)
 

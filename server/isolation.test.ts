@@ -66,7 +66,7 @@ test('no address shows or changes another store\'s records', async () => {
   // The records are such as these addresses show to whom they belong.
   expect(seenByOwner).toEqual(expect.arrayContaining(['/products', '/customers', '/suppliers', '/units', '/warehouses', '/settleaccounts']))
   expect(broken).toEqual([])
-}, 60_000)
+})
 
 test('documents name nobody and nothing of another store', async () => {
   const { api, db, signIn, owner, customer, supplier, goods, cash } = await openTestBooks()

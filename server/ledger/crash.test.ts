@@ -47,4 +47,4 @@ test('a server that dies while phones save keeps every answered sale whole, and 
   expect(after.all('select distinct OrderID from movement union select distinct OrderID from saleorderproduct')).toHaveLength(sales.length)
   expect(after.all('pragma integrity_check')).toEqual([{ integrity_check: 'ok' }])
   after.close()
-}, 60_000)
+})

@@ -96,4 +96,4 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
   }
   expect(db.all(`select * from movement where Kind <> 'QC'`)).toEqual([])
   expect(wrong()).toEqual([])
-}, 30_000)
+})

@@ -13,4 +13,4 @@ test.each([
   expect(sales.at(-1)?.day).toBe(today)
   expect(sales.length).toBeGreaterThan(88)
   expect(db.get('select 1 from salesorder where OrderDate > ?', now)).toBeUndefined()
-}, 30_000)
+})
