@@ -12,7 +12,8 @@ const bind = (value: unknown): SQLInputValue => {
 
 /** The one way to the data: statements are prepared once and every value is bound. */
 export const openDb = (file: string) => {
-  const sqlite = new DatabaseSync(file)
+  // Another program may be at the data: a copy that is being made, or a second server.
+  const sqlite = new DatabaseSync(file, { timeout: 5000 })
   // A document that was answered as saved survives a power cut.
   sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on; pragma temp_store = memory')
   // Room for a busy month, so that reports don't read it again and again.
@@ -69,7 +70,7 @@ export const openDb = (file: string) => {
     /** All of it or nothing; inside another transaction it is part of that one. */
     transaction: <T>(work: () => T): T => {
       if (inTransaction) return work()
-      sqlite.exec('begin')
+      sqlite.exec('begin immediate')
       inTransaction = true
       try {
         const result = work()

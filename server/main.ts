@@ -9,28 +9,40 @@ import { appKey, appSettings, dataDir, demo, port, smsPerMonth, uploadsDir, webD
 import { outbox } from '#server/sms/outbox.ts'
 import { serveWeb } from '#server/web.ts'
 
-mkdirSync(uploadsDir, { recursive: true })
-const db = openDb(join(dataDir, 'store.db'))
-
-const services: Services = {
-  appKey,
-  uploads: uploadsDir,
-  sendSms: outbox(dataDir),
-  smsPerMonth,
-  // No WeChat gateway is configured: its sign-ins are refused.
-  weChatIdentity: async () => undefined,
-  // A file named `maintenance` in the data folder takes the store out of service.
-  maintenance: () => existsSync(join(dataDir, 'maintenance')),
+/** A step without which the server can't start. The person at the terminal reads what is wrong, not a trace. */
+const need = async <T>(what: string, step: () => T | Promise<T>) => {
+  try {
+    return await step()
+  } catch (error) {
+    console.error(`Vantrel can't ${what}: ${error instanceof Error ? error.message : String(error)}`)
+    return process.exit(1)
+  }
 }
-const app = buildApp(db, services)
+
+const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
+  mkdirSync(uploadsDir, { recursive: true })
+  const services: Services = {
+    appKey,
+    uploads: uploadsDir,
+    sendSms: outbox(dataDir),
+    smsPerMonth,
+    // No WeChat gateway is configured: its sign-ins are refused.
+    weChatIdentity: async () => undefined,
+    // A file named `maintenance` in the data folder takes the store out of service.
+    maintenance: () => existsSync(join(dataDir, 'maintenance')),
+  }
+  const db = openDb(join(dataDir, 'store.db'))
+  return { db, services, app: buildApp(db, services) }
+})
 serveWeb(app, webDir, uploadsDir, appSettings())
 
-const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password ?? easyPassword() } : undefined
+const address = new URL(await need(`listen on port ${port}`, () => app.listen({ port, host: '0.0.0.0' })))
+
+// Only once the port is ours: a start that fails must not use up the one time that the password is told.
+const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || easyPassword() } : undefined
 if (freshDemo) await openDemoStore(db, services, freshDemo)
 
-const address = new URL(await app.listen({ port, host: '0.0.0.0' }))
 console.log(`Vantrel is open at http://localhost:${address.port}`)
-// The only time that anybody sees it: the database can't tell it.
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
 // A growing store changes what is fast.
