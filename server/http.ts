@@ -76,12 +76,18 @@ export const refuse = (reason: string, ret = -1): never => {
   throw new Refusal({ ret, Data: reason, Msg: reason })
 }
 
+export const forbid = () => refuse('没有相关权限', -403)
+
 /** Whether the caller holds a permission; without a number, whether he is owner or master. */
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
 
 export const checkGuard = (route: Route, call: Call) => {
   if (route.open) return
-  if (!call.StoreID && !route.storeless) refuse('您还没有进入店铺', -403)
+  if (!route.storeless) {
+    if (!call.StoreID) refuse('您还没有进入店铺', -403)
+    // Whoever joined by an invitation sees nothing until the owner has given him a role.
+    if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
+  }
   const allowed = route.only === 'owner' ? call.Role === 1 : route.only === 'master' ? may(call) : route.right === undefined || may(call, route.right)
-  if (!allowed) refuse('没有相关权限', -403)
+  if (!allowed) forbid()
 }

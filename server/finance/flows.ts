@@ -70,7 +70,7 @@ const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start
   })
   const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: 'total(Units) / 10000 as Sum' }) ?? {}
   return { ...done(Data), Amount, Count: Amount, Sum }
-})
+}, { only: 'master' })
 
 /** A member's recharge opens without being read again: its row brings along what the page shows. */
 const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>

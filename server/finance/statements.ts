@@ -2,7 +2,8 @@ import { z } from 'zod'
 import type { CustomerStatement, StatementItem } from '#model/customer.ts'
 import { cents } from '#server/amounts.ts'
 import { int, limits, moment, paging, range } from '#server/fields.ts'
-import { done, post } from '#server/http.ts'
+import { done, forbid, may, post } from '#server/http.ts'
+import { customerOf } from '#server/parties/customers.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
 const documents = `
@@ -22,7 +23,9 @@ const debts = `
 
 export const statementRoutes = [
   /** What a customer owed, what was added and what was collected. The balances are the ledger's own, and the figures add up to them. */
-  post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: moment, End: moment }), ({ db, StoreID }, asked) => {
+  post('/customer/checkorder/statisandlist', z.object({ ...paging, CustomerID: int, Start: moment, End: moment }), (call, asked) => {
+    const { db, StoreID, UserID } = call
+    if (customerOf(call, asked.CustomerID).OperatorID !== UserID && !may(call)) forbid()
     const { from, to } = range(asked.Start, asked.End)
     const { limit, offset } = limits(asked)
     const values = [StoreID, asked.CustomerID, from, to]

@@ -43,7 +43,7 @@ export const transferRoutes = [
     db.run('delete from accounttransfer where StoreID = ? and AccountTransferID = ?', StoreID, AccountTransferID)
     db.insert('accounttransfer', { ...transfer, StoreID, AccountTransferID, OrderDate, OperatorID })
     return created(AccountTransferID)
-  }),
+  }, { only: 'master' }),
 
   post('/accounttransfers', z.object({ ...paging, SettleAccountID: int, Start: moment, End: moment }), (call, asked) => {
     const source = {
@@ -56,5 +56,5 @@ export const transferRoutes = [
       order: 'OrderDate desc, AccountTransferID desc',
     }, asked)
     return { ...done(rows), Amount, Sum: totals<{ Sum: number }>(call, { ...source, columns: 'round(total(Amount), 2) as Sum' })?.Sum }
-  }),
+  }, { only: 'master' }),
 ]

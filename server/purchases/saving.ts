@@ -1,5 +1,5 @@
 import { dated, stamp } from '#server/fields.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { forbid, refuse, type Call } from '#server/http.ts'
 import type { Posting } from '#server/ledger/ledger.ts'
 import { openPayable, purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
 import type { PurchaseRow, SentPurchase } from '#server/purchases/fields.ts'
@@ -49,7 +49,7 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, positive)
   const order = { ...header, OpenAmount: 0 }
   if (before && unchanged(before, order, linesBefore, lines)) return
-  if (!mayEdit) refuse('没有相关权限')
+  if (!mayEdit) forbid()
   storeOrder(call, purchaseReturn, OrderID, order, lines)
   postGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
 }

@@ -5,7 +5,7 @@ import type { SalesOrder } from '#model/sales.ts'
 import type { Domain } from '#server/domain.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { stock } from '#server/goods/records.ts'
-import { created, del, done, get, may, post, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
@@ -15,7 +15,7 @@ const known = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID) ?? refuse('订单不存在或已被删除')
 
 const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
-  if (!may(call, Right.reserve)) refuse('没有相关权限')
+  if (!may(call, Right.reserve)) forbid()
   const OrderID = takeNumber(call, 'XSDD', sent.RequestID)
   saveReservation(call, OrderID, sent)
   return created(OrderID)

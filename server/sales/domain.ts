@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
 import type { Domain } from '#server/domain.ts'
 import { int } from '#server/fields.ts'
-import { created, delWith, done, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, delWith, done, forbid, get, may, post, put, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { stock } from '#server/goods/records.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
@@ -56,7 +56,7 @@ export const sales: Domain = {
 
     post('/salesorderinfo', sentSale, (call, sent) => {
       // Whoever may deliver a reservation bills it too.
-      if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) refuse('没有相关权限')
+      if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) forbid()
       const OrderID = takeNumber(call, sale.Kind, sent.RequestID)
       saveSale(call, OrderID, sent)
       return created(OrderID)

@@ -1,7 +1,7 @@
 import { openAmount } from '#model/openAmount.ts'
 import { cents, sumOf } from '#server/amounts.ts'
 import { dated, stamp } from '#server/fields.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { forbid, refuse, type Call } from '#server/http.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
@@ -103,7 +103,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const { before, header, lines, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
   const order = { ...header, OpenAmount: 0 }
   if (before && unchanged(before, order, linesBefore, lines)) return
-  if (!mayEdit) refuse('没有相关权限')
+  if (!mayEdit) forbid()
   storeOrder(call, salesReturn, OrderID, order, lines)
   postGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
 }

@@ -1,12 +1,13 @@
 import { z } from 'zod'
 import type { StockInOut, StockInOutInfo, StockInOutItem } from '#model/stock.ts'
 import { int, moment, num, paging, preset, stamp, text } from '#server/fields.ts'
-import { created, done, get, may, post, put, refuse, type Call } from '#server/http.ts'
+import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { isWaiting } from '#server/stock/steps.ts'
+import { checkKeeper } from '#server/stock/warehouses.ts'
 import { pageOf, within, type Condition } from '#server/trade/lists.ts'
 import { operatorOf } from '#server/trade/parties.ts'
 
@@ -48,12 +49,6 @@ const sent = z.object({
   StockInOuItems: z.array(z.object({ ProductID: int, Amount: num })),
   RequestID: text,
 })
-
-/** The owner, a store master and the warehouse's keeper confirm and void. */
-const checkKeeper = (call: Call, WarehouseID: number) => {
-  const keeps = call.db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ? and UserID = ?', call.StoreID, WarehouseID, call.UserID)
-  if (!keeps && !may(call)) refuse('没有相关权限')
-}
 
 interface Waiting {
   ProductID: number

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { Right } from '#model/rights.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import { cents } from '#server/amounts.ts'
 import type { Db } from '#server/db.ts'
@@ -73,7 +74,7 @@ const query = z.object({ ...paging, Start: moment, End: moment, OperaterID: int,
 export const lossRoutes = [
   get('/scraptype/list', ({ db, StoreID }) => done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID))),
 
-  post('/scraporder', sent, (call, loss) => created(save(call, loss))),
+  post('/scraporder', sent, (call, loss) => created(save(call, loss)), { right: Right.reportLoss }),
 
   post('/scraporder/list', query, (call, asked) => {
     const from = 'scraporder'

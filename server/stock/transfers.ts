@@ -6,7 +6,7 @@ import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { postGoods, unpostGoods } from '#server/stock/steps.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
+import { checkKeeper, warehouseOf } from '#server/stock/warehouses.ts'
 import { describe } from '#server/trade/lines.ts'
 import { pageOf, within } from '#server/trade/lists.ts'
 import { accountOf, operatorOf } from '#server/trade/parties.ts'
@@ -119,8 +119,9 @@ export const transferRoutes = [
   /** Voids a transfer; 203 says that it was voided before. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
     const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
-    const { Status } = call.db.get<{ Status: number }>('select Status from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('调拨单不存在')
+    const { Status, OutWarehouseID, InWarehouseID } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('调拨单不存在')
     if (!Status) return { ret: 203 }
+    checkKeeper(call, OutWarehouseID, InWarehouseID)
     call.db.update('stocktransfer', { Status: 0 }, key)
     unpostGoods(call, 'DBD', key.OrderID)
     return done()

@@ -4,7 +4,7 @@ import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
 import { holders, isStocked } from '#server/holders.ts'
-import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
 
 const tables = `
   create table if not exists warehouse (
@@ -31,6 +31,12 @@ export const mainWarehouse = (db: Db, StoreID: number) =>
 export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number) => {
   if (!WarehouseID) return mainWarehouse(db, StoreID)
   return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('没有找到该仓库')
+}
+
+/** The owner, store masters and a warehouse's keeper confirm and void what moves there. */
+export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
+  const keeps = call.db.get('select 1 from warehouse where StoreID = ? and UserID = ? and WarehouseID in (select value from json_each(?))', call.StoreID, call.UserID, JSON.stringify(WarehouseIDs))
+  if (!keeps && !may(call)) forbid()
 }
 
 const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, Status: flag, Rank: int, Desc: text })

@@ -50,7 +50,7 @@ export const staffRoutes = [
     const { RoleID } = db.get<{ RoleID: number }>('select RoleID from storeuser where UserID = ? and StoreID = ?', UserID, StoreID) ?? { RoleID: 0 }
     const StoreRoleID = isMaster ? masterRole : RoleID
     return done(rightsOf(StoreRoleID).map((StoreBaseAuthID): StoreAuth => ({ StoreRoleID, StoreBaseAuthID })))
-  }),
+  }, { storeless: true }),
 
   get('/store/role/list', () => done(storeRoles)),
 
