@@ -5,7 +5,7 @@ import { reLaunch } from '#src/runtime/pages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
 
 /** A record, or a text or number that travels as it stands. */
 type Body = object | string | number
@@ -85,3 +85,7 @@ export const uploadFile = (purpose: keyof typeof uploadPaths, file: Blob) =>
 
 /** Why the server refused, in its own words; empty when it gave none. */
 export const reasonOf = ({ Data, Msg }: Reply) => typeof Data === 'string' ? Data : Msg ?? ''
+
+/** What to tell of a call that failed: that no answer came, else the server's own words, else `otherwise`. */
+export const troubleOf = (reply: Reply, otherwise: string = txt('操作失败')) =>
+  reply.ret === 0 ? txt('网络异常，请稍后再试') : reply.ret < 0 && reasonOf(reply) || otherwise

@@ -1,7 +1,7 @@
 import type { Reply, SavedID } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
-import { reasonOf } from '#src/datas/http.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import type { ListedDocument } from '#src/runtime/handovers.ts'
 import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
@@ -63,7 +63,7 @@ export const useSaved = (kind: SavedKind, isLinked = () => false) => {
       storage.remove('productList', 'customersList', 'supplierList')
       return true
     }
-    void tell(reply.ret === 0 ? txt('网络异常，请稍后再试') : reply.ret < 0 && reasonOf(reply) || failed)
+    void tell(troubleOf(reply, failed))
     return false
   }
 

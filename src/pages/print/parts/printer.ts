@@ -1,4 +1,5 @@
 import { translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { httpPrint } from '#src/datas/print.ts'
 import type { Characteristic } from '#src/device/bluetooth.ts'
 import { device } from '#src/device/device.ts'
@@ -61,10 +62,9 @@ const writePieces = (deviceId: string, target: Characteristic, pieces: string[])
 
 /** Has the server turn the text into the printer's bytes, and writes them. Resolves to what went wrong. */
 const printOnce = async (deviceId: string, target: Characteristic, text: string) => {
-  const { ret, Data } = inPieces ? await httpPrint.StringToNnicodeList(text) : await httpPrint.StringToUnicode(text)
-  if (ret === 0) return txt('网络异常，请稍后再试')
-  if (ret !== 200 || !Data) return txt('打印出错。请联系客服')
-  return await writePieces(deviceId, target, [Data].flat()) ? undefined : brokenOff
+  const reply = inPieces ? await httpPrint.StringToNnicodeList(text) : await httpPrint.StringToUnicode(text)
+  if (reply.ret !== 200 || !reply.Data) return troubleOf(reply, txt('打印出错。请联系客服'))
+  return await writePieces(deviceId, target, [reply.Data].flat()) ? undefined : brokenOff
 }
 
 interface Printed {

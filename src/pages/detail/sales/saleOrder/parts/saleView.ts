@@ -9,6 +9,7 @@ import { accountOf } from '#src/app/document/storeLists.ts'
 import { may } from '#src/app/rights.ts'
 import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
@@ -34,19 +35,23 @@ const customerOf = async ({ CustomerID, CustomerName }: SalesOrder): Promise<Cho
   const named = { ...walkIn, CustomerID, Name: CustomerName || walkIn.Name }
   if (!isStoredCustomer(named)) return named
   const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
-  return ret ? { ...named, ...Data, Name: named.Name } : undefined
+  if (ret === 0) return undefined
+  return ret === 200 ? { ...named, ...Data, Name: named.Name } : named
 }
 
-/** Reads a sale with all that its amounts depend on; nothing when it can't be read. */
-export const readSale = async (orderID: number): Promise<SaleView | undefined> => {
-  const [{ ret, Data: stored }, { Data: units = [] }, setting, { Data: relevancePayOrder = [] }] = await Promise.all([
+/** Reads a sale with all that its amounts depend on, else gives what went wrong. */
+export const readSale = async (orderID: number): Promise<SaleView | string> => {
+  const [order, { Data: units = [] }, setting, { Data: relevancePayOrder = [] }] = await Promise.all([
     httpSalesOrder.getSaleOrderInfo(orderID), httpProduct.getUnits(), httpCustomer.memberSettingList(), httpSalesOrder.getRelevancePayOrder(orderID),
   ])
-  if (ret !== 200 || !stored || setting.ret === 0) return undefined
+  const { Data: stored } = order
+  if (order.ret !== 200 || !stored) return troubleOf(order)
+  if (setting.ret !== 200) return troubleOf(setting)
   const [{ Data: goods = [] }, customer] = await Promise.all([
     httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), customerOf(stored.SalesOrder),
   ])
-  return customer && {
+  if (!customer) return troubleOf({ ret: 0 })
+  return {
     IsEditing: false,
     stored,
     saleShipment: saleForm(stored, goods, units),

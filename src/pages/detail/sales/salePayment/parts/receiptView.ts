@@ -6,6 +6,7 @@ import { changedDate, collectionOrder } from '#src/app/document/records.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpFinance } from '#src/datas/finance.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
@@ -22,19 +23,21 @@ export interface ReceiptView {
   SettleAccountID: number
 }
 
-/** Reads a receipt with the sales that it settled; nothing when it can't be read. */
-export const readReceipt = async (orderID: number): Promise<ReceiptView | undefined> => {
-  const [{ ret, Data: stored }, linked] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
-  if (ret !== 200 || !stored || linked.ret === 0) return undefined
+/** Reads a receipt with the sales that it settled, else gives what went wrong. */
+export const readReceipt = async (orderID: number): Promise<ReceiptView | string> => {
+  const [receipt, linked] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
+  const { Data: stored } = receipt
+  if (receipt.ret !== 200 || !stored) return troubleOf(receipt)
+  if (linked.ret !== 200) return troubleOf(linked)
   const { CustomerID, CustomerName, Pay, Desc, OperatorID, OrderDate, SettleAccountID } = stored
-  const { Data: customer } = await httpCustomer.getCustomerById(CustomerID)
+  const { ret, Data: customer } = await httpCustomer.getCustomerById(CustomerID)
   const relevanceOrderList = (linked.Data ?? []).map(order => debtRow(order, true))
   return {
     IsEditing: false,
     stored,
     back: relevanceOrderList.length > 0,
     salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList },
-    customer: customer ?? { ...WalkInRetailCustomer, CustomerID, Name: CustomerName || WalkInRetailCustomer.Name },
+    customer: ret === 200 && customer ? customer : { ...WalkInRetailCustomer, CustomerID, Name: CustomerName || WalkInRetailCustomer.Name },
     SettleAccountID,
   }
 }
