@@ -14,7 +14,7 @@ const shop = () => {
 }
 
 test('a typed balance corrects what was shown, not what was taken in meanwhile', async () => {
-  const { api, db, StoreID, named } = shop()
+  const { api, db, StoreID, owner, signIn, named } = shop()
   const id = (await named('微信'))?.SettleAccountID ?? 0
   const sell = (OrderID: number) => post({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [account(id, 10)])
   const { Data: loaded } = await api<SettleAccount>('GET', `/settleaccount/${id}`)
@@ -22,6 +22,8 @@ test('a typed balance corrects what was shown, not what was taken in meanwhile',
   await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付' })
   expect((await named('微信支付'))?.Balance).toBe(10)
   sell(2)
+  // What another phone of the same person showed doesn't matter.
+  await signIn(owner, StoreID)('GET', `/settleaccount/${id}`)
   // The answer got lost: the phone sends its correction twice.
   const retype = () => api('PUT', '/settleaccount', { ...loaded, Balance: '100.50' })
   await retype()
