@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { addUser } from '#server/accounts/users.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { joinStore } from '#server/stores/staff.ts'
+
+const { db, StoreID, signIn, api, customer, goods, cash, bank } = await openTestBooks()
+const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
+await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID: goods, Amount: 1 }] })
+
+const [invited, accountant, seller, storekeeper] = [0, 2, 4, 5] as const
+const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
+const loss = { ProductID: goods, ScrapCount: 1 }
+
+test.each([
+  ['somebody invited reads what he may do', invited, 'GET', '/store/user/storeauth/list', undefined, 200],
+  ['somebody invited reads customers', invited, 'GET', '/customers', undefined, -403],
+  ['somebody invited adds goods', invited, 'POST', '/product', { ProductName: '茶壶' }, -403],
+  ['a seller sells', seller, 'POST', '/salesorderinfo', order, 201],
+  ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
+  ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
+  ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
+  ['a seller reads what another\'s customer owes', seller, 'POST', '/customer/checkorder/statisandlist', { CustomerID: customer }, -403],
+  ['a seller reports a loss', seller, 'POST', '/scraporder', loss, -403],
+  ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
+  ['whoever keeps neither warehouse takes goods back', storekeeper, 'PUT', '/stocktransfer/status/1', '', -403],
+  ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
+] as const)('%s', async (_name, RoleID, method, path, body, ret) => {
+  const UserID = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, UserID, RoleID, new Date())
+  expect((await signIn(UserID, StoreID)(method, path, body)).ret).toBe(ret)
+})
