@@ -46,16 +46,22 @@ const open = async (view: 'saleOrder' | 'salePayment', orderID: number) => {
   }
 }
 
-test('a line taken off a member\'s sale leaves his discount on the others, on the receipt and on the server', async () => {
-  const [oil, salt] = [await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }), await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9 })]
+test('a member keeps his discount while lines come and go, on the receipt and on the server', async () => {
+  const [oil, salt] = [await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }), await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9, BarCode: '6901234567892' })]
   const CustomerID = await addMember('赵敏')
   const orderID = await sell({ CustomerID, TotalPrice: 150, TotalPriceFinal: 135, CardPay: 135 }, [oil, 1], [salt, 1])
 
   const { page, tap, field, reads } = await open('saleOrder', orderID)
+  await page.addInitScript(() => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result: '6901234567892', scanType: 'EAN_13' }) } } })
+  await page.reload()
   await reads('￥150.00')
   await tap('修改')
   await tap('删除 食盐')
   expect(await field('折后应收').inputValue()).toBe('90.00')
+  await tap('扫码')
+  await reads('￥150.00')
+  expect(await field('折后应收').inputValue()).toBe('135.00')
+  await tap('删除 食盐')
   await tap('打印')
   await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
   const printed: PrintOrderInfo = JSON.parse(await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo')) ?? '')
