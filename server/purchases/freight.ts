@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { PurchaseExpressFee } from '#model/purchase.ts'
+import { Right } from '#model/rights.ts'
 import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
-import { created, done, get, post, type Call } from '#server/http.ts'
+import { created, done, forbid, get, may, post, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf } from '#server/trade/parties.ts'
@@ -58,6 +59,7 @@ export const freightRoutes = [
     }
     const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
     if (!known) return created(db.insert('purchaseexpressfee', { ...row, StoreID, Created: stamp(call.now) }))
+    if (known.OrderID && !may(call, Right.editPurchases)) forbid()
     db.update('purchaseexpressfee', row, { StoreID, PurchaseExpressFeeID })
     if (known.OrderID) bookFee(call, { ...known, ...row })
     return created(PurchaseExpressFeeID)

@@ -1,33 +1,17 @@
-import { dated, stamp } from '#server/fields.ts'
 import { forbid, refuse, type Call } from '#server/http.ts'
 import type { Posting } from '#server/ledger/ledger.ts'
 import { openPayable, purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
 import type { PurchaseRow, SentPurchase } from '#server/purchases/fields.ts'
 import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
 import { postGoods } from '#server/stock/steps.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
-import { lineTotals, orderLines, type StoredLine } from '#server/trade/lines.ts'
-import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, namedSupplier, operatorOf } from '#server/trade/parties.ts'
+import { knownOrder, purchase, purchaseReturn, removeOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { namedSupplier } from '#server/trade/parties.ts'
+import { prepareOrder } from '#server/trade/prepare.ts'
 
-const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentPurchase) => {
-  const { PurchaseOrder: order } = sent
+const prepare = (call: Call, trade: Trade, OrderID: number, { PurchaseOrder: order, PurchaseOrderProducts }: SentPurchase) => {
   if (order.Pay < 0) refuse('金额不能小于零')
-  const before = storedOrder<PurchaseRow>(call, trade, OrderID)
-  const linesBefore = before ? storedLines<StoredLine>(call, trade, OrderID) : []
-  const lines = orderLines(call, OrderID, sent.PurchaseOrderProducts, order.TotalPriceFinal, linesBefore)
-  const header = {
-    ...order,
-    ...namedSupplier(call, order.SupplierID, order.SupplierName),
-    ...lineTotals(lines),
-    OrderID,
-    OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: operatorOf(call, order.OperatorID),
-    WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
-    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
-    Created: before?.Created ?? stamp(call.now),
-  }
-  return { before, header, lines, linesBefore }
+  const { header, ...rest } = prepareOrder<PurchaseRow, typeof order>(call, trade, OrderID, order, PurchaseOrderProducts)
+  return { ...rest, header: { ...header, ...namedSupplier(call, order.SupplierID, order.SupplierName) } }
 }
 
 const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, SupplierID, SupplierName }: ReturnType<typeof prepare>['header'], RequestID: string): Posting => ({

@@ -1,6 +1,5 @@
 import { openAmount } from '#model/openAmount.ts'
 import { cents, sumOf } from '#server/amounts.ts'
-import { dated, stamp } from '#server/fields.ts'
 import { forbid, refuse, type Call } from '#server/http.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
@@ -11,10 +10,10 @@ import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { postGoods } from '#server/stock/steps.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
-import { lineTotals, orderLines, withProfit, type CostedLine, type StoredLine } from '#server/trade/lines.ts'
-import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { accountOf, atCounter, namedCustomer, operatorOf } from '#server/trade/parties.ts'
+import { withProfit, type CostedLine } from '#server/trade/lines.ts'
+import { knownOrder, removeOrder, sale, salesReturn, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { atCounter, namedCustomer } from '#server/trade/parties.ts'
+import { prepareOrder } from '#server/trade/prepare.ts'
 
 const checkPayment = ({ CustomerID, Pay, CardPay, PointPay, PointTransPrice }: SentSale['SalesOrder']) => {
   if (Math.min(Pay, CardPay, PointPay, PointTransPrice) < 0) refuse('金额不能小于零')
@@ -40,28 +39,14 @@ const checkCounter = ({ db }: Call, order: { CustomerID: number, OpenAmount: num
   if (!confirmed) refuse('零售客户/批发客户不能欠款')
 }
 
-/** What sales and their returns have in common: who, when, where, and the goods with their cost. */
-const prepare = (call: Call, trade: Trade, OrderID: number, sent: SentSale) => {
-  const { SalesOrder: order } = sent
-  const before = storedOrder<SaleRow>(call, trade, OrderID)
-  const linesBefore = before ? storedLines<StoredLine>(call, trade, OrderID) : []
+/** What sales and their returns have in common: beside the customer, what the goods cost the store. */
+const prepare = (call: Call, trade: Trade, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale) => {
   checkPayment(order)
-  const lines = orderLines(call, OrderID, sent.SaleOrderProducts, order.TotalPriceFinal, linesBefore).map(withProfit)
+  const { header, lines: sold, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts)
+  const lines = sold.map(withProfit)
   const Cost = cents(sumOf(lines, line => line.Cost))
-  const header = {
-    ...order,
-    ...namedCustomer(call, order.CustomerID, order.CustomerName),
-    ...lineTotals(lines),
-    OrderID,
-    OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: operatorOf(call, order.OperatorID),
-    WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
-    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
-    Cost,
-    Profit: cents(order.TotalPriceFinal - Cost),
-    Created: before?.Created ?? stamp(call.now),
-  }
-  return { before, header, lines, linesBefore }
+  const Profit = cents(order.TotalPriceFinal - Cost)
+  return { ...rest, lines, header: { ...header, ...namedCustomer(call, order.CustomerID, order.CustomerName), Cost, Profit } }
 }
 
 const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'], RequestID: string): Posting => ({

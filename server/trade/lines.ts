@@ -12,7 +12,7 @@ export const sentLine = z.object({
   Amount: num, Price: num, TotalPrice: money, TotalPriceFinal: num, Desc: text,
 })
 
-type SentLine = z.infer<typeof sentLine>
+export type SentLine = z.infer<typeof sentLine>
 
 export type StoredLine = SentLine & { Cost?: number }
 

@@ -18,6 +18,7 @@ export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder
 export interface OrderRow {
   OrderID: number
   OrderDate: string
+  Created?: string
   SettledBy: number
 }
 
