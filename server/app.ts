@@ -28,7 +28,7 @@ const takeToken = (request: IncomingMessage) => {
   return `/${segments.join('/')}${query === undefined ? '' : `?${query}`}`
 }
 
-export const tokenOf = (request: FastifyRequest) => tokens.get(request.raw) ?? ''
+const tokenOf = (request: FastifyRequest) => tokens.get(request.raw) ?? ''
 
 const nobody: Caller = { UserID: 0, StoreID: 0, Role: 2, isMaster: false, roleStr: '' }
 

@@ -8,7 +8,7 @@ interface WeChatPerson {
 }
 
 /** Exchanges WeChat's one-time sign-in code for the person behind it; nothing when WeChat refuses the code. */
-export type WeChatIdentity = (code: string) => Promise<WeChatPerson | undefined>
+type WeChatIdentity = (code: string) => Promise<WeChatPerson | undefined>
 
 /** What the store server needs from outside. Tests and installations put their own in place. */
 export interface Services {

@@ -56,7 +56,7 @@ export const passImageCode = ({ db, now }: Call, Guid: string, typed: string) =>
 export const spendImageCode = ({ db, now }: Call, Guid: string) =>
   db.run('update imagecode set Passed = 0 where Guid = ? and Passed = 1 and Created >= ?', Guid, since(now)) === 1
 
-export type Sending = 'sent' | 'tooSoon' | 'tooOften'
+type Sending = 'sent' | 'tooSoon' | 'tooOften'
 
 /** Sends a code to a number: once a minute, ten times a day. */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<Sending> => {

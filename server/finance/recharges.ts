@@ -29,7 +29,7 @@ export const rechargeTables = `
 const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, RequestID: text })
 
 /** What the store gives on top reaches the card, but no account. */
-export const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID'>): Movement[] =>
+const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID'>): Movement[] =>
   [account(PayType, Pay), card(CustomerID, Pay + GrantMoney), points(CustomerID, GrantPoints)]
 
 const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {

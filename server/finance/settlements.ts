@@ -80,7 +80,7 @@ const sent = z.object({
 })
 
 /** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */
-export const linkedIDs = (links: string) =>
+const linkedIDs = (links: string) =>
   [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))]
 
 const release = ({ db, StoreID }: Call, { settles }: Settlement, OrderID: number) =>

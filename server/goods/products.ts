@@ -31,7 +31,7 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fie
 }
 
 /** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. */
-export const addProduct = (call: Call, fields: Fields & { Amount: number, WarehouseID: number }) => {
+const addProduct = (call: Call, fields: Fields & { Amount: number, WarehouseID: number }) => {
   const { Amount, UnitCost, PurchaseCost } = fields
   const WarehouseID = warehouseOf(call, fields.WarehouseID)
   const ProductID = call.db.insert('product', {

@@ -10,7 +10,7 @@ import type { Books, PostingKind } from '#server/ledger/movements.ts'
  * the order in which they were typed, and always lies between the lowest and the highest price
  * paid. What a sale cost was settled when it was saved and stays.
  */
-export const averageCost = (arrivals: readonly { Before: number, Units: number, Price: number }[]) =>
+const averageCost = (arrivals: readonly { Before: number, Units: number, Price: number }[]) =>
   arrivals.reduce((cost, { Before, Units, Price }) => {
     const held = Math.max(Before, 0)
     // A price without goods is a cost that a person typed.

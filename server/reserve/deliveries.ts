@@ -22,7 +22,7 @@ export const deliver = <Line extends ReservedLine>(lines: readonly Line[], deliv
   })
 }
 
-export const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
+const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
   if (lines.every(({ Amount, SendedAmount }) => SendedAmount >= Amount)) return 2
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
 }

@@ -28,7 +28,7 @@ type SentReservation = z.infer<typeof sentReservation>
 type KnownLine = Pick<ReserveOrderProduct, 'Amount'> & { SendedAmount: number }
 
 /** A deposit is money in an account; goods and debts follow with the deliveries. */
-export const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
+const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [account(SettleAccountID, EarnestMoney)]
 
 /**

@@ -52,7 +52,7 @@ const sent = z.object({
 
 type Transfer = Pick<StockTransfer, 'OutWarehouseID' | 'InWarehouseID' | 'Cost' | 'SettleAccountID'>
 
-export const transferEffects = ({ OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer, items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[]): Movement[] => [
+const transferEffects = ({ OutWarehouseID, InWarehouseID, Cost, SettleAccountID }: Transfer, items: readonly Pick<StockTransferItem, 'ProductID' | 'Amount'>[]): Movement[] => [
   ...items.flatMap(({ ProductID, Amount }) => [stock(ProductID, OutWarehouseID, -Amount), stock(ProductID, InWarehouseID, Amount)]),
   account(SettleAccountID, -Cost),
 ]
