@@ -34,7 +34,7 @@ export interface PurchaseOrder {
   Desc: string
   /** Stored paths joined by ";". */
   PurchaseOrderImg?: string
-  PurchaseOrderID: number
+  PurchaseOrderID?: number
   /** The freight that was paid with it; 0 = none. */
   PurchaseExpressFeeID?: number
   /** 0 = the goods are still on their way; absent = arrived. */

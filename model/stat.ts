@@ -41,7 +41,8 @@ export interface PurchaseGoodsRow {
 }
 
 export interface GoodsFlowRow {
-  Date: string
+  /** Eight digits. */
+  Date: number
   OrderID: number
   Name: string
   SalesCount: number
@@ -50,6 +51,22 @@ export interface GoodsFlowRow {
   TotalPriceFinal: number
   IsReturn: Flag
   UnitID: number
+}
+
+/** One line of a salesperson's bills; what came back is below zero. */
+export interface SalespersonLine {
+  OrderProductID: number
+  OrderID: number
+  OrderDate: string
+  ProductName: string
+  ProductPic: string
+  UnitID: number
+  Amount: number
+  Price: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  IsReturn: Flag
+  OperatorName: string
 }
 
 /** 1 by money, 2 by quantity. */

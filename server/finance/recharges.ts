@@ -57,23 +57,28 @@ const logs = {
   },
 }
 
+const logQuery = z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment })
+
+/** One page of what a member paid onto the card, or bought; 0 = all members. */
+export const memberLog = (call: Call, asked: z.infer<typeof logQuery>) => {
+  const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
+  const where: (Condition | false)[] = [
+    ['StoreID = ? and CustomerID > 2', call.StoreID],
+    asked.ID !== 0 && ['CustomerID = ?', asked.ID],
+    within(asked.Start, asked.End),
+  ]
+  const { rows, Amount } = pageOf<MemberLog>(call, {
+    from, where,
+    columns: `${columns}, CustomerName, unixepoch(OrderDate, 'utc') as Created, (select UserName from user where user.UserID = ${from}.OperatorID) as OperatorName`,
+  }, asked)
+  return { ...done(rows), Amount }
+}
+
 export const rechargeRoutes = [
   put('/customer/member/recharge', sent, (call, order) => {
     recharge(call, order)
     return saved()
   }),
 
-  post('/customer/member/logs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => {
-    const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
-    const where: (Condition | false)[] = [
-      ['StoreID = ? and CustomerID > 2', call.StoreID],
-      asked.ID !== 0 && ['CustomerID = ?', asked.ID],
-      within(asked.Start, asked.End),
-    ]
-    const { rows, Amount } = pageOf<MemberLog>(call, {
-      from, where,
-      columns: `${columns}, CustomerName, unixepoch(OrderDate, 'utc') as Created, (select UserName from user where user.UserID = ${from}.OperatorID) as OperatorName`,
-    }, asked)
-    return { ...done(rows), Amount }
-  }),
+  post('/customer/member/logs', logQuery, memberLog),
 ]

@@ -149,7 +149,7 @@ const routes = (kind: Settlement) => {
 
     post(paths.list, orderQuery, (call, asked) => {
       const { rows, Amount } = pageOf(call, {
-        columns: `*, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
+        columns: `*, OrderID as CollectionID, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
       }, asked)
       return { ...done(rows), Amount }
     }),

@@ -80,9 +80,9 @@ const welcome = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof recor
 }
 
 export const customerRoutes = [
-  post('/customer/search/list', query, (call, body) => page(call, body, `, (${notes}) as FollowUpContent`)),
+  post('/customer/search/list', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`)),
 
-  post('/customer/havecustomerfollowuplogget', query, (call, body) => page(call, body, `, (${notes}) as FollowUpContent`, `and exists (${notes})`)),
+  post('/customer/havecustomerfollowuplogget', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`, `and exists (${notes})`)),
 
   get('/customers', ({ db, StoreID }) => done(db.all<Customer>(`select ${columns} from customer where StoreID = ? order by CustomerID desc`, StoreID))),
 

@@ -22,8 +22,10 @@ const billed = `
   where salesorder.StoreID = ?1 and CustomerID = ?2 group by ProductID`
 
 /** Every price of a quote holds the quoted one: pages lay whichever they need over the goods' own. */
+const quote = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer.WholesalePrice as AgentPrice, 0 as KeyAccountPrice'
+
 const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
-  select offer.*, 0 as GroupID, WholesalePrice as RetailPrice, WholesalePrice as AgentPrice, 0 as KeyAccountPrice,
+  select ${quote},
     coalesce(LastOrderPrice, 0) as LastOrderPrice, coalesce(LastOrderDate, 0) as LastOrderDate
   from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer left join (${billed}) using (ProductID)
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
@@ -89,7 +91,7 @@ export const offerRoutes = [
     where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, StoreID, Number(params.customer), Number(params.goods)))),
 
   get('/customer/offer/products/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOffer>(`
-    select offer.*, offer.WholesalePrice as RetailPrice, Name, ProductName
+    select ${quote}, Name, ProductName
     from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     order by OfferID desc`, StoreID, Number(params.goods)))),
 

@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { MemberExpendStat, MemberRechargeStat } from '#model/stat.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { limits, paging, text } from '#server/fields.ts'
+import { limits, paging, readMoment, text } from '#server/fields.ts'
+import { memberLog } from '#server/finance/recharges.ts'
 import { done, get, post, type Call } from '#server/http.ts'
 import { balance } from '#server/parties/parties.ts'
 import { period, soldOrders, sum } from '#server/stat/sold.ts'
@@ -31,11 +32,8 @@ export const memberReports = [
   }, byRecharge),
 
   get('/customer/recharge/detail/list/:customer/:start/:end/:size/:page', call => {
-    const { limit, offset } = pageOfPath(call)
-    return done(call.db.all(`
-      select *, unixepoch(OrderDate, 'utc') as Created from memberrecharge
-      where StoreID = ?1 and OrderDate between ?2 and ?3 and CustomerID = ?4 order by OrderDate desc, OrderID desc limit ?5 offset ?6`,
-      ...period(call, call.params.start, call.params.end), Number(call.params.customer), limit, offset))
+    const { customer, start, end, size, page } = call.params
+    return memberLog(call, { Name: 'all', ID: Number(customer), Start: readMoment(start) ?? '', End: readMoment(end) ?? '', PageSize: Number(size), Page: Number(page) })
   }, byRecharge),
 
   get('/customer/expend/stat/:start/:end/:size/:page', call => {
@@ -50,7 +48,7 @@ export const memberReports = [
   get('/customer/expend/stat/:customer/:start/:end/:size/:page', call => {
     const { limit, offset } = pageOfPath(call)
     return done(call.db.all<SalesOrder>(`
-      select *, unixepoch(OrderDate, 'utc') as Created from salesorder
+      select * from salesorder
       where StoreID = ?1 and OrderDate between ?2 and ?3 and CustomerID = ?4 order by OrderDate desc, OrderID desc limit ?5 offset ?6`,
       ...period(call, call.params.start, call.params.end), Number(call.params.customer), limit, offset))
   }, bySpending),

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
-import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, TrendRow, UserSalesStat } from '#model/stat.ts'
+import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, SalespersonLine, TrendRow, UserSalesStat } from '#model/stat.ts'
 import { int, limits, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
 import { done, get, post } from '#server/http.ts'
@@ -72,7 +72,7 @@ export const salesReports = [
   post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
     const { limit, offset } = limits(asked)
     const values = [...period(call, asked.Start, asked.End), asked.ID]
-    const rows = call.db.all(`
+    const rows = call.db.all<SalespersonLine>(`
       select OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
         (select UserName from user where user.UserID = OperatorID) as OperatorName
       from ${soldLines} where OperatorID = ?4 order by OrderDate desc, OrderProductID limit ?5 offset ?6`, ...values, limit, offset)

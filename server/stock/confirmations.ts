@@ -113,6 +113,7 @@ const filter = (call: Call, asked: z.infer<typeof query>, table: string, number:
 
 const routes = (way: Way) => {
   const { Kind, sign, place, paths } = way
+  const columns = `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
   return [
     get(paths.number, call => done(nextNumber(call, Kind))),
 
@@ -131,8 +132,7 @@ const routes = (way: Way) => {
 
     post(paths.done, query, (call, asked) => {
       const { rows, Amount } = pageOf<StockInOut>(call, {
-        columns: `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`,
-        from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
+        columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
       }, asked)
       return { ...done(rows), Amount }
     }),
@@ -146,7 +146,7 @@ const routes = (way: Way) => {
     get(`${paths.read}/:orderNumber`, ({ db, StoreID, params }) => {
       const OrderID = Number(params.orderNumber)
       const StockInOut = db.get<StockInOut>(`
-        select *, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
+        select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
         StoreID, Kind, OrderID) ?? refuse('单据不存在或已作废')
       const StockInOuItems = db.all<StockInOutItem>(`
         select Line as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID

@@ -2,9 +2,10 @@ import type { CollectionOrder } from '#model/finance.ts'
 import type { ProductHistoryLine, ProductLineQuery } from '#model/goods.ts'
 import type { PageQuery, SavedID } from '#model/reply.ts'
 import type {
-  CustomerOrderQuery, DebtSalesOrder, DebtSalesOrderQuery, ExpressOrder, SaleOrderProduct, SalesLabel, SalesOrder, SalesOrderDeletion,
+  CustomerOrderQuery, DebtSalesOrder, DebtSalesOrderQuery, ExpressOrder, SalesLabel, SalesOrder, SalesOrderDeletion,
   SalesOrderInfo, SalesOrderPage, SalesOrderQuery, SalespersonLineQuery, SalesSumQuery, SharedOrder,
 } from '#model/sales.ts'
+import type { SalespersonLine } from '#model/stat.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
 import { delObj, get, post, put, seg } from '#src/datas/http.ts'
 
@@ -31,7 +32,7 @@ export const httpSalesOrder = {
     post<ProductHistoryLine[]>(`/salereturnorderproductofdetailspagelist/${storeID}`, query),
   /** What one salesperson sold, line by line. */
   postSaleOrderProductDetailsPageList: (storeID: number, query: SalespersonLineQuery) =>
-    post<SaleOrderProduct[]>(`/saleorderproduct/detaillist/${storeID}`, compactDates(query)),
+    post<SalespersonLine[]>(`/saleorderproduct/detaillist/${storeID}`, compactDates(query)),
   getSaleTagList: (query: PageQuery) => post<SalesLabel[]>('/saleslabelgetbypage', query),
 
   postExpressOrder: (note: ExpressOrder) => post('/expressorder', note),
