@@ -98,13 +98,13 @@ export const staffRoutes = [
     const { db, StoreID, now } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())
-    const ret = hindrance(db, Mobile, StoreID)
-    if (ret) return { ret }
-    if (!knownRole(body.RoleID)) refuse('请选择账号权限')
-    if (body.Password.length < 6) refuse('密码最少为6位')
-    const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名')
     const PasswordHash = await hashPassword(digestOf(body.Password))
     return db.transaction(() => {
+      const ret = hindrance(db, Mobile, StoreID)
+      if (ret) return { ret }
+      if (!knownRole(body.RoleID)) refuse('请选择账号权限')
+      if (body.Password.length < 6) refuse('密码最少为6位')
+      const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名')
       // Whoever has an account keeps its password: a stranger must not set it.
       const UserID = accountByMobile(db, Mobile)?.UserID ?? addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status }, now)
       joinStore(db, StoreID, UserID, body.RoleID, now)
