@@ -1,6 +1,6 @@
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
-import Fastify, { type FastifyRequest } from 'fastify'
+import Fastify, { type FastifyError, type FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import type { IncomingMessage } from 'node:http'
 import type { Reply } from '#model/reply.ts'
@@ -111,8 +111,9 @@ export const buildApp = (db: Db, services: Services) => {
     reply.code(200)
     return { ret: 404, Msg: '没有这个地址' }
   })
-  app.setErrorHandler(async (error, request, reply): Promise<Reply> => {
-    request.log.error(error)
+  app.setErrorHandler<FastifyError>(async (error, request, reply): Promise<Reply> => {
+    // What a stranger got wrong is no news for the terminal.
+    request.log[error.statusCode && error.statusCode < 500 ? 'info' : 'error'](error)
     reply.code(200)
     return { ret: -400, Data: '提交的内容有误', Msg: '提交的内容有误' }
   })
