@@ -39,8 +39,6 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   oldWholesalePrice?: number
   /** Where the price came from: 1 typed, 2 retail, 3 wholesale, 4 agent. */
   PriceType?: 1 | 2 | 3 | 4
-  /** Struck out of a saved document that is being edited. */
-  delStatus?: boolean
   /** The line's number in a saved document, and how many it held there. */
   OrderProductID?: number
   OldAmount?: number

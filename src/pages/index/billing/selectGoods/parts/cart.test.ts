@@ -23,10 +23,6 @@ test('where only quantities matter, goods stand in the cart once', () => {
   expect(shape(withCount([water(2, 9)], water(0, 0), 5, { countsOnly: true }))).toEqual([[7, 5, 9]])
 })
 
-test('a line that was struck out of its document is back when its goods are picked', () => {
-  expect(withCount([water(0, 1.5, { delStatus: true })], water(0), 1, prices)).toMatchObject([{ count: 1, delStatus: false }])
-})
-
 test('an entry replaces the line with its price and specification, else it is a line of its own', () => {
   const lines = withEntry([water(3)], water(5, 1.5, { Description: '冰的' }), prices)
   expect(lines).toMatchObject([{ count: 5, Description: '冰的' }])

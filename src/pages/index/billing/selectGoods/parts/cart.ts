@@ -34,9 +34,6 @@ export const countsOf = (lines: readonly CartLine[]) => {
 const isLineOf = (line: CartLine, goods: CartLine, { countsOnly }: Pick<Mode, 'countsOnly'>) =>
   line.ProductID === goods.ProductID && (countsOnly || Number(line.price) === goods.price)
 
-/** A line that was struck out of a saved document is back when its goods are picked again. */
-const picked = (line: CartLine, count: number): CartLine => ({ ...line, count, delStatus: false })
-
 /**
  * Puts as many of the goods into the cart as `count` says: the line at their present price grows or shrinks,
  * and what it can't give comes off the others. Goods in one cart may have several prices, such as those given away.
@@ -48,7 +45,7 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
   const line = own.find(each => isLineOf(each, goods, mode)) ?? (change < 0 ? own.at(-1) : undefined)
   if (!line) return [...lines, { ...goods, count: change }]
   const left = sum([line.count, change])
-  if (left > 0) return lines.map(other => other === line ? picked(line, left) : other)
+  if (left > 0) return lines.map(other => other === line ? { ...line, count: left } : other)
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 
@@ -59,5 +56,5 @@ export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Pick
 export const withEntry = (lines: CartLine[], entry: CartLine, mode: Pick<Mode, 'countsOnly'>): CartLine[] => {
   const line = sameLine(lines, entry, mode)
   const { count, Description, PriceType } = entry
-  return line ? lines.map(other => other === line ? { ...picked(line, count), Description, PriceType } : other) : [...lines, entry]
+  return line ? lines.map(other => other === line ? { ...line, count, Description, PriceType } : other) : [...lines, entry]
 }
