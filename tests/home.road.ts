@@ -1,19 +1,14 @@
 import type { Page, Route } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
-let store: ReturnType<typeof openStore>
-beforeAll(async () => {
-  road = await startRoad()
-  store = openStore(road)
-  road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
-})
-afterAll(() => road.stop())
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 
 const home = '/pages/index/index'
 

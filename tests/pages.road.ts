@@ -1,9 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { startRoad, top } from './road.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
-beforeAll(async () => { road = await startRoad() })
-afterAll(() => road.stop())
+const road = await startRoad()
 
 /** Opens the sign-in page, registration and the agreement above one another, with a number typed on each that takes one. */
 const threeDeep = async () => {

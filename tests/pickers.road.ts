@@ -1,15 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
-let store: ReturnType<typeof openStore>
-beforeAll(async () => {
-  road = await startRoad()
-  store = openStore(road)
-})
-afterAll(() => road.stop())
+const road = await startRoad()
+const store = openStore(road)
 
 const openBill = async (button: 1 | 3) => {
   const page = await store.phone(`/pages/index/billing/billing?hover=0&saleButtonTag=${button}`)

@@ -1,18 +1,13 @@
 import type { BrowserContextOptions } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { Place, usualReceipt } from '#model/print.ts'
 import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
-let store: ReturnType<typeof openStore>
-beforeAll(async () => {
-  road = await startRoad()
-  store = openStore(road)
-})
-afterAll(() => road.stop())
+const road = await startRoad()
+const store = openStore(road)
 
 const sale: PrintOrderInfo = {
   orderType: 'XSD',

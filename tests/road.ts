@@ -2,14 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type BrowserContextOptions } from 'playwright-core'
-import { inject } from 'vitest'
+import { afterAll, inject } from 'vitest'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
 import { serveWeb } from '#server/web.ts'
 import { findBrowser } from './browser.ts'
 
-/** A store server of its own and a browser: what a road through real pages needs. */
+/** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
 export const startRoad = async (own: Partial<Services> = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-road-'))
   const sms: { To: string, Text: string }[] = []
@@ -27,6 +27,12 @@ export const startRoad = async (own: Partial<Services> = {}) => {
   serveWeb(server, inject('dist'), folder, { AppKey: appKey })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch({ executablePath: findBrowser() })
+  afterAll(async () => {
+    await browser.close()
+    await server.close()
+    db.close()
+    rmSync(folder, { recursive: true })
+  })
 
   return {
     url,
@@ -41,12 +47,6 @@ export const startRoad = async (own: Partial<Services> = {}) => {
       const page = await context.newPage()
       page.on('pageerror', error => { console.error('page error:', error) })
       return page
-    },
-    stop: async () => {
-      await browser.close()
-      await server.close()
-      db.close()
-      rmSync(folder, { recursive: true })
     },
   }
 }

@@ -1,16 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
-let store: ReturnType<typeof openStore>
-beforeAll(async () => {
-  road = await startRoad()
-  store = openStore(road)
-})
-afterAll(() => road.stop())
+const road = await startRoad()
+const store = openStore(road)
 
 const openBill = async () => {
   const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { CollectionOrder, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
@@ -8,13 +8,8 @@ import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
-let store: ReturnType<typeof openStore>
-beforeAll(async () => {
-  road = await startRoad()
-  store = openStore(road)
-})
-afterAll(() => road.stop())
+const road = await startRoad()
+const store = openStore(road)
 
 /** A gold member, who pays 90 %, with money on the card. */
 const addMember = async (Name: string) => {

@@ -1,16 +1,12 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { startRoad, top } from './road.ts'
 
-let road: Awaited<ReturnType<typeof startRoad>>
 let closed = false
-beforeAll(async () => {
-  road = await startRoad({
-    maintenance: () => closed,
-    weChatIdentity: async code => code === 'good' ? { OpenID: 'chen', NickName: '晨光' } : undefined,
-  })
+const road = await startRoad({
+  maintenance: () => closed,
+  weChatIdentity: async code => code === 'good' ? { OpenID: 'chen', NickName: '晨光' } : undefined,
 })
-afterAll(() => road.stop())
 
 const screen = (page: Page) => {
   const onTop = page.locator(top)
