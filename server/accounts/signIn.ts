@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { drawCode } from '#server/accounts/imageCode.ts'
 import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
@@ -91,7 +92,9 @@ export const signInRoutes = [
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = readMobile(typed.trim())
     if (accountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
-    return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
+    // No picture stands before this road: a machine could send to ever new numbers.
+    const refused = tooMany(call, 'sms without a picture', 100, 60) || await sendCode(call, mobile, 'changeNumber', '') !== 'sent'
+    return refused ? { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' } : done()
   }, { open: true, waits: true, rawText: true }),
 
   // The code stays good: whoever joins a store sends it once more.
