@@ -47,9 +47,11 @@ const takeCart = (bill: Billing) => {
 }
 
 const takeFees = (bill: Billing) => {
-  const otherIncome = storage.take('otherIncome') ?? bill.saleShipment.otherIncome
-  const otherExpend = storage.take('otherExpend') ?? bill.saleShipment.otherExpend
-  bill.saleShipment = withFees(bill.saleShipment, { otherIncome, otherExpend }, termsOf(bill))
+  const { otherIncome, otherExpend } = bill.saleShipment
+  const income = storage.take('otherIncome')
+  const expend = storage.take('otherExpend')
+  if (!income && !expend) return
+  bill.saleShipment = withFees(bill.saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, termsOf(bill))
 }
 
 const takeDebts = ({ salePayment }: Billing) => {
