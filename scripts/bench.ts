@@ -1,11 +1,19 @@
 import { measureLists } from './bench/lists.ts'
+import { measurePages } from './bench/pages.ts'
 import { measureServer } from './bench/server.ts'
+import { startSlowPhone } from './bench/slowPhone.ts'
+
+const measurePhone = async () => {
+  const phone = await startSlowPhone()
+  try {
+    return [...await measurePages(phone), ...await measureLists(phone)]
+  } finally {
+    await phone.stop()
+  }
+}
 
 /** Prints what is to be fast beside what is; it is no test and fails nothing. */
-const rows = [
-  ...await measureServer(),
-  ...await measureLists(),
-]
+const rows = [...await measureServer(), ...await measurePhone()]
 
 const width = Math.max(...rows.map(({ what }) => what.length))
 for (const { what, measured, target, reached } of rows) {

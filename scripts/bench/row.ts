@@ -6,6 +6,12 @@ export interface Row {
   reached: boolean
 }
 
+/** A time in milliseconds beside its limit. */
+export const within = (what: string, time: number, limit: number): Row =>
+  ({ what, measured: `${time.toFixed(0)} ms`, target: `within ${limit} ms`, reached: time <= limit })
+
+export const middle = (times: readonly number[]) => times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)] ?? 0
+
 /** The middle of several runs, in milliseconds. */
 export const typical = async (runs: number, work: () => Promise<unknown>) => {
   const times: number[] = []
@@ -14,5 +20,5 @@ export const typical = async (runs: number, work: () => Promise<unknown>) => {
     await work()
     times.push(performance.now() - start)
   }
-  return times.sort((one, other) => one - other)[Math.floor(runs / 2)] ?? 0
+  return middle(times)
 }

@@ -1,0 +1,61 @@
+import type { Page } from 'playwright-core'
+import { middle, within, type Row } from './row.ts'
+import { password, slowdown, type SlowPhone } from './slowPhone.ts'
+
+const rounds = 7
+const home = 'pages/index/index'
+const billing = 'pages/index/billing/billing'
+
+/** From page to page: what is tapped, and where it leads. */
+const changes = [
+  ['首页配置', 'pages/index/functionModule/functionModule'],
+  ['返回', home],
+  ['开单', home],
+  ['出货', billing],
+  ['添加', 'pages/index/billing/selectGoods/selectGoods'],
+  ['返回', billing],
+  ['返回', home],
+] as const
+
+/** Milliseconds from a tap, or from the server's last answer to it, until the page that it opens is drawn. */
+const timeOf = (page: Page, name: string, route: string, afterAnswers = false) => page.evaluate(async ([name, route, afterAnswers]) => {
+  const onTop = () => [...document.querySelectorAll<HTMLElement>('.page')].find(page => page.checkVisibility())
+  const button = [...onTop()?.querySelectorAll('button') ?? []].find(button => [button.ariaLabel, button.innerText.trim()].includes(name))
+  if (!button) throw new Error(`no button ${name}`)
+  const answers = () => performance.getEntriesByType('resource').filter(entry => entry.name.includes('/api/')).map(entry => entry.startTime + entry.duration)
+  const start = performance.now()
+  button.click()
+  do await nextFrame()
+  while (onTop()?.dataset.route !== route || !onTop()?.querySelector('.page-body > *'))
+  const end = performance.now()
+  return end - Math.max(start, ...afterAnswers ? answers() : [])
+}, [name, route, afterAnswers] as const)
+
+const signIn = async (page: Page) => {
+  await page.getByRole('button', { name: '立即登录' }).click()
+  await page.locator('input[type=password]').fill(password)
+  await page.getByRole('checkbox').check()
+  return timeOf(page, '登录', home, true)
+}
+
+const goRound = async (page: Page) => {
+  const times = changes.map((): number[] => [])
+  for (let round = 0; round < rounds; round++) {
+    for (const [step, [name, route]] of changes.entries()) {
+      times[step]?.push(await timeOf(page, name, route))
+      await page.waitForLoadState('networkidle')
+      await page.waitForTimeout(300)
+    }
+  }
+  return Math.max(...times.map(middle))
+}
+
+/** Page changes on a phone with a slow processor. */
+export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
+  const signIns: number[] = []
+  for (let round = 0; round < rounds; round++) signIns.push(await phone.on('pages/login/login', '.page', signIn))
+  return [
+    within(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, middle(signIns), 100),
+    within(`a page change, the slowest of ${changes.length}`, await phone.on(home, '.entries', goRound), 100),
+  ]
+}

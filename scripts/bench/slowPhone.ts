@@ -1,0 +1,91 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
+import { buildApp } from '#server/app.ts'
+import { openDb, type Db } from '#server/db.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { serveWeb } from '#server/web.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
+import { findBrowser } from '../../tests/browser.ts'
+
+declare global {
+  /** Resolves once the next frame is drawn. */
+  var nextFrame: () => Promise<unknown>
+}
+
+/** How many goods, and how many customers, the store has. */
+export const rows = 10_000
+export const slowdown = 4
+
+export const password = 'abc123'
+
+/** A store with as many goods as customers; answers what a phone keeps of its owner. */
+const openWideStore = async (db: Db) => {
+  const Mobile = '13800000001'
+  const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
+  const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 }, storeSeeds)
+  db.update('user', { DefaultHome: 2 }, { UserID: owner })
+  const counting = `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${rows})`
+  db.exec(`
+    ${counting} insert into product (StoreID, ProductName, Initials, BarCode, Spec, RetailPrice, UnitID, ProductTypeID, Status, Created)
+      select ${StoreID}, '农夫山泉矿泉水' || i, 'NFSQKQS' || i, 6900000000000 + i, '500ml', 1.5, 1, 0, 1, '' from n;
+    ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created) select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;`)
+  return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
+}
+
+const watchFrames = () => {
+  globalThis.nextFrame = () => new Promise(done => {
+    requestAnimationFrame(() => {
+      const after = new MessageChannel()
+      after.port1.onmessage = done
+      after.port2.postMessage(undefined)
+    })
+  })
+}
+
+/** A phone in the hand of the store's owner, on which the built app runs as on a slow processor. */
+export const startSlowPhone = async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
+  const dist = join(folder, 'dist')
+  await build({ logLevel: 'warn', build: { outDir: dist } })
+  const db = openDb(join(folder, 'store.db'))
+  const app = buildApp(db, { sendSms: () => {}, weChatIdentity: async () => undefined, appKey: '0'.repeat(32), smsPerMonth: 0, uploads: folder, maintenance: () => false })
+  serveWeb(app, dist, folder, {})
+  const owner = await openWideStore(db)
+  const url = await app.listen({ port: 0, host: '127.0.0.1' })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true })
+  await context.addInitScript(watchFrames)
+  await context.addInitScript(stored => {
+    for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+  }, owner)
+
+  return {
+    /** Opens a page, and measures on it once it has all that it asked for. */
+    on: async <T>(route: string, ready: string, measure: (page: Page) => Promise<T>) => {
+      const page = await context.newPage()
+      await page.goto(`${url}/#/${route}`)
+      await page.locator(ready).first().waitFor()
+      await page.waitForLoadState('networkidle')
+      const phone = await context.newCDPSession(page)
+      await phone.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
+      const measured = await measure(page)
+      await page.close()
+      return measured
+    },
+    stop: async () => {
+      await browser.close()
+      await app.close()
+      db.close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+export type SlowPhone = Awaited<ReturnType<typeof startSlowPhone>>
