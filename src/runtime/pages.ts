@@ -120,12 +120,21 @@ export const backCloses = (open: Ref<boolean>) => {
 
 const topCover = () => [...covers].findLast(({ page }) => page === top.value)
 
-/** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
-const steppedOffGuard = () => {
+/** Closes what covers the page; answers whether something did. */
+const closeCover = () => {
   const cover = topCover()
-  if (!cover) return history.back()
+  if (!cover) return false
   covers.delete(cover)
   cover.close()
+  return true
+}
+
+/** A page's own back button does what the phone's does. */
+export const leavePage = () => { if (!closeCover()) navigateBack() }
+
+/** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
+const steppedOffGuard = () => {
+  if (!closeCover()) return history.back()
   if (topCover() && top.value) browserHistory.guard(top.value.url)
 }
 
@@ -137,13 +146,11 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
     return
   }
   const by = depth - (stack.length - 1)
-  const cover = topCover()
   if (by === 0) {
     if (!guard) steppedOffGuard()
-  } else if (by < 0 && cover) {
+  } else if (by < 0 && topCover()) {
     browserHistory.step(-by)
-    covers.delete(cover)
-    cover.close()
+    closeCover()
   } else if (by < 0) {
     stack.splice(by, -by)
   } else {

@@ -1,10 +1,15 @@
 import type { CustomerOffer } from '#model/customer.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
-  const { ret, Data } = isStoredCustomer(customer) ? await httpCustomer.getOffersCustomer(customer.CustomerID) : {}
+  if (!isStoredCustomer(customer)) return []
+  const { ret, Data } = await httpCustomer.getOffersCustomer(customer.CustomerID)
+  // Without them the goods stand at their usual prices.
+  if (ret !== 200) showToast(translateTxt('网络异常，请稍后再试'))
   return ret === 200 ? Data ?? [] : []
 }

@@ -8,7 +8,7 @@ import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { firstButton, firstTab, kindOf, openTabs, type GoodsKind } from './kinds.ts'
+import { firstButton, firstTab, kindOf, openTabs, type GoodsKind, type Kind } from './kinds.ts'
 
 /** Everything that the page holds: what is entered outlives a reload. */
 export interface Billing {
@@ -60,6 +60,9 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
 
+export const formOf = (bill: Billing, kind: Kind | undefined) =>
+  kind?.goods ? bill[kind.goods.form] : kind?.settle ? bill[kind.settle.form] : undefined
+
 export const termsOf = ({ customer, memberSetting, defaultReceive }: Billing, isReturn = false): Terms =>
   ({ customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn })
 
@@ -70,12 +73,19 @@ export const rollDay = (bill: Billing) => {
   for (const record of [bill, bill.saleShipment, bill.saleReturn, bill.salePayment]) record.date = today
 }
 
-/** Whether clearing a form would lose something that was entered. */
-export const isBegun = (form: GoodsForm | SettleForm) =>
-  Boolean(form.Remarks || ('items' in form ? form.items.length || form.imgArr.length : form.totalAmount))
+/** Whether something was entered for a kind that would be lost with its form. */
+export const isBegun = (bill: Billing, kind: Kind | undefined) => {
+  const form = formOf(bill, kind)
+  return form !== undefined && Boolean(form.Remarks || ('items' in form ? form.items.length || form.imgArr.length : form.totalAmount))
+}
+
+/** The same for the whole page, where each tab holds one entry. */
+export const hasEntries = (bill: Billing) => [kindOf(0, bill.saleButtonTag), kindOf(1, bill.purchaseButtonTag)].some(kind => isBegun(bill, kind))
 
 /** Begins the next entry of a kind; customer and warehouse stay. */
 export const clearForm = (bill: Billing, form: GoodsKind['form'] | 'salePayment') => {
+  // What follows a linked return takes back any goods.
+  if (form === 'saleReturn') bill.relation = false
   if (form === 'salePayment') bill.salePayment = newSettleForm()
   else bill[form] = newGoodsForm({ WarehouseID: bill[form].WarehouseID })
 }

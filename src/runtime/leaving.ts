@@ -1,0 +1,19 @@
+import { onUnmounted, watch } from 'vue'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { coverPage, navigateBack } from '#src/runtime/pages.ts'
+import { say } from '#src/runtime/words.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Whether the person agrees to lose what was entered. */
+export const mayDropEntries = () => showModal({ content: say(txt('已录入的内容会被清空，是否继续？')) })
+
+/** Makes a page ask before the person leaves it, while it holds entries that would be lost. */
+export const keepEntries = (hasEntries: () => boolean) => {
+  let release = () => {}
+  const cover = (has = hasEntries()) => {
+    release()
+    if (has) release = coverPage(async () => await mayDropEntries() ? navigateBack() : cover())
+  }
+  watch(hasEntries, cover, { immediate: true })
+  onUnmounted(() => release())
+}
