@@ -133,6 +133,6 @@ test('a hurried thumb neither saves a sale nor throws one away', async () => {
   await at('index/billing/billing')
   await page.goBack()
   await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
-  await reads(/^白糖/)
+  await reads('白糖')
   expect(await stockOf(sugar)).toBe(10)
 })

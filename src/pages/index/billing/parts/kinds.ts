@@ -37,6 +37,7 @@ export interface Savable<Form> {
 
 export interface GoodsKind extends Savable<GoodsForm> {
   form: 'saleShipment' | 'saleReturn'
+  from: 'sales_sale' | 'sales_return'
   due: string
   /** What the amount in money is called; a sale names the account. */
   paid?: string

@@ -2,12 +2,11 @@ import { hasMemberDiscount, isOpen, memberRate, withFees, withItemsAt } from '#s
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, taken, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
+import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from '#src/app/document/records.ts'
 import { feeSides } from '#src/app/document/savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
-import { pageUrl } from '#src/runtime/address.ts'
-import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { termsOf, type SaleView } from './saleView.ts'
 
@@ -40,26 +39,18 @@ export const scanCode = async (sale: SaleView) => {
   if (goods) void price(sale, scanned(sale.saleShipment.items, goods))
 }
 
-/** The pages that fill a document. Each gets what it starts from through storage, and answers there. */
-const open = (page: string, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
-
-export const chooseCustomer = () => open('selectGuest/selectGuest')
-
-export const chooseGoods = ({ saleShipment: { items, Total, totalAmount, WarehouseID }, customer }: SaleView) => {
-  storage.set('shoppingArr', items)
-  storage.set('shopping', { count: Total, money: totalAmount })
-  open('selectGoods/selectGoods', { from: 'sales_sale', type: Math.min(customer.CustomerType, 1), customerid: customer.CustomerID, warehouseID: WarehouseID })
-}
+export const addGoods = ({ saleShipment, customer }: SaleView) =>
+  chooseGoods(saleShipment, customer, 'sales_sale', customer.CustomerType === 0 ? 0 : 1)
 
 export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome' | 'selectOtherExpend') => {
   storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))
-  open(`${page}/${page}`, { salesDetail: 1 })
+  openPicker(`${page}/${page}`, { salesDetail: 1 })
 }
 
 export const editExpress = ({ saleShipment: { expressItem }, stored, customer }: SaleView) => {
   const CustomerName = isStoredCustomer(customer) ? customer.Name : ''
   if (expressItem) storage.set('billExpressItem', expressItem)
-  open('express', expressItem ? { hasitem: 1, CustomerName } : { expressId: stored.SalesOrder.ExpressID, CustomerName })
+  openPicker('express', expressItem ? { hasitem: 1, CustomerName } : { expressId: stored.SalesOrder.ExpressID, CustomerName })
 }
 
 /** Another customer brings his own prices, discount and address. */
