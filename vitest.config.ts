@@ -18,6 +18,8 @@ export default defineConfig({
           name: 'roads',
           include: ['tests/**/*.road.ts'],
           globalSetup: 'tests/setup.ts',
+          // Each road has a browser of its own.
+          maxWorkers: 4,
         },
       },
     ],

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -57,7 +57,7 @@ test('staff see what they sold themselves and no profit, and enter what they may
   expect(await onTop.getByText('利润').count()).toBe(0)
   await tap('开单')
   await tap('收款')
-  await page.getByText('没有相关权限').waitFor()
+  await hears(page, '没有相关权限')
   await tap('出货')
   await route('pages/index/billing/billing')
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -71,7 +71,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   const [small, middle, large] = [await sell(1), await sell(10), await sell(20)]
   const owed = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
-  const { screen, tap, reads, row, at } = await openBill(3)
+  const { page, screen, tap, reads, row, at } = await openBill(3)
   await tap(/^客户/)
   await row('李记饭店').getByRole('button').tap()
   await tap('添加关联销售单')
@@ -83,7 +83,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   await at('billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('90.00')
   await tap('确认保存')
-  await reads('保存单据成功')
+  await hears(page, '保存单据成功')
   expect(await owed()).toBe(3)
 
   await tap(/^客户/)
@@ -96,7 +96,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
 test('a sale takes along its fees and its parcel, and the customer reads what the note showed', async () => {
   await store.ask('POST', '/customer', { Name: '陈小姐', Mobile: '13912345678', CustomerType: 0 })
   await store.addGoods({ ProductName: '花瓶', RetailPrice: 80, InitialStock: 100, Amount: 100 })
-  const { page, screen, tap, reads, row, at } = await openBill(1)
+  const { page, screen, tap, row, at } = await openBill(1)
   const fill = (name: string, text: string) => screen.getByRole('textbox', { name }).fill(text)
 
   await tap(/^客户/)
@@ -119,7 +119,7 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await at('billing')
   await tap('确认保存')
-  await reads('短信已发送')
+  await hears(page, '短信已发送')
   expect(road.sms.at(-1)).toEqual({ To: '13912345678', Text: message })
   expect(message).toContain('陈小姐，您的快递已经寄出，发件人：晨光百货，承运人：顺丰，货运单号：SF123')
   expect(road.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc')).toEqual({ Pay: 95.5, SalesOtherIncome: 15.5, ExpressID: 'SF123' })

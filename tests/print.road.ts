@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Place, usualReceipt } from '#model/print.ts'
 import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -48,7 +48,7 @@ test('a printer that goes off during the second of two copies is told of, and pr
 
   await printer.become('ready')
   await button('打印').tap()
-  await page.getByText('打印成功').waitFor()
+  await hears(page, '打印成功')
   expect(await count('谢谢')).toBe(2)
   const { lines, mistakes } = await printer.paper()
   expect(mistakes).toEqual([])
@@ -80,12 +80,12 @@ test('a receipt designed on an iPhone is printed so, in one go', async () => {
   await page.locator(top).getByRole('checkbox', { name: '折扣率' }).tap()
   await page.locator(top).getByRole('textbox', { name: '页脚' }).fill(' ')
   await button('保存').tap()
-  await page.getByText('页脚不能为空').waitFor()
+  await hears(page, '页脚不能为空')
   await page.locator(top).getByRole('textbox', { name: '页脚' }).fill('合作愉快')
   await button('保存').tap()
   await page.locator(`${top}[data-route="pages/print/print"]`).getByText('合作愉快').waitFor()
   await button('打印').tap()
-  await page.getByText('打印成功').waitFor()
+  await hears(page, '打印成功')
   const { lines } = await printer.paper(80)
   expect(lines).toContain('-'.repeat(48))
   expect(lines.join()).not.toContain('折扣率')

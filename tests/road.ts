@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type BrowserContextOptions } from 'playwright-core'
-import { afterAll, inject } from 'vitest'
+import { chromium, type BrowserContextOptions, type Page } from 'playwright-core'
+import { afterAll, expect, inject } from 'vitest'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
@@ -27,11 +27,13 @@ export const startRoad = async (own: Partial<Services> = {}) => {
   serveWeb(server, inject('dist'), folder, { AppKey: appKey })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch({ executablePath: findBrowser() })
+  const faults: string[] = []
   afterAll(async () => {
     await browser.close()
     await server.close()
     db.close()
     rmSync(folder, { recursive: true })
+    expect(faults, 'errors that no page caught').toEqual([])
   })
 
   return {
@@ -43,9 +45,10 @@ export const startRoad = async (own: Partial<Services> = {}) => {
     /** A phone of its own: storage and sign-in are not shared. */
     phone: async (options: BrowserContextOptions = {}) => {
       const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN', ...options })
-      context.setDefaultTimeout(10_000)
+      context.setDefaultTimeout(30_000)
+      await context.addInitScript(keepNotices)
       const page = await context.newPage()
-      page.on('pageerror', error => { console.error('page error:', error) })
+      page.on('pageerror', error => { faults.push(error.stack ?? error.message) })
       return page
     },
   }
@@ -53,3 +56,33 @@ export const startRoad = async (own: Partial<Services> = {}) => {
 
 /** The page on top: those below it stay alive, out of sight. */
 export const top = '.page:visible'
+
+declare global {
+  interface Window {
+    /** The texts of the short notices that a page has shown. */
+    notices: string[]
+  }
+}
+
+/** Short notices are gone before a busy machine looks: the phone keeps what it has shown. */
+const keepNotices = () => {
+  const notice = '.page-toast, .van-toast'
+  window.notices = []
+  new MutationObserver(changes => {
+    for (const { target } of changes) {
+      const changed = target instanceof Element ? target : target.parentElement
+      const around = changed?.closest(notice)
+      for (const { textContent } of around ? [around] : changed?.querySelectorAll(notice) ?? []) {
+        if (textContent && window.notices.at(-1) !== textContent) window.notices.push(textContent)
+      }
+    }
+  }).observe(document, { childList: true, subtree: true, characterData: true })
+}
+
+/** Waits until a short notice said something; each is heard once. */
+export const hears = async (page: Page, text: string) => {
+  await page.waitForFunction(said => {
+    const at = window.notices.findIndex(notice => notice.includes(said))
+    return at >= 0 && window.notices.splice(0, at + 1).length > 0
+  }, text)
+}

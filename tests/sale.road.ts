@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -59,7 +59,7 @@ test('a sale with a discount is saved, moves stock and cash, and goes on to be p
 test('extra fees are paid with a sale to the counter', async () => {
   const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 99.9, InitialStock: 10, Amount: 10 })
   const before = await cash()
-  const { pick, field, reads, tap, at } = await openBill()
+  const { page, pick, field, tap, at } = await openBill()
   await pick(rice, '1')
   await tap(/^其他收入/)
   await field('货运费').fill('10')
@@ -68,13 +68,13 @@ test('extra fees are paid with a sale to the counter', async () => {
   await at('index/billing/billing')
   expect(await field('现金收入').inputValue()).toBe('115.30')
   await tap('确认保存')
-  await reads('保存单据成功')
+  await hears(page, '保存单据成功')
   expect(await cash()).toBe(before + 115.3)
 })
 
 test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 5, Amount: 5 })
-  const { page, pick, editLine, field, reads, tap } = await openBill()
+  const { page, pick, editLine, field, tap } = await openBill()
   await page.clock.install()
   await pick(salt, '6')
   await tap('确认保存')
@@ -84,9 +84,9 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   await editLine('食盐', '数量', '4')
   await field('现金收入').fill('10')
   await tap('确认保存')
-  await reads('零售客户不能欠款')
+  await hears(page, '零售客户不能欠款')
   await tap('确认保存')
-  await reads('提交频率过快，请稍后再试!')
+  await hears(page, '提交频率过快，请稍后再试!')
   await page.clock.fastForward(5000)
 
   await field('现金收入').fill('12')
@@ -95,10 +95,10 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
     await call.abort()
   }, { times: 1 })
   await tap('确认保存')
-  await reads('网络异常，请稍后再试')
+  await hears(page, '网络异常，请稍后再试')
   expect(await field('现金收入').inputValue()).toBe('12.00')
   await tap('确认保存')
-  await reads('保存单据成功')
+  await hears(page, '保存单据成功')
   expect(await stockOf(salt)).toBe(1)
 })
 

@@ -5,7 +5,7 @@ import type { Product } from '#model/goods.ts'
 import type { DebtSalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -86,14 +86,14 @@ test('a sale corrected the next day leaves everything as if it had been entered 
   await editor.getByRole('textbox', { name: '数量' }).fill('3')
   await editor.getByRole('button', { name: '保存' }).tap()
   await sale.tap('确认保存')
-  await sale.reads('保存单据成功')
+  await hears(sale.page, '保存单据成功')
   const corrected = await balances()
   expect((await store.ask<SalesOrderInfo>('GET', `/SalesOrderInfo/${orderID}`)).SalesOrder.OrderDate).toMatch(/^2024-05-03.09:05:07/)
 
   const again = await open('saleOrder', orderID)
   await again.tap('删除')
   await again.confirm()
-  await again.reads('删除单据成功')
+  await hears(again.page, '删除单据成功')
   expect(await balances()).toEqual(before)
   await saleOf(3)
   expect(await balances()).toEqual(corrected)
@@ -115,13 +115,13 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   await receipt.reads('已关联销售订单')
   expect(await receipt.field('金额').inputValue()).toBe('170.00')
   await receipt.tap('确认保存')
-  await receipt.reads('保存单据成功')
+  await hears(receipt.page, '保存单据成功')
   expect(await unpaid()).toEqual([])
   expect(await store.ask<CollectionOrder>('GET', `/collectionorder/${receiptID}`)).toMatchObject({ Pay: 170 })
 
   const sale = await open('saleOrder', Number(sales[1]))
   await sale.tap('修改')
-  await sale.reads('此订单已关联收款单，禁止修改')
+  await hears(sale.page, '此订单已关联收款单，禁止修改')
   await sale.tap('查看收款单详情')
   for (const orderID of sales) await sale.reads(`XSD${orderID}`)
   await sale.tap('删除')

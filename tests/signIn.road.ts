@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 
 let closed = false
 const road = await startRoad({
@@ -22,13 +22,13 @@ const screen = (page: Page) => {
 
 /** Types a number and the two codes that prove it: the one that the picture shows, and the one that the SMS brings. */
 const prove = async (page: Page, mobile: string) => {
-  const { type, tap, reads } = screen(page)
+  const { type, tap } = screen(page)
   await type('请输入手机号', mobile)
   await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
   const picture = road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")
   await type('请输入图形验证码', picture?.Code ?? '')
   await tap('获取短信验证码')
-  await reads('验证码已发送')
+  await hears(page, '验证码已发送')
   await type('请输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
 }
 
@@ -76,7 +76,7 @@ test('a newcomer follows a link, registers, signs in and opens one store, howeve
 
 test('every trouble of the server is told, and the next try works', async () => {
   const page = await road.phone()
-  const { type, tap, tick, reads, route, button } = screen(page)
+  const { type, tap, tick, route, button } = screen(page)
   const away = () => page.route('**/server.html', call => call.abort())
   const back = () => page.unroute('**/server.html')
 
@@ -88,21 +88,21 @@ test('every trouble of the server is told, and the next try works', async () => 
 
   closed = true
   await tap('登录')
-  await page.getByText('系统维护中').waitFor()
+  await hears(page, '系统维护中')
   closed = false
 
   await away()
   await tap('登录')
-  await page.getByText('无法连接服务器').waitFor()
+  await hears(page, '无法连接服务器')
   await back()
 
   await page.route('**/applet/login/**', call => call.abort(), { times: 1 })
   await tap('登录')
-  await reads('网络异常，请稍后再试')
+  await hears(page, '网络异常，请稍后再试')
 
   await type('请输入密码', 'abc124')
   await tap('登录')
-  await reads('用户名或密码错误')
+  await hears(page, '用户名或密码错误')
 
   // A slow answer: taps meanwhile ask nothing more.
   await type('请输入密码', 'abc123')
