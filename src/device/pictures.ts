@@ -1,4 +1,4 @@
-import { coverPage } from '#src/runtime/pages.ts'
+import { coverPage } from '#src/runtime/covers.ts'
 
 /** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
 export interface Picture {

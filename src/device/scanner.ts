@@ -1,5 +1,5 @@
 import { createApp } from 'vue'
-import { coverPage } from '#src/runtime/pages.ts'
+import { coverPage } from '#src/runtime/covers.ts'
 
 export interface Code {
   result: string

@@ -1,6 +1,6 @@
 import { closeDialog, showConfirmDialog, showLoadingToast, showToast as showVantToast, allowMultipleToast, type ToastWrapperInstance } from 'vant'
 import '#src/static/controls.css'
-import { coverPage, holdPage } from '#src/runtime/pages.ts'
+import { coverPage, holdPage } from '#src/runtime/covers.ts'
 import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
 

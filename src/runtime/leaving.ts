@@ -1,6 +1,7 @@
 import { onUnmounted, watch } from 'vue'
+import { coverPage } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { coverPage, navigateBack } from '#src/runtime/pages.ts'
+import { navigateBack } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
 

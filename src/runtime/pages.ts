@@ -1,4 +1,4 @@
-import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, watch, type InjectionKey, type Ref } from 'vue'
+import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, type InjectionKey } from 'vue'
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import type { ToastRecord } from '#src/runtime/toast.ts'
@@ -27,17 +27,18 @@ export interface Page {
 
 type Hook = 'show' | 'hide' | 'pullDownRefresh' | 'reachBottom'
 
-interface SavedPage { url: string, title: string, saved: Record<string, object> }
+/** What is kept of an open page over a reload. */
+export interface SavedPage { url: string, title: string, saved: Record<string, object> }
 
-const stack = shallowReactive<Page[]>([])
+/** The open pages, the one on top last. Only the modules beside this one change it. */
+export const stack = shallowReactive<Page[]>([])
 const top = computed(() => stack.at(-1))
 let lastID = 0
 
-/** The open pages, the one on top last. */
 export const pages: readonly Page[] = stack
 export const currentPage = () => top.value
 
-const openPage = (url: string, from?: SavedPage): Page => {
+export const openPage = (url: string, from?: SavedPage): Page => {
   let { path, options } = parseUrl(url, top.value?.path)
   const redirect = routes[path]?.redirect
   if (redirect) ({ path, options } = { path: redirect, options: {} })
@@ -86,132 +87,6 @@ export const navigateBack = (delta = 1) => {
   }
   stack.splice(-steps, steps)
   browserHistory.step(-steps)
-}
-
-/** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
-const covers = new Set<{ page: Page | undefined, close: () => void }>()
-
-/** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void) => {
-  const cover = { page: top.value, close }
-  covers.add(cover)
-  if (stack.length === 1 && top.value) browserHistory.guard(top.value.url)
-  return () => { covers.delete(cover) }
-}
-
-/** Keeps the back button from leaving the page, until the returned function is called. */
-export const holdPage = () => {
-  let release = () => {}
-  const hold = () => { release = coverPage(hold) }
-  hold()
-  return () => release()
-}
-
-/** `coverPage` for a panel that a page opens and closes by a flag. */
-export const backCloses = (open: Ref<boolean>) => {
-  let uncover: (() => void) | undefined
-  const release = () => { uncover?.(); uncover = undefined }
-  watch(open, isOpen => {
-    release()
-    if (isOpen) uncover = coverPage(() => { open.value = false })
-  }, { immediate: true })
-  onUnmounted(release)
-}
-
-const topCover = () => [...covers].findLast(({ page }) => page === top.value)
-
-/** Closes what covers the page; answers whether something did. */
-const closeCover = () => {
-  const cover = topCover()
-  if (!cover) return false
-  covers.delete(cover)
-  cover.close()
-  return true
-}
-
-/** A page's own back button does what the phone's does. */
-export const leavePage = () => { if (!closeCover()) navigateBack() }
-
-/** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
-const steppedOffGuard = () => {
-  if (!closeCover()) return history.back()
-  if (topCover() && top.value) browserHistory.guard(top.value.url)
-}
-
-const personMoved = (depth: number | undefined, guard: boolean) => {
-  if (depth === undefined) {
-    const page = openPage(location.hash.slice(1))
-    stack.push(page)
-    browserHistory.replace(stack.length - 1, page.url)
-    return
-  }
-  const by = depth - (stack.length - 1)
-  if (by === 0) {
-    if (!guard) steppedOffGuard()
-  } else if (by < 0 && topCover()) {
-    browserHistory.step(-by)
-    closeCover()
-  } else if (by < 0) {
-    stack.splice(by, -by)
-  } else {
-    // Forward leads to pages that are closed.
-    browserHistory.step(-by)
-  }
-}
-
-const sessionKey = 'vantrel.pages'
-
-/** Leaves out the pictures that were taken but not stored yet: they are by far the largest that people enter. */
-const withoutPictures = (_key: string, value: unknown) =>
-  Array.isArray(value) ? value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:')) : value
-
-const remember = () => {
-  const saved: SavedPage[] = stack.map(page => ({
-    url: page.url,
-    title: page.title,
-    saved: page.kept.size ? Object.fromEntries(page.kept) : page.saved,
-  }))
-  // When it is more than the browser keeps, a reload starts with what was typed, at worst from the addresses alone.
-  const attempts = [() => JSON.stringify(saved), () => JSON.stringify(saved, withoutPictures), () => JSON.stringify(saved.map(page => ({ ...page, saved: {} })))]
-  attempts.some(text => {
-    try {
-      sessionStorage.setItem(sessionKey, text())
-      return true
-    } catch {
-      return false
-    }
-  })
-}
-
-const remembered = (): SavedPage[] => {
-  try {
-    return JSON.parse(sessionStorage.getItem(sessionKey) ?? '[]')
-  } catch {
-    return []
-  }
-}
-
-/** Opens the pages that stood open before a reload, else the one that the address names, else the entry page. */
-export const startPages = () => {
-  const url = location.hash.slice(1)
-  const before = remembered()
-  const depth = history.state?.depth
-  if (before.length && depth === before.length - 1 && before.at(-1)?.url === url) {
-    for (const page of before) stack.push(openPage(page.url, page))
-  } else {
-    stack.push(openPage(url || entryPagePath))
-    browserHistory.replace(0, stack[0]?.url ?? '')
-  }
-  browserHistory.listen(personMoved)
-  addEventListener('pagehide', remember)
-  document.addEventListener('visibilitychange', () => { if (document.hidden) remember() })
-  watch(top, (now, last) => {
-    if (last && stack.includes(last)) runHooks(last, 'hide')
-    if (!now) return
-    if (now.opened) runHooks(now, 'show')
-    now.opened = true
-  }, { immediate: true, flush: 'post' })
-  watch(() => top.value?.title, title => { document.title = title?.trim() || 'Vantrel' }, { immediate: true })
 }
 
 export const pageKey: InjectionKey<Page> = Symbol('page')

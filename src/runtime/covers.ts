@@ -1,0 +1,50 @@
+import { onUnmounted, watch, type Ref } from 'vue'
+import { browserHistory } from '#src/runtime/history.ts'
+import { currentPage, navigateBack, pages, type Page } from '#src/runtime/pages.ts'
+
+/** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
+const covers = new Set<{ page: Page | undefined, close: () => void }>()
+
+/** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
+export const coverPage = (close: () => void) => {
+  const page = currentPage()
+  const cover = { page, close }
+  covers.add(cover)
+  if (page && pages.length === 1) browserHistory.guard(page.url)
+  return () => { covers.delete(cover) }
+}
+
+/** Keeps the back button from leaving the page, until the returned function is called. */
+export const holdPage = () => {
+  let release = () => {}
+  const hold = () => { release = coverPage(hold) }
+  hold()
+  return () => release()
+}
+
+/** `coverPage` for a panel that a page opens and closes by a flag. */
+export const backCloses = (open: Ref<boolean>) => {
+  let uncover: (() => void) | undefined
+  const release = () => { uncover?.(); uncover = undefined }
+  watch(open, isOpen => {
+    release()
+    if (isOpen) uncover = coverPage(() => { open.value = false })
+  }, { immediate: true })
+  onUnmounted(release)
+}
+
+const topCover = () => [...covers].findLast(({ page }) => page === currentPage())
+
+export const isCovered = () => topCover() !== undefined
+
+/** Closes what covers the page; answers whether something did. */
+export const closeCover = () => {
+  const cover = topCover()
+  if (!cover) return false
+  covers.delete(cover)
+  cover.close()
+  return true
+}
+
+/** A page's own back button does what the phone's does. */
+export const leavePage = () => { if (!closeCover()) navigateBack() }

@@ -1,0 +1,88 @@
+import { watch } from 'vue'
+import { closeCover, isCovered } from '#src/runtime/covers.ts'
+import { browserHistory } from '#src/runtime/history.ts'
+import { currentPage, openPage, runHooks, stack, type SavedPage } from '#src/runtime/pages.ts'
+import { entryPagePath } from '#src/runtime/routes.ts'
+
+/** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
+const steppedOffGuard = () => {
+  if (!closeCover()) return history.back()
+  const page = currentPage()
+  if (page && isCovered()) browserHistory.guard(page.url)
+}
+
+const personMoved = (depth: number | undefined, guard: boolean) => {
+  if (depth === undefined) {
+    const page = openPage(location.hash.slice(1))
+    stack.push(page)
+    browserHistory.replace(stack.length - 1, page.url)
+    return
+  }
+  const by = depth - (stack.length - 1)
+  if (by === 0) {
+    if (!guard) steppedOffGuard()
+  } else if (by < 0 && isCovered()) {
+    browserHistory.step(-by)
+    closeCover()
+  } else if (by < 0) {
+    stack.splice(by, -by)
+  } else {
+    // Forward leads to pages that are closed.
+    browserHistory.step(-by)
+  }
+}
+
+const sessionKey = 'vantrel.pages'
+
+/** Leaves out the pictures that were taken but not stored yet: they are by far the largest that people enter. */
+const withoutPictures = (_key: string, value: unknown) =>
+  Array.isArray(value) ? value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:')) : value
+
+const remember = () => {
+  const saved: SavedPage[] = stack.map(page => ({
+    url: page.url,
+    title: page.title,
+    saved: page.kept.size ? Object.fromEntries(page.kept) : page.saved,
+  }))
+  // When it is more than the browser keeps, a reload starts with what was typed, at worst from the addresses alone.
+  const attempts = [() => JSON.stringify(saved), () => JSON.stringify(saved, withoutPictures), () => JSON.stringify(saved.map(page => ({ ...page, saved: {} })))]
+  attempts.some(text => {
+    try {
+      sessionStorage.setItem(sessionKey, text())
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+const remembered = (): SavedPage[] => {
+  try {
+    return JSON.parse(sessionStorage.getItem(sessionKey) ?? '[]')
+  } catch {
+    return []
+  }
+}
+
+/** Opens the pages that stood open before a reload, else the one that the address names, else the entry page. */
+export const startPages = () => {
+  const url = location.hash.slice(1)
+  const before = remembered()
+  const depth = history.state?.depth
+  if (before.length && depth === before.length - 1 && before.at(-1)?.url === url) {
+    for (const page of before) stack.push(openPage(page.url, page))
+  } else {
+    stack.push(openPage(url || entryPagePath))
+    browserHistory.replace(0, stack[0]?.url ?? '')
+  }
+  browserHistory.listen(personMoved)
+  addEventListener('pagehide', remember)
+  document.addEventListener('visibilitychange', () => { if (document.hidden) remember() })
+  watch(currentPage, (now, last) => {
+    if (last && stack.includes(last)) runHooks(last, 'hide')
+    if (!now) return
+    if (now.opened) runHooks(now, 'show')
+    now.opened = true
+  }, { immediate: true, flush: 'post' })
+  watch(() => currentPage()?.title, title => { document.title = title?.trim() || 'Vantrel' }, { immediate: true })
+}
