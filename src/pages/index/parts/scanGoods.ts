@@ -12,7 +12,8 @@ export const scanGoods = async () => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   if (!code) return
   const txt = code.result
-  const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(txt))
+  // The bill names the goods' unit from the list that is kept then.
+  const [{ ret, Data }] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
   if (ret === 0) return showToast(translateTxt('网络异常，请稍后再试'))
   if (ret !== 200 || !Data) return navigateTo(pageUrl('/pages/goods/crud/add', { txt }))
   storage.set('barCodeProduct', Data)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/runtime/handovers.ts'
-import { summaryOf, withCount, withEntry } from './cart.ts'
+import { priceOf, summaryOf, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
@@ -28,6 +28,15 @@ test('an entry replaces the line with its price and specification, else it is a 
   expect(lines).toMatchObject([{ count: 5, Description: '冰的' }])
   expect(shape(withEntry(lines, water(1, 0), prices))).toEqual([[7, 5, 1.5], [7, 1, 0]])
   expect(withEntry(lines, water(1, 1.5, { Spec: '大瓶' }), prices)).toHaveLength(2)
+})
+
+test.each([
+  ['wholesale', undefined, 1.2],
+  ['agent', undefined, 1.5],
+  ['agent', 0.9, 0.9],
+  ['purchase', undefined, 0],
+] as const)('goods without agent or purchase price stand at %s price, quoted %s, for %s', (kind, quoted, price) => {
+  expect(priceOf({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
 })
 
 test('the sum is exact', () => {

@@ -3,14 +3,20 @@ import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/runtime/handovers.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { priceKinds, type Mode } from './mode.ts'
+import { priceKinds, type Mode, type PriceKind } from './mode.ts'
 
-/** Goods as they would stand in the cart: a customer's quote goes before their own price. */
+type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field']>
+
+/** A customer's quote goes before the goods' own price; without one of his kind, they cost him what they cost everybody. */
+export const priceOf = (goods: Prices, kind: PriceKind, quoted?: number) =>
+  twoDecimal(quoted || goods[priceKinds[kind].field] || (kind === 'purchase' ? 0 : goods.RetailPrice))
+
+/** Goods as they would stand in the cart. */
 export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({
   ...goods,
   unitName,
   count: 0,
-  price: prices ? twoDecimal(offer?.WholesalePrice || goods[priceKinds[prices].field]) : 0,
+  price: prices ? priceOf(goods, prices, offer?.WholesalePrice) : 0,
   PriceType: 2,
   Description: offer?.Desc || goods.Description,
   RetailPrice: offer?.RetailPrice || goods.RetailPrice,
