@@ -115,7 +115,7 @@ test('every trouble of the server is told, and the next try works', async () => 
     await call.continue()
   })
   await tap('登录')
-  await page.getByText('登录中').waitFor()
+  await page.getByText('登录中').last().waitFor()
   await button('登录').dispatchEvent('click')
   answer()
   await route('pages/index/index')

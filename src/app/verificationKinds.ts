@@ -1,0 +1,55 @@
+import type { SmsPurpose } from '#model/user.ts'
+import { checkPhoneNumber } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** What differs between the pages on which people prove that a mobile number is theirs. */
+export interface VerificationKind {
+  purpose: SmsPurpose
+  number: { maxlength: number, fits: (mobile: string) => boolean, wrong: string }
+  /** What the empty fields say. */
+  placeholders: { mobile: string, imgCodeTxt: string, code: string }
+  /** On the button that asks for the SMS code, at rest and while the countdown runs. */
+  ask: string
+  wait: string
+  /** The number has an account, or the account a number. */
+  taken: string
+  wrongCode: string
+  /** The SMS code is checked as soon as its field is left; else when the page asks for it. */
+  checksOnLeave?: boolean
+  /** What the person hears who leaves that field empty. */
+  missingCode?: string
+  /** Entering the field empties it of a code with this length that was never checked; without a length, of any. */
+  emptiesAt?: number
+  /** Takes up a countdown that another page began. */
+  resumes: boolean
+  /** Messages stay Chinese in every language. */
+  chinese?: boolean
+}
+
+const usual = {
+  number: { maxlength: 18, fits: checkPhoneNumber, wrong: txt('请输入正确的手机号码') },
+  placeholders: txt({ mobile: '请输入手机号', imgCodeTxt: '请输入图形验证码', code: '请输入短信验证码' }),
+  ask: txt('获取短信验证码'),
+  wait: txt('获取短信验证码'),
+  taken: txt('账号已注册'),
+  wrongCode: txt('短信验证码错误'),
+  resumes: true,
+}
+
+export const kinds = {
+  register: { ...usual, purpose: 1, checksOnLeave: true, emptiesAt: 4 },
+  recover: { ...usual, purpose: 2, emptiesAt: 6, chinese: true },
+  bindMobile: {
+    ...usual,
+    purpose: 1,
+    number: { maxlength: 11, fits: mobile => /^1\d{10}$/.test(mobile), wrong: txt('请输入正确的手机号') },
+    placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
+    ask: txt('获取验证码'),
+    wait: txt('后重新获取'),
+    taken: txt('该手机号码已被绑定'),
+    wrongCode: txt('短信验证码错误,请重新输入'),
+    missingCode: txt('请输入短信验证码'),
+    checksOnLeave: true,
+    resumes: false,
+  },
+} satisfies Record<string, VerificationKind>
