@@ -1,6 +1,7 @@
 import { closeDialog, showConfirmDialog, showLoadingToast, showToast as showVantToast, allowMultipleToast, type ToastWrapperInstance } from 'vant'
 import '#src/static/controls.css'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
+import { drawn } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -28,9 +29,11 @@ export const showLoading = (message: string, { mask = true } = {}) => {
   loading = showLoadingToast({ message, duration: 0, forbidClick: mask })
 }
 
+/** The page to which the work led is drawn first. */
 export const hideLoading = () => {
-  loading?.close()
+  const ended = loading
   loading = undefined
+  if (ended) void drawn().then(() => ended.close())
 }
 
 /** Shows the indicator while `work` goes on, however it ends. */
