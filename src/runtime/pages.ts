@@ -37,6 +37,8 @@ let lastID = 0
 
 export const pages: readonly Page[] = stack
 export const currentPage = () => top.value
+/** Whether a page is the one that the person sees: what follows a notice is only for those who waited for it. */
+export const isOnTop = (page: Page) => top.value?.id === page.id
 
 export const openPage = (url: string, from?: SavedPage): Page => {
   let { path, options } = parseUrl(url, top.value?.path)

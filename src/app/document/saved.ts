@@ -4,7 +4,7 @@ import { may, showNoPermission } from '#src/app/rights.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import type { ListedDocument } from '#src/runtime/handovers.ts'
-import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { isOnTop, navigateBack, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { useTelling } from './telling.ts'
@@ -74,7 +74,7 @@ export const useSaved = (kind: SavedKind, isLinked = () => false) => {
   /** Tells of a success and goes on from the page, unless the person has left it meanwhile. */
   const finish = async (text: string, next: () => void = navigateBack) => {
     await tell(text)
-    if (currentPage()?.id === page.id) next()
+    if (isOnTop(page)) next()
   }
 
   /** Answers whether the document is gone. */
