@@ -1,4 +1,5 @@
 import { coverPage } from '#src/runtime/covers.ts'
+import { fileTimeout } from '#src/runtime/settings.ts'
 
 /** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
 export interface Picture {
@@ -81,7 +82,7 @@ export const pictures: Pictures = {
 
   async read(path) {
     try {
-      const answer = await fetch(path)
+      const answer = await fetch(path, { signal: AbortSignal.timeout(fileTimeout) })
       return answer.ok ? await answer.blob() : undefined
     } catch {
       return undefined

@@ -1,4 +1,4 @@
-import { requestTimeout, uploadTimeout } from '#src/runtime/settings.ts'
+import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
 
 export interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -24,5 +24,5 @@ export const request = ({ method, url, body, timeout = requestTimeout }: Call) =
 export const upload = (url: string, file: Blob, name: string) => {
   const form = new FormData()
   form.append('file', file, name)
-  return send(url, { method: 'POST', body: form }, uploadTimeout)
+  return send(url, { method: 'POST', body: form }, fileTimeout)
 }

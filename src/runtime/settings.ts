@@ -40,4 +40,5 @@ export const PageSize = 20
 /** Asks a paged list for all its rows. */
 export const MaxPageSize = 1000
 export const requestTimeout = 20_000
-export const uploadTimeout = 60_000
+/** Files are given longer, either way. */
+export const fileTimeout = 60_000
