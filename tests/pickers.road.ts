@@ -82,7 +82,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
 
   await at('billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('90.00')
-  await tap('确认保存')
+  await tap('再记一笔')
   await hears(page, '保存单据成功')
   expect(await owed()).toBe(3)
 
