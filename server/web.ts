@@ -10,8 +10,10 @@ export const withSettings = (html: string, settings: Partial<AppSettings>) =>
 
 /** Serves the built app and the pictures that people have sent. */
 export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, settings: Partial<AppSettings>) => {
-  app.register(fastifyStatic, {
-    root: join(folder, 'assets'),
+  const assets = join(folder, 'assets')
+  // While developing, the app comes from elsewhere.
+  if (existsSync(assets)) app.register(fastifyStatic, {
+    root: assets,
     prefix: '/assets/',
     cacheControl: false,
     // A file's name changes with its contents.

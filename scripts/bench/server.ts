@@ -72,10 +72,10 @@ const bareLoop = (file: string, after: number) => {
 
 export const measureServer = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
+  console.log('Writing a store with 1,000,000 sale lines …')
+  const token = buildLargeStore(folder)
+  const server = startServer(folder)
   try {
-    console.log('Writing a store with 1,000,000 sale lines …')
-    const token = buildLargeStore(folder)
-    const server = startServer(folder)
     const [greeting] = await once(server.stdout, 'data')
     const api = `${/http:\S+/.exec(String(greeting))?.[0]}${apiRoot}`
 
@@ -110,6 +110,7 @@ export const measureServer = async (): Promise<Row[]> => {
       { what: 'memory of the server after all that', measured: `${memory.toFixed(0)} MB`, target: 'below 200 MB', reached: memory < 200 },
     ]
   } finally {
+    server.kill()
     rmSync(folder, { recursive: true })
   }
 }

@@ -26,6 +26,16 @@ test('a sale that is only looked through goes back as it was', () => {
   expect(SaleOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 3, TotalPriceFinal: 96 }, { OrderProductID: 72, Amount: 1, TotalPriceFinal: 24 }])
 })
 
+test.each([
+  [3.5, 3.33, 95],
+  [47.6, 46.65, 98],
+  [150, 120, 80],
+  [200, 199.99, 99.995],
+  [10, 0, 100],
+])('goods for %d sold at %d had a rate of %d %%', (TotalPrice, TotalPriceFinal, rate) => {
+  expect(saleForm({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
+})
+
 test('another day brings the time of now; goods that were struck out go along with quantity 0', () => {
   vi.useFakeTimers({ now: new Date(2024, 5, 1, 18, 30) })
   const { SalesOrder, SaleOrderProducts } = send({ date: '2024-05-04', items: form.items.slice(1) })

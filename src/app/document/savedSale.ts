@@ -5,6 +5,7 @@ import { isStoredCustomer } from '#src/app/walkIns.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/filter.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
 import { stockRefusal, type Refusal } from './checks.ts'
@@ -52,10 +53,20 @@ export const feeSides = (
   otherExpend: { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, otherExpendAmount: SalesOtherExpend },
 })
 
+/**
+ * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
+ * So the plainest rate counts that leads from one to the other.
+ */
+const rateBetween = (total: number, final: number) => {
+  if (!total || !final) return 100
+  const exact = final / total * 100
+  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
+}
+
 /** A saved sale as it was entered, so that it is edited by the same rules. */
 export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[]): GoodsForm => {
   const { TotalPrice, TotalPriceFinal } = order
-  const discountRate = TotalPrice && TotalPriceFinal ? TotalPriceFinal / TotalPrice * 100 : 100
+  const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
   return {
     ...newGoodsForm(order),
     ...fees && feeSides(fees, order),
