@@ -61,7 +61,7 @@ const answer = (db: Db, services: Services, route: Route) => async (request: Fas
   } catch (error) {
     if (error instanceof Refusal) return error.reply
     if (error instanceof ZodError) {
-      const reason = `提交的内容有误：${error.issues[0]?.path.join('.') ?? ''}`
+      const reason = '提交的内容有误，请检查后重试'
       return { ret: -400, Data: reason, Msg: reason }
     }
     request.log.error({ err: error, route: `${route.method} ${route.path}` })

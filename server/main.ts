@@ -9,6 +9,9 @@ import { appKey, appSettings, dataDir, demo, port, smsPerMonth, uploadsDir, webD
 import { outbox } from '#server/sms/outbox.ts'
 import { serveWeb } from '#server/web.ts'
 
+/** While the demo store is being filled, phones are told to wait. */
+let ready = false
+
 /** A step without which the server can't start. The person at the terminal reads what is wrong, not a trace. */
 const need = async <T>(what: string, step: () => T | Promise<T>) => {
   try {
@@ -29,7 +32,7 @@ const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
     // No WeChat gateway is configured: its sign-ins are refused.
     weChatIdentity: async () => undefined,
     // A file named `maintenance` in the data folder takes the store out of service.
-    maintenance: () => existsSync(join(dataDir, 'maintenance')),
+    maintenance: () => !ready || existsSync(join(dataDir, 'maintenance')),
   }
   const db = openDb(join(dataDir, 'store.db'))
   return { db, services, app: buildApp(db, services) }
@@ -41,6 +44,7 @@ const address = new URL(await need(`listen on port ${port}`, () => app.listen({ 
 // Only once the port is ours: a start that fails must not use up the one time that the password is told.
 const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || easyPassword() } : undefined
 if (freshDemo) await openDemoStore(db, services, freshDemo)
+ready = true
 
 console.log(`Vantrel is open at http://localhost:${address.port}`)
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)

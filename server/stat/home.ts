@@ -27,6 +27,8 @@ export const homeRoutes = [
       ...db.get<Omit<SalesIndexRow, 'Date'>>(`
         select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
         from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator),
+      // What the store earns is for its owner and masters.
+      ...may(call) ? {} : { Profit: 0 },
     })))
   }),
 ]

@@ -33,7 +33,7 @@ test('home cards, reports and profits show the same sales, less what came back',
 
   const cards = await api<SalesIndexRow[]>('GET', '/stat/salesindex/0')
   expect(cards.Data?.map(({ Date, TotalPrice, Profit, Count }) => [Date, TotalPrice, Profit, Count])).toEqual([['today', 192, 148, 2], ['yesterday', 0, 0, 0], ['month', 192, 148, 2], ['premonth', 0, 0, 0]])
-  expect(await signIn(seller, StoreID)('GET', '/stat/salesindex/0')).toMatchObject({ Data: [{ TotalPrice: 30, Profit: 18, Count: 1 }, {}, {}, {}] })
+  expect(await signIn(seller, StoreID)('GET', '/stat/salesindex/0')).toMatchObject({ Data: [{ TotalPrice: 30, Profit: 0, Count: 1 }, {}, {}, {}] })
 
   expect(await read(`/stat/sales/${day}/${day}`)).toEqual([{ Date: Number(day), Count: 2, Price: 192 }])
   expect(await read(`/stat/sales/${month}/${month}`)).toEqual([{ Date: Number(month), Count: 2, Price: 192 }])
