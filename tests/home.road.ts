@@ -3,6 +3,8 @@ import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -27,13 +29,16 @@ const screen = (page: Page) => {
 test('a new store shows its name, and figures that are all zero', async () => {
   const page = await store.phone(home)
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  const { onTop, reads, tap } = screen(page)
+  const { onTop, button, reads, tap } = screen(page)
   await onTop.getByRole('heading', { name: '晨光百货' }).waitFor()
   await onTop.getByText('加载中').waitFor({ state: 'hidden' })
   for (const period of ['今日', '昨日', '本月', '上月']) {
     await reads(`${period}利润`)
     expect(await onTop.locator(`button:has-text("${period}")`).allInnerTexts()).toEqual([`${period}利润\n￥0.00`, `${period}销售\n￥0.00`])
-    if (period !== '上月') await tap('下一个')
+    if (period === '上月') break
+    // The card before this one is still on its way out.
+    await expect.poll(() => button('下一个').count()).toBe(1)
+    await tap('下一个')
   }
 })
 
@@ -128,4 +133,19 @@ test('a scanned code leads to its sale, an unknown one to new goods', async () =
   await scan('x&hover=1')
   await screen(page).route('pages/goods/crud/add')
   expect(page.url()).toContain('txt=x%26hover%3D1')
+})
+
+test('the owner of two stores goes from one to the other, and no page of the first stays below', async () => {
+  const other = createStore(road.db, store.owner.userId, { ShopName: '星光文具', IndustryID: 3 }, storeSeeds)
+  const closed = createStore(road.db, store.owner.userId, { ShopName: '旧仓库店', IndustryID: 3 }, storeSeeds)
+  road.db.update('store', { Status: 0 }, { StoreID: closed })
+  const page = await store.phone(home)
+  const { onTop, tap } = screen(page)
+  await tap('切换门店')
+  await onTop.getByRole('button', { name: '旧仓库店' }).tap()
+  await hears(page, '该门店已停用')
+  await onTop.getByRole('button', { name: '星光文具' }).tap()
+  await onTop.getByRole('heading', { name: '星光文具' }).waitFor()
+  expect(await page.locator('.page').count()).toBe(1)
+  expect(road.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId)).toEqual({ LastStoreID: other, DefaultStoreID: other })
 })

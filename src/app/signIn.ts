@@ -3,6 +3,7 @@ import type { User } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
 import { clearStorage, getUserInfo, setToken } from '#src/app/session.ts'
+import { reasonOf } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
@@ -53,6 +54,19 @@ const enterStore = async (user: User, StoreID: number) => {
   if (!Data?.User) return user
   keepUser(Data.User)
   return Data.User
+}
+
+/** Goes on in another store, which from now on is the one that a sign-in enters. Answers why it did not. */
+export const switchStore = async (StoreID: number) => {
+  const reply = await httpStore.postStoreLogin(StoreID)
+  const user = reply.Data?.User
+  if (!user) return reply.ret === 0 ? noAnswer() : reasonOf(reply) || translateTxt('该门店已停用')
+  clearStorage(user)
+  keepUser(user)
+  void httpStore.putStoreDefault(StoreID)
+  await updataRolejudge()
+  // No page of the store that was left stays below.
+  reLaunch('/pages/index/index')
 }
 
 interface WeChatOptions {
