@@ -24,3 +24,26 @@ export type PrintableDocument = 'XSD' | 'TXSD' | 'JHD' | 'TJHD' | 'XSDD'
 
 /** Which party an income or expense belongs to: nobody, a customer, a supplier. */
 export type CounterpartyKind = 0 | 1 | 2
+
+/** What every line of a sale, a purchase or their returns says of its goods. */
+export interface OrderLine {
+  /** 0 in a new line. */
+  OrderProductID: number
+  OrderID: number
+  OldOrderID?: number
+  GroupID: number
+  StoreID: number
+  /** The quantity before an edit; absent in a line that the edit added. */
+  OldAmount?: number
+  BarCode: string
+  UnitID: number
+  ProductID: number
+  ProductName: string
+  ProductPic: string
+  Spec: string
+  /** The quantity. */
+  Amount: number
+  Price: number
+  TotalPrice: number
+  TotalPriceFinal: number
+}

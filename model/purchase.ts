@@ -1,3 +1,4 @@
+import type { OrderLine } from './document.ts'
 import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 /** A purchase, or a purchase return. */
@@ -46,26 +47,7 @@ export interface PurchaseOrder {
   Created?: string
 }
 
-export interface PurchaseOrderProduct {
-  /** 0 in a new line. */
-  OrderProductID: number
-  OrderID: number
-  OldOrderID?: number
-  GroupID: number
-  StoreID: number
-  /** The quantity before an edit; absent in a line that the edit added. */
-  OldAmount?: number
-  BarCode: string
-  UnitID: number
-  ProductID: number
-  ProductName: string
-  ProductPic: string
-  Spec: string
-  /** The quantity. */
-  Amount: number
-  Price: number
-  TotalPrice: number
-  TotalPriceFinal: number
+export interface PurchaseOrderProduct extends OrderLine {
   Desc?: string
 }
 

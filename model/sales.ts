@@ -1,3 +1,4 @@
+import type { OrderLine } from './document.ts'
 import type { Flag, NewEntry, PageQuery } from './reply.ts'
 
 /** A sale, or a sales return. */
@@ -66,26 +67,7 @@ export interface SalesOrder {
   IsRepayment?: Flag
 }
 
-export interface SaleOrderProduct {
-  /** 0 in a new line. */
-  OrderProductID: number
-  OrderID: number
-  OldOrderID?: number
-  GroupID: number
-  StoreID: number
-  /** The quantity before an edit; absent in a line that the edit added. */
-  OldAmount?: number
-  BarCode: string
-  UnitID: number
-  ProductID: number
-  ProductName: string
-  ProductPic: string
-  Spec: string
-  /** The quantity. */
-  Amount: number
-  Price: number
-  TotalPrice: number
-  TotalPriceFinal: number
+export interface SaleOrderProduct extends OrderLine {
   OrderDate?: string
   Created?: string
   Desc?: string

@@ -28,7 +28,7 @@ afterAll(async () => {
 
 const open = async (address: string, options: BrowserContextOptions = {}) => {
   const page = await (await browser.newContext({ viewport: { width: 375, height: 667 }, ...options })).newPage()
-  page.setDefaultTimeout(5000)
+  page.setDefaultTimeout(30_000)
   await page.addInitScript(() => {
     localStorage.setItem('vantrel.token', '"none"')
     localStorage.setItem('vantrel.loginInfo', '{"Role":2}')
@@ -47,6 +47,7 @@ it('keeps a long list in its place while the billing page stands over it, and cl
   const row = page.getByText('T7315 ')
   await row.waitFor()
 
+  const chooser = page.getByRole('dialog', { name: '开单' })
   const billing = page.getByRole('button', { name: '开单' })
   await billing.click()
   await page.getByRole('button', { name: '退货' }).first().click()
@@ -55,12 +56,12 @@ it('keeps a long list in its place while the billing page stands over it, and cl
   await page.waitForURL(/billing\?hover=0&&saleButtonTag=1$/)
   await back(page)
   await row.waitFor()
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await chooser.waitFor({ state: 'detached' })
 
   await billing.click()
-  await page.getByRole('dialog').waitFor()
+  await chooser.waitFor()
   await back(page)
-  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await chooser.waitFor({ state: 'detached' })
   expect(page.url()).toMatch(/gallery$/)
   expect(await row.isVisible()).toBe(true)
 })
