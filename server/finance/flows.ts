@@ -5,7 +5,8 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#server/amounts.ts'
 import { containing, int, moment, paging, text } from '#server/fields.ts'
 import { done, post, type Call } from '#server/http.ts'
-import { operatorSeen, pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+import { pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { operatorSeen } from '#server/trade/lists.ts'
 
 interface Title {
   name: string
@@ -61,7 +62,7 @@ const kindsTitled = (text: string) =>
 
 const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
   const source = { from, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
-  const { rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
+  const { Data: rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
     ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, Units / 10000.0 as TotalPrice`,
   }, asked)
   const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
@@ -98,7 +99,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       asked.SearchType !== '' && [`${itemName} like ? escape '\\' or Kind in (select value from json_each(?))`, containing(asked.SearchType), kindsTitled(asked.SearchType.trim())],
     ] satisfies (Condition | false)[],
   }
-  const { rows, Amount } = pageOf<Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>>(call, {
+  const { Data: rows, Amount } = pageOf<Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>>(call, {
     ...source,
     columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
       (select SettleAccountName from settleaccount where SettleAccountID = ItemID) as SettleAccountName`,

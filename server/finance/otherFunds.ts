@@ -6,8 +6,9 @@ import { dated, int, moment, money, pictures, stamp, text } from '#server/fields
 import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
+import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { accountOf, namedCustomer, namedSupplier, operatorOf } from '#server/trade/parties.ts'
+import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money that came in or went out for something else than goods. */
 interface OtherFund {

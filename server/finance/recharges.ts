@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import type { MemberLog } from '#model/member.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
-import { done, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
+import { accountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
+import { pageOf, within, type Condition } from '#server/paged.ts'
 import { tellOf } from '#server/sms/tell.ts'
-import { pageOf, within, type Condition } from '#server/trade/lists.ts'
-import { accountOf, atCounter, namedCustomer } from '#server/trade/parties.ts'
+import { atCounter, namedCustomer } from '#server/trade/parties.ts'
 
 /** Money put on members' cards; a refund is one below zero. */
 export const rechargeTables = `
@@ -67,11 +68,10 @@ export const memberLog = (call: Call, asked: z.infer<typeof logQuery>) => {
     asked.ID !== 0 && ['CustomerID = ?', asked.ID],
     within(asked.Start, asked.End),
   ]
-  const { rows, Amount } = pageOf<MemberLog>(call, {
+  return pageOf<MemberLog>(call, {
     from, where,
     columns: `${columns}, CustomerName, unixepoch(OrderDate, 'utc') as Created, (select UserName from user where user.UserID = ${from}.OperatorID) as OperatorName`,
   }, asked)
-  return { ...done(rows), Amount }
 }
 
 export const rechargeRoutes = [

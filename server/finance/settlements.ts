@@ -6,10 +6,12 @@ import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
 import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
+import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { orderFilter, orderQuery, pageOf, totals } from '#server/trade/lists.ts'
+import { pageOf, totals } from '#server/paged.ts'
+import { orderFilter, orderQuery } from '#server/trade/lists.ts'
 import { purchase, sale, type Trade } from '#server/trade/orders.ts'
-import { accountOf, atCounter, namedCustomer, namedSupplier, operatorOf } from '#server/trade/parties.ts'
+import { atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
 interface Settlement {
@@ -147,12 +149,9 @@ const routes = (kind: Settlement) => {
       return done()
     }, { right: rights.remove }),
 
-    post(paths.list, orderQuery, (call, asked) => {
-      const { rows, Amount } = pageOf(call, {
-        columns: `*, OrderID as CollectionID, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
-      }, asked)
-      return { ...done(rows), Amount }
-    }),
+    post(paths.list, orderQuery, (call, asked) => pageOf(call, {
+      columns: `*, OrderID as CollectionID, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
+    }, asked)),
 
     post(paths.sum, orderQuery, (call, asked) => done(totals(call, {
       columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID || asked.UserID),

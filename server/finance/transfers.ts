@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { AccountTransfer } from '#model/finance.ts'
 import { int, moment, money, paging, stamp, text } from '#server/fields.ts'
-import { created, done, post, refuse } from '#server/http.ts'
+import { created, post, refuse } from '#server/http.ts'
 import { overdrawn, post as book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
+import { accountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
-import { accountOf } from '#server/trade/parties.ts'
+import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 
 export const transferTables = `
   create table if not exists accounttransfer (
@@ -50,11 +50,11 @@ export const transferRoutes = [
       from: 'accounttransfer',
       where: [['StoreID = ? and ? in (FromAccountID, TargetAccountID)', call.StoreID, asked.SettleAccountID], within(asked.Start, asked.End)] satisfies Condition[],
     }
-    const { rows, Amount } = pageOf<AccountTransfer>(call, {
+    const page = pageOf<AccountTransfer>(call, {
       ...source,
       columns: `*, replace(substr(OrderDate, 1, 10), '-', '') as OrderDatetime, unixepoch(OrderDate, 'utc') as Created, ${accountNamed('FromAccountID')} as FromAccount, ${accountNamed('TargetAccountID')} as TargetAccount`,
       order: 'OrderDate desc, AccountTransferID desc',
     }, asked)
-    return { ...done(rows), Amount, Sum: totals<{ Sum: number }>(call, { ...source, columns: 'round(total(Amount), 2) as Sum' })?.Sum }
+    return { ...page, Sum: totals<{ Sum: number }>(call, { ...source, columns: 'round(total(Amount), 2) as Sum' })?.Sum }
   }, { only: 'master' }),
 ]

@@ -4,7 +4,6 @@ import type { StockWarningRow } from '#model/stat.ts'
 import { containing, int, limits, paging, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { done, get, post, refuse, type Call } from '#server/http.ts'
-import { lastChecked } from '#server/stock/checks.ts'
 
 const category = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
@@ -53,6 +52,12 @@ const warned = `
   from product
   where StoreID = ?1 and Status = 1 and IsZeroStock = 0
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
+
+/** When goods were last counted in a warehouse, or in any (0), in Unix seconds; 0 = never. */
+const lastChecked = ({ db, StoreID }: Call, ProductID: number, WarehouseID: number) => db.get<{ Moment: number }>(`
+  select coalesce(max(unixepoch(OrderDate, 'utc')), 0) as Moment
+  from productcheckstockdetail join productcheckstock using (StoreID, OrderID)
+  where StoreID = ? and ProductID = ? and ? in (0, WarehouseID)`, StoreID, ProductID, WarehouseID)?.Moment ?? 0
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {

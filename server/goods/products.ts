@@ -6,9 +6,9 @@ import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
 import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
+import { warehouseOf } from '#server/ledger/named.ts'
 import { openingBalance, openingCost } from '#server/ledger/opening.ts'
 import { corrected, show } from '#server/shown.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
 
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,

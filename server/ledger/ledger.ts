@@ -1,7 +1,7 @@
 import type { CounterpartyKind } from '#model/document.ts'
 import { costsToRenew, renewCost } from '#server/ledger/cost.ts'
 import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouse } from '#server/stock/warehouses.ts'
+import { mainWarehouse } from '#server/ledger/named.ts'
 
 /** What a document says about itself in account flows and lists of funds. */
 export interface Posting {

@@ -1,8 +1,8 @@
 import { stamp } from '#server/fields.ts'
 import { post } from '#server/ledger/ledger.ts'
 import { stock, toUnits, type Account, type Books, type Movement } from '#server/ledger/movements.ts'
+import { mainWarehouse } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { mainWarehouse } from '#server/stock/warehouses.ts'
 
 const book = (books: Books, movement: Movement) =>
   post(books, { Kind: 'QC', OrderID: takeNumber(books, 'QC'), OrderDate: stamp(books.now ?? new Date()) }, [movement])

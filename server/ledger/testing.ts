@@ -1,5 +1,5 @@
+import { mainWarehouse } from '#server/ledger/named.ts'
 import { balanceOf, openingBalance } from '#server/ledger/opening.ts'
-import { mainWarehouse } from '#server/stock/warehouses.ts'
 import { startTestStore } from '#server/testing.ts'
 
 /** A store with a member, a supplier, goods on stock, a service, and money, whose balances a test can read at a glance. */

@@ -5,7 +5,7 @@ import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
 import { created, done, forbid, get, may, post, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf } from '#server/trade/parties.ts'
+import { accountOf, operatorOf } from '#server/ledger/named.ts'
 
 /** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. */
 export const freightTables = `

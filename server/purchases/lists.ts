@@ -3,8 +3,9 @@ import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { done, get, post } from '#server/http.ts'
+import { pageOf, within } from '#server/paged.ts'
 import { purchaseSource } from '#server/purchases/reserved.ts'
-import { goodsHistory, orderList, pageOf, within } from '#server/trade/lists.ts'
+import { goodsHistory, orderList } from '#server/trade/lists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
 const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, Pay'
@@ -23,14 +24,11 @@ export const purchaseLists = [
   goodsHistory('/purchaseorderproductofdetailspagelist', purchase, Right.seeAllPurchases),
   goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn, Right.seeAllPurchases),
 
-  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
-    const { rows, Amount } = pageOf<DebtPurchaseOrder>(call, {
-      columns: debtColumns,
-      from: 'purchaseorder',
-      where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
-    }, asked)
-    return { ...done(rows), Amount }
-  }),
+  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => pageOf<DebtPurchaseOrder>(call, {
+    columns: debtColumns,
+    from: 'purchaseorder',
+    where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
+  }, asked)),
 
   get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) =>
     done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.payment)))),

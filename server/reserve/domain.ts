@@ -7,9 +7,9 @@ import { int, moment, paging } from '#server/fields.ts'
 import { stock } from '#server/goods/records.ts'
 import { created, del, done, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
-import { pageOf, within, type Condition } from '#server/trade/lists.ts'
 
 const known = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID) ?? refuse('订单不存在或已被删除')
@@ -65,7 +65,7 @@ export const reserve: Domain = {
 
     post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int }), (call, asked) => {
       const OperatorID = !may(call) && may(call, Right.ownReservations) ? call.UserID : asked.OperatorID
-      const { rows } = pageOf<ReserveOrder>(call, {
+      return done(allOf<ReserveOrder>(call, {
         from: 'reserveorder',
         where: [
           ['StoreID = ?', call.StoreID],
@@ -73,8 +73,7 @@ export const reserve: Domain = {
           OperatorID !== 0 && ['OperatorID = ?', OperatorID],
           asked.Status !== -1 && ['Status = ?', asked.Status],
         ],
-      }, { Page: 1, PageSize: 5000 })
-      return done(rows)
+      }))
     }),
 
     /** What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery takes from the stock first. */
@@ -89,22 +88,16 @@ export const reserve: Domain = {
         order by DeliveryDate desc, ProductID`, StoreID))
     }),
 
-    post('/sales/reserveorder/stat/status', statQuery, (call, asked) => {
-      const { rows } = pageOf<ReserveStat>(call, {
-        ...pendingLines(call, asked),
-        group: 'ProductID',
-        columns: 'ProductID, ProductName, round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount',
-        order: 'ProductID',
-      }, asked)
-      return done(rows)
-    }),
+    post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
+      ...pendingLines(call, asked),
+      group: 'ProductID',
+      columns: 'ProductID, ProductName, round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount',
+      order: 'ProductID',
+    }, asked)),
 
-    post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => {
-      const { rows, Amount } = pageOf<ReserveStatLine>(call, {
-        ...pendingLines(call, asked), columns: 'OrderID, CustomerName, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
-      }, asked)
-      return { ...done(rows), Amount }
-    }),
+    post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageOf<ReserveStatLine>(call, {
+      ...pendingLines(call, asked), columns: 'OrderID, CustomerName, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
+    }, asked)),
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`

@@ -2,12 +2,13 @@ import { z } from 'zod'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { cents, sumOf } from '#server/amounts.ts'
 import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
 import { refuse, type Call } from '#server/http.ts'
 import { post, unpost } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
+import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
-import { describe } from '#server/trade/lines.ts'
-import { accountOf, namedCustomer, operatorOf } from '#server/trade/parties.ts'
+import { namedCustomer } from '#server/trade/parties.ts'
 
 const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,

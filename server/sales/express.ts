@@ -4,9 +4,9 @@ import { int, money, stamp, text } from '#server/fields.ts'
 import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
+import { accountOf } from '#server/ledger/named.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import { knownOrder, sale } from '#server/trade/orders.ts'
-import { accountOf } from '#server/trade/parties.ts'
 
 export const expressTables = `
   create table if not exists expressorder (

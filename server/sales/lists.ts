@@ -3,8 +3,9 @@ import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
 import { containing, int, moment, paging, text } from '#server/fields.ts'
 import { done, get, post } from '#server/http.ts'
+import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
-import { accountName, goodsHistory, orderFilter, orderList, orderQuery, pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
+import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/lists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 const likeLines = (column: string) =>
@@ -39,7 +40,7 @@ export const saleLists = [
       place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
       asked.LabelID !== '' && bearing(asked.LabelID),
     ] satisfies (Condition | false)[]
-    const { rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
+    const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
     const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
     return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
   }),
@@ -49,14 +50,11 @@ export const saleLists = [
   goodsHistory('/saleorderproductofdetailspagelist', sale, Right.seeAllSales),
   goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn, Right.seeAllSales),
 
-  post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
-    const { rows, Amount } = pageOf<DebtSalesOrder>(call, {
-      columns: debtColumns,
-      from: 'salesorder',
-      where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
-    }, asked)
-    return { ...done(rows), Amount }
-  }),
+  post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => pageOf<DebtSalesOrder>(call, {
+    columns: debtColumns,
+    from: 'salesorder',
+    where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
+  }, asked)),
 
   get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
     done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt)))),

@@ -2,15 +2,14 @@ import { z } from 'zod'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { cents, shareOut, sumOf } from '#server/amounts.ts'
 import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
 import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
+import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
-import { describe } from '#server/trade/lines.ts'
-import { pageOf, within } from '#server/trade/lists.ts'
-import { accountOf, operatorOf } from '#server/trade/parties.ts'
+import { pageOf, within } from '#server/paged.ts'
 
 /** Goods put together from others, or taken apart. */
 export const assemblyTables = `
@@ -103,20 +102,17 @@ const columns = `*, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created,
 export const assemblyRoutes = [
   post('/productassemble', sent, (call, assembly) => created(save(call, assembly))),
 
-  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => {
-    const { rows, Amount } = pageOf<AssembleOrder>(call, {
-      columns,
-      from: 'productassemble',
-      where: [
-        ['StoreID = ?', call.StoreID],
-        within(asked.Start, asked.End, 'productassemble.OrderDate'),
-        asked.ID !== 0 && ['AssembleID = ?', asked.ID],
-        asked.Name !== '' && [`concat_ws(',', FromProductNames, TargetProductNames) like ? escape '\\'`, containing(asked.Name)],
-      ],
-      order: 'productassemble.OrderDate desc, AssembleID desc',
-    }, asked)
-    return { ...done(rows), Amount }
-  }),
+  post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => pageOf<AssembleOrder>(call, {
+    columns,
+    from: 'productassemble',
+    where: [
+      ['StoreID = ?', call.StoreID],
+      within(asked.Start, asked.End, 'productassemble.OrderDate'),
+      asked.ID !== 0 && ['AssembleID = ?', asked.ID],
+      asked.Name !== '' && [`concat_ws(',', FromProductNames, TargetProductNames) like ? escape '\\'`, containing(asked.Name)],
+    ],
+    order: 'productassemble.OrderDate desc, AssembleID desc',
+  }, asked)),
 
   get('/productassembleinfo/:assemble', ({ db, StoreID, params }) => {
     const AssembleID = Number(params.assemble)

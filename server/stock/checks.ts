@@ -3,15 +3,14 @@ import { Right } from '#model/rights.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
 import { cents, sumOf } from '#server/amounts.ts'
 import { dated, int, moment, num, paging, stamp, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
 import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
+import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
-import { describe } from '#server/trade/lines.ts'
-import { pageOf, totals, within, type Condition } from '#server/trade/lists.ts'
-import { operatorOf } from '#server/trade/parties.ts'
+import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 
 export const checkTables = `
   create table if not exists productcheckstock (
@@ -99,12 +98,6 @@ const remove = (call: Call, OrderID: number) => {
   return removed
 }
 
-/** When goods were last counted in a warehouse, or in any (0), in Unix seconds; 0 = never. */
-export const lastChecked = ({ db, StoreID }: Call, ProductID: number, WarehouseID: number) => db.get<{ Moment: number }>(`
-  select coalesce(max(unixepoch(OrderDate, 'utc')), 0) as Moment
-  from productcheckstockdetail join productcheckstock using (StoreID, OrderID)
-  where StoreID = ? and ProductID = ? and ? in (0, WarehouseID)`, StoreID, ProductID, WarehouseID)?.Moment ?? 0
-
 const query = z.object({ ...paging, OperatorID: int, OrderID: int, StartDate: moment, EndDate: moment })
 
 export const checkRoutes = [
@@ -124,8 +117,8 @@ export const checkRoutes = [
       asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
     ]
-    const { rows, Amount } = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
+    const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
     const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
-    return { ...done(rows), Amount, Sum }
+    return { ...page, Sum }
   }),
 ]

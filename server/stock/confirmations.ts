@@ -4,12 +4,12 @@ import { int, moment, num, paging, preset, stamp, text } from '#server/fields.ts
 import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
+import { operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
+import { pageOf, within, type Condition } from '#server/paged.ts'
 import { isWaiting } from '#server/stock/steps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
-import { pageOf, within, type Condition } from '#server/trade/lists.ts'
-import { operatorOf } from '#server/trade/parties.ts'
 
 export const confirmationTables = `
   create table if not exists stockinout (
@@ -118,24 +118,18 @@ const routes = (way: Way) => {
     get(paths.number, call => done(nextNumber(call, Kind))),
 
     /** Documents whose goods still wait: all of them (3), or a part (2). */
-    post(paths.waiting, query, (call, asked) => {
-      const { rows, Amount } = pageOf<StockInOut>(call, {
-        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID,
-          unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(total(Rest) = total(Units), 3, 2) as Status`,
-        from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
-        where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
-        group: 'Source, ROrderID, WarehouseID',
-        order: 'posting.OrderDate desc, ROrderID desc',
-      }, asked)
-      return { ...done(rows), Amount }
-    }),
+    post(paths.waiting, query, (call, asked) => pageOf<StockInOut>(call, {
+      columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID,
+        unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(total(Rest) = total(Units), 3, 2) as Status`,
+      from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
+      where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
+      group: 'Source, ROrderID, WarehouseID',
+      order: 'posting.OrderDate desc, ROrderID desc',
+    }, asked)),
 
-    post(paths.done, query, (call, asked) => {
-      const { rows, Amount } = pageOf<StockInOut>(call, {
-        columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
-      }, asked)
-      return { ...done(rows), Amount }
-    }),
+    post(paths.done, query, (call, asked) => pageOf<StockInOut>(call, {
+      columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
+    }, asked)),
 
     // Goods that entered are answered as a list of one.
     post(paths.save, sent, (call, confirmation) => {

@@ -4,14 +4,14 @@ import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, Scrap
 import { cents } from '#server/amounts.ts'
 import type { Db } from '#server/db.ts'
 import { containing, dated, int, moment, num, paging, range, stamp, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
 import { created, done, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
+import { warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
-import { describe } from '#server/trade/lines.ts'
-import { pageOf, within, type Condition } from '#server/trade/lists.ts'
+import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
 
 export const lossTables = `
   create table if not exists scraptype (
@@ -86,9 +86,9 @@ export const lossRoutes = [
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
       asked.ProductName !== '' && [`ProductName like ? escape '\\'`, containing(asked.ProductName)],
     ]
-    const { rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
+    const { Data: rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
     const by = <Row>(group: string, columns: string) =>
-      pageOf<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' }, { Page: 1, PageSize: 5000 }).rows
+      allOf<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' })
     return {
       ...done<ScrapOrderPage>({
         ScrapOrderStatList: rows,
@@ -100,13 +100,10 @@ export const lossRoutes = [
   }),
 
   /** Losses by goods; type 2 asks for a page of them. */
-  post('/scraporder/search/list', query, (call, asked) => {
-    const { rows, Amount } = pageOf<ProductLossStat>(call, {
-      from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')],
-      columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
-    }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 })
-    return { ...done(rows), Amount }
-  }),
+  post('/scraporder/search/list', query, (call, asked) => pageOf<ProductLossStat>(call, {
+    from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')],
+    columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
+  }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 })),
 
   /** Why one goods was lost, one row for each reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { refuse } from '#server/http.ts'
 import { post, unpost, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
-import { mainWarehouse } from '#server/stock/warehouses.ts'
+import { mainWarehouse } from '#server/ledger/named.ts'
 
 /**
  * A store may have its goods leave and enter in two steps: a document says what is to move, and

@@ -1,15 +1,15 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
 import { dated, int, moment, money, num, paging, preset, stamp, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
 import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
+import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
+import { pageOf, within } from '#server/paged.ts'
 import { postGoods, unpostGoods } from '#server/stock/steps.ts'
-import { checkKeeper, warehouseOf } from '#server/stock/warehouses.ts'
-import { describe } from '#server/trade/lines.ts'
-import { pageOf, within } from '#server/trade/lists.ts'
-import { accountOf, operatorOf } from '#server/trade/parties.ts'
+import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */
 export const transferTables = `
@@ -91,23 +91,20 @@ const query = z.object({
 export const transferRoutes = [
   post('/stocktransfer', sent, (call, transfer) => created(save(call, transfer))),
 
-  post('/stocktransfers', query, (call, asked) => {
-    const { rows, Amount } = pageOf<StockTransfer>(call, {
-      columns,
-      from: 'stocktransfer',
-      where: [
-        ['StoreID = ?', call.StoreID],
-        within(asked.StartDate, asked.EndDate, 'stocktransfer.OrderDate'),
-        within(asked.CreatedStartDate, asked.CreatedEndDate, 'stocktransfer.Created'),
-        asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
-        asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
-        asked.OutWarehouseID > 0 && ['OutWarehouseID = ?', asked.OutWarehouseID],
-        asked.InWarehouseID > 0 && ['InWarehouseID = ?', asked.InWarehouseID],
-        asked.Status !== -1 && ['Status = ?', asked.Status],
-      ],
-    }, asked)
-    return { ...done(rows), Amount }
-  }),
+  post('/stocktransfers', query, (call, asked) => pageOf<StockTransfer>(call, {
+    columns,
+    from: 'stocktransfer',
+    where: [
+      ['StoreID = ?', call.StoreID],
+      within(asked.StartDate, asked.EndDate, 'stocktransfer.OrderDate'),
+      within(asked.CreatedStartDate, asked.CreatedEndDate, 'stocktransfer.Created'),
+      asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
+      asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
+      asked.OutWarehouseID > 0 && ['OutWarehouseID = ?', asked.OutWarehouseID],
+      asked.InWarehouseID > 0 && ['InWarehouseID = ?', asked.InWarehouseID],
+      asked.Status !== -1 && ['Status = ?', asked.Status],
+    ],
+  }, asked)),
 
   get('/stocktransfer/orderid/:orderNumber', ({ db, StoreID, params }) => {
     const OrderID = Number(params.orderNumber)

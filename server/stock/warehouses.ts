@@ -5,6 +5,7 @@ import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
 import { holders, isStocked } from '#server/holders.ts'
 import { created, del, done, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
+import { mainWarehouse } from '#server/ledger/named.ts'
 
 const tables = `
   create table if not exists warehouse (
@@ -21,16 +22,6 @@ const tables = `
 
 const seed = (db: Db, StoreID: number) => {
   db.insert('warehouse', { StoreID, WarehouseName: '主仓库', Rank: 1, IsMain: 1 })
-}
-
-/** Documents name it by 0; its stock stands under its own number. */
-export const mainWarehouse = (db: Db, StoreID: number) =>
-  db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
-
-/** The warehouse that a document names, where 0 is the main one. */
-export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number) => {
-  if (!WarehouseID) return mainWarehouse(db, StoreID)
-  return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('没有找到该仓库')
 }
 
 /** The owner, store masters and a warehouse's keeper confirm and void what moves there. */

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { cents, shareOut, sumOf } from '#server/amounts.ts'
 import { int, money, num, pictures, text } from '#server/fields.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { describe } from '#server/goods/describe.ts'
+import type { Call } from '#server/http.ts'
 
 /** A parcel's tracking number; phones send 0 for none. */
 export const trackingNumber = text.transform(number => number === '0' ? '' : number)
@@ -15,27 +16,6 @@ export const sentLine = z.object({
 export type SentLine = z.infer<typeof sentLine>
 
 export type StoredLine = SentLine & { Cost?: number }
-
-/** What a line says of its goods; some pages leave parts of it out. */
-type Described = Pick<SentLine, 'ProductName' | 'ProductPic' | 'BarCode' | 'UnitID' | 'Spec'>
-
-/**
- * What a line says of its goods, completed from what was stored of it before or from the goods
- * themselves, and what one piece costs: without a purchase so far, what the user expects to pay.
- */
-export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
-  const goods = db.get<Described & { UnitCost: number, PurchaseCost: number }>(`
-    select ProductName, ProductPic, BarCode, UnitID, Spec, UnitCost, PurchaseCost from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
-    ?? refuse(`货品“${line.ProductName ?? ''}”不存在或已被删除`)
-  return {
-    ProductName: line.ProductName || before?.ProductName || goods.ProductName,
-    ProductPic: line.ProductPic || before?.ProductPic || goods.ProductPic,
-    BarCode: line.BarCode || before?.BarCode || goods.BarCode,
-    UnitID: line.UnitID || before?.UnitID || goods.UnitID,
-    Spec: line.Spec || before?.Spec || goods.Spec,
-    UnitCost: goods.UnitCost || goods.PurchaseCost,
-  }
-}
 
 export interface Line extends SentLine {
   /** What one piece cost when the line was first saved. */

@@ -1,52 +1,9 @@
 import { z } from 'zod'
 import type { ProductHistoryLine } from '#model/goods.ts'
-import type { Value } from '#server/db.ts'
-import { containing, int, limits, moment, paging, preset, range, text } from '#server/fields.ts'
+import { containing, int, moment, paging, preset, text } from '#server/fields.ts'
 import { done, may, post, type Call } from '#server/http.ts'
+import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { Trade } from '#server/trade/orders.ts'
-
-/** A part of a list's filter, with the values that it binds. */
-export type Condition = readonly [sql: string, ...values: Value[]]
-
-interface Source {
-  columns?: string
-  from: string
-  /** Conditions that a request doesn't ask for are false. */
-  where: readonly (Condition | false)[]
-  group?: string
-  order?: string
-}
-
-const filtered = ({ from, where, group }: Source) => {
-  const conditions = where.filter(condition => condition !== false)
-  return {
-    sql: `from ${from} where ${conditions.map(([sql]) => `(${sql})`).join(' and ')}${group ? ` group by ${group}` : ''}`,
-    values: conditions.flatMap(([, ...values]) => values),
-  }
-}
-
-const newestFirst = 'OrderDate desc, OrderID desc'
-
-/** Sums over everything that matches. */
-export const totals = <Row>({ db }: Call, source: Source) => {
-  const { sql, values } = filtered(source)
-  return db.get<Row>(`select ${source.columns} ${sql}`, ...values)
-}
-
-/** One page of what matches, and how many rows match in all. */
-export const pageOf = <Row>(call: Call, source: Source, asked: { Page: number, PageSize: number }) => {
-  const { sql, values } = filtered(source)
-  const { limit, offset } = limits(asked)
-  return {
-    rows: call.db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`, ...values, limit, offset),
-    Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${sql})`, ...values)?.Rows ?? 0,
-  }
-}
-
-export const within = (from: string, to: string, column = 'OrderDate'): Condition => {
-  const ends = range(from, to)
-  return [`${column} between ? and ?`, ends.from, ends.to]
-}
 
 /** The lists and sums of documents ask the same things under several names. */
 export const orderQuery = z.object({
@@ -95,8 +52,7 @@ export const orderList = ({ path, sumPath, trade, seeAll, source = () => ({ from
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
-      const { rows, Amount } = pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}` }, asked)
-      return { ...done(rows), Amount }
+      return pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}` }, asked)
     }),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {
@@ -109,7 +65,7 @@ export const orderList = ({ path, sumPath, trade, seeAll, source = () => ({ from
 export const goodsHistory = (path: string, { orders, lines, party }: Trade, seeAll: number) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll, 0)
-    const { rows, Amount } = pageOf<ProductHistoryLine>(call, {
+    return pageOf<ProductHistoryLine>(call, {
       columns: `OrderID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID`,
       from: `${lines} join ${orders} using (StoreID, OrderID)`,
       where: [
@@ -118,5 +74,4 @@ export const goodsHistory = (path: string, { orders, lines, party }: Trade, seeA
         OperatorID !== 0 && ['OperatorID = ?', OperatorID],
       ],
     }, asked)
-    return { ...done(rows), Amount }
   })

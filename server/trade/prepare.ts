@@ -1,9 +1,8 @@
 import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
-import { warehouseOf } from '#server/stock/warehouses.ts'
+import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { lineTotals, orderLines, type SentLine, type StoredLine } from '#server/trade/lines.ts'
 import { storedLines, storedOrder, type OrderRow, type Trade } from '#server/trade/orders.ts'
-import { accountOf, operatorOf } from '#server/trade/parties.ts'
 
 interface SentOrder {
   OrderDate: string

@@ -1,0 +1,28 @@
+import { refuse, type Call } from '#server/http.ts'
+
+/** What a line says of its goods; some pages leave parts of it out. */
+interface Described {
+  ProductName: string
+  ProductPic: string
+  BarCode: string
+  UnitID: number
+  Spec: string
+}
+
+/**
+ * What a line says of its goods, completed from what was stored of it before or from the goods
+ * themselves, and what one piece costs: without a purchase so far, what the user expects to pay.
+ */
+export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
+  const goods = db.get<Described & { UnitCost: number, PurchaseCost: number }>(`
+    select ProductName, ProductPic, BarCode, UnitID, Spec, UnitCost, PurchaseCost from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
+    ?? refuse(`货品“${line.ProductName ?? ''}”不存在或已被删除`)
+  return {
+    ProductName: line.ProductName || before?.ProductName || goods.ProductName,
+    ProductPic: line.ProductPic || before?.ProductPic || goods.ProductPic,
+    BarCode: line.BarCode || before?.BarCode || goods.BarCode,
+    UnitID: line.UnitID || before?.UnitID || goods.UnitID,
+    Spec: line.Spec || before?.Spec || goods.Spec,
+    UnitCost: goods.UnitCost || goods.PurchaseCost,
+  }
+}

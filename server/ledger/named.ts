@@ -1,0 +1,26 @@
+import type { Db } from '#server/db.ts'
+import { refuse, type Call } from '#server/http.ts'
+
+/** Documents name it by 0; its stock stands under its own number. */
+export const mainWarehouse = (db: Db, StoreID: number) =>
+  db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
+
+/** The warehouse that a document names, where 0 is the main one. */
+export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number) => {
+  if (!WarehouseID) return mainWarehouse(db, StoreID)
+  return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('没有找到该仓库')
+}
+
+/** Who a document is booked for: somebody who works here, or whose documents the store keeps. Nobody named means the caller. */
+export const operatorOf = ({ db, StoreID, UserID }: Call, OperatorID: number) => {
+  if (!OperatorID) return UserID
+  const known = db.get('select 1 from storeuser where StoreID = ? and UserID = ?', StoreID, OperatorID)
+    ?? db.get('select 1 from posting where StoreID = ? and OperatorID = ? limit 1', StoreID, OperatorID)
+  return known ? OperatorID : refuse('经办人不是本店员工，请重新选择')
+}
+
+/** The account that money moves through; a document without money may leave it out. */
+export const accountOf = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
+  if (db.get('select 1 from settleaccount where SettleAccountID = ? and StoreID = ?', SettleAccountID, StoreID)) return SettleAccountID
+  return amount === 0 ? 0 : refuse('结算账户不存在，请重新选择')
+}
