@@ -2,17 +2,17 @@ import { defineConfig } from 'eslint/config'
 import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
 
-/** Imports run downwards only: each room lists the rooms it must not reach up to. */
-const above = {
-  'model': ['#src/*', '#server/*'],
-  'server': ['#src/*'],
-  'src/utils': ['#server/*', '#src/runtime/*', '#src/device/*', '#src/app/*', '#src/datas/*', '#src/components/*', '#src/pages/*'],
-  'src/runtime': ['#server/*', '#src/app/*', '#src/datas/*', '#src/components/*', '#src/pages/*'],
-  'src/device': ['#server/*', '#src/app/*', '#src/datas/*', '#src/components/*', '#src/pages/*'],
-  'src/datas': ['#server/*', '#src/components/*', '#src/pages/*'],
-  'src/app': ['#server/*', '#src/components/*', '#src/pages/*'],
-  'src/components': ['#server/*', '#src/pages/*'],
-  'src/pages': ['#server/*'],
+/** Imports run downwards only: what each room may import beside itself. */
+const below = {
+  'model': [],
+  'server': ['model'],
+  'src/utils': ['model'],
+  'src/runtime': ['model', 'src/utils', 'src/static'],
+  'src/device': ['model', 'src/utils', 'src/runtime'],
+  'src/datas': ['model', 'src/utils', 'src/runtime', 'src/device'],
+  'src/app': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/static'],
+  'src/components': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/app', 'src/static'],
+  'src/pages': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/app', 'src/components', 'src/static'],
 }
 
 export default defineConfig(
@@ -35,9 +35,17 @@ export default defineConfig(
       }],
     },
   },
-  Object.entries(above).map(([room, group]) => ({
+  Object.entries(below).map(([room, rooms]) => ({
     files: [`${room}/**/*.{ts,vue}`],
     ignores: ['**/*.test.ts'],
-    rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message: 'Imports run downwards only.' }] }] },
+    rules: {
+      'no-restricted-imports': ['error', {
+        patterns: [
+          // One page takes nothing out of another's folder.
+          { regex: `^#(?!(${[...rooms, room].filter(name => name !== 'src/pages').join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
+          { regex: '^\\.\\./(?!parts/)', message: 'Start from the room: #src/…, #server/…, #model/….' },
+        ],
+      }],
+    },
   })),
 )

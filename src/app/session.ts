@@ -1,6 +1,6 @@
 import type { User } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { DataConfig } from '#src/app/state.ts'
+import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settleAccountName } from '#src/app/state.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
+import { settleAccountName } from '#src/datas/dataConfig.ts'
 import { get, post } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'

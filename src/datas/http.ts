@@ -1,5 +1,5 @@
 import type { Reply } from '#model/reply.ts'
-import { DataConfig } from '#src/app/state.ts'
+import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, showModal } from '#src/runtime/dialogs.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request, upload } from '#src/runtime/request.ts'

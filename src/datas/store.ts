@@ -5,8 +5,8 @@ import type {
   StoreSetting, StoreUser,
 } from '#model/store.ts'
 import type { StoreAuth, User } from '#model/user.ts'
-import { DataConfig } from '#src/app/state.ts'
 import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
+import { DataConfig } from '#src/datas/dataConfig.ts'
 import { anonymous, del, get, post, put, seg } from '#src/datas/http.ts'
 
 const readSettleAccounts = cachedRead('settleAccountList', '/settleaccounts')

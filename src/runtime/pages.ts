@@ -1,8 +1,16 @@
 import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, type InjectionKey } from 'vue'
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import type { ToastRecord } from '#src/runtime/toast.ts'
 import { defaultTitle, entryPagePath, routes } from '#src/runtime/routes.ts'
+
+/** A short notice of one page. */
+export interface ToastRecord {
+  /** The icon to draw; empty for a text toast. */
+  type: string
+  cls: string
+  text: string
+  visible: boolean
+}
 
 /** An open page. */
 export interface Page {

@@ -1,15 +1,7 @@
 import { reactive } from 'vue'
-import { usePage } from '#src/runtime/pages.ts'
+import { usePage, type ToastRecord } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
-
-export interface ToastRecord {
-  /** The icon to draw; empty for a text toast. */
-  type: string
-  cls: string
-  text: string
-  visible: boolean
-}
 
 interface ToastOptions {
   type?: string

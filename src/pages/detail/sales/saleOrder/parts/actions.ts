@@ -2,6 +2,7 @@ import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
+import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
 import { useSaved, writeBack, type SavedKind } from '#src/app/document/saved.ts'
 import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -14,7 +15,6 @@ import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
-import { sentSale, termsOf, type SaleView } from './saleView.ts'
 
 export const saleChanges: SavedKind = {
   edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },

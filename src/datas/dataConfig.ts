@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import type { MemberSetting } from '#model/member.ts'
-import { txt } from '#src/utils/written.ts'
 
 interface RunTimeState {
   /** The sign-in token in memory; the stored one serves until it is set. */
@@ -17,6 +16,3 @@ export const DataConfig: RunTimeState = reactive({ Token: '', SettleAccountList:
 
 /** The name of a settle account, once the accounts were read. */
 export const settleAccountName = (accountID?: number) => accountID ? DataConfig.SettleAccountList[accountID] : ''
-
-/** Names of the member levels 1 to 3. */
-export const MemberLevelName = txt(['铜牌会员', '银牌会员', '金牌会员'])
