@@ -1,7 +1,7 @@
 import type { Product, ProductType } from '#model/goods.ts'
+import { allGoods, oftenGoods, withBelow } from '#src/app/categories.ts'
 import { textIndex, wholeList } from '#src/components/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import { allGoods, oftenGoods, withBelow } from './categories.ts'
 import type { Mode } from './mode.ts'
 
 const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
