@@ -1,5 +1,4 @@
-/** Rounds an amount of money to cents. */
-export const cents = (amount: number) => Math.round(amount * 100) / 100
+import { cents } from '#model/rounding.ts'
 
 export const sumOf = <T>(items: readonly T[], amount: (item: T) => number) => items.reduce((sum, item) => sum + amount(item), 0)
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
+import { cents } from '#model/rounding.ts'
 import { picturePaths } from '#server/uploads/files.ts'
 
 /**
@@ -32,7 +33,7 @@ export const num = field(readAmount)
 /** An amount of money, rounded to cents. */
 export const money = field(value => {
   const amount = readAmount(value)
-  return amount === undefined ? undefined : Math.round(amount * 100) / 100
+  return amount === undefined ? undefined : cents(amount)
 })
 
 export const int = field(value => {

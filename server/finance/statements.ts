@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { CustomerStatement, StatementItem } from '#model/customer.ts'
-import { cents } from '#server/amounts.ts'
+import { cents } from '#model/rounding.ts'
 import { int, limits, moment, paging, range } from '#server/fields.ts'
 import { done, forbid, may, post } from '#server/http.ts'
 import { customerOf } from '#server/parties/customers.ts'

@@ -1,3 +1,4 @@
+import { round } from '#model/rounding.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
 
 /**
@@ -27,7 +28,7 @@ export const renewCost = ({ db, StoreID }: Books, ProductID: number) => {
       from movement
       where StoreID = ? and Account = 'stock' and ItemID = ?
     ) where Price is not null`, StoreID, ProductID)
-  db.run('update product set UnitCost = ? where ProductID = ? and StoreID = ?', Math.round(averageCost(arrivals) * 10_000) / 10_000, ProductID, StoreID)
+  db.run('update product set UnitCost = ? where ProductID = ? and StoreID = ?', round(averageCost(arrivals), 4), ProductID, StoreID)
 }
 
 /** The goods of a document whose stock it changed no later than some price came in. */

@@ -1,5 +1,6 @@
 import { WalkInWholesaleCustomerID } from '#model/customer.ts'
 import type { DocumentTypeCode } from '#model/document.ts'
+import { round } from '#model/rounding.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import type { Db } from '#server/db.ts'
 
@@ -28,7 +29,7 @@ export interface Movement {
   Price?: number
 }
 
-export const toUnits = (amount: number) => Math.round(amount * 10_000)
+export const toUnits = (amount: number) => round(amount * 10_000, 0)
 export const toAmount = (units: number) => units / 10_000
 
 const movement = (Account: Account, ItemID: number, amount: number, PlaceID = 0): Movement => ({ Account, ItemID, PlaceID, Units: toUnits(amount) })

@@ -1,5 +1,5 @@
 import type { PurchaseOrder, PurchaseOrderProduct } from '#model/purchase.ts'
-import { cents } from '#server/amounts.ts'
+import { cents } from '#model/rounding.ts'
 import { account, stock, supplierDebt, type Movement } from '#server/ledger/movements.ts'
 
 type Order = Pick<PurchaseOrder, 'SupplierID' | 'WarehouseID' | 'SettleAccountID' | 'TotalPriceFinal' | 'Pay' | 'IsArrival'>

@@ -1,5 +1,5 @@
 import type { ReserveOrderStatus } from '#model/reserve.ts'
-import { cents } from '#server/amounts.ts'
+import { cents } from '#model/rounding.ts'
 import { refuse } from '#server/http.ts'
 import type { Books } from '#server/ledger/movements.ts'
 

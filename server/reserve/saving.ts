@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
-import { cents, sumOf } from '#server/amounts.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
 import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { refuse, type Call } from '#server/http.ts'

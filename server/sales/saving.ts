@@ -1,5 +1,6 @@
 import { openAmount } from '#model/openAmount.ts'
-import { cents, sumOf } from '#server/amounts.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
 import { forbid, refuse, type Call } from '#server/http.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'

@@ -1,9 +1,11 @@
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
 import { stamp } from '#server/fields.ts'
 import type { Shop } from '#server/seed/opening.ts'
 import type { Chance } from '#server/seed/random.ts'
 import type { Unpaid } from '#server/seed/trading.ts'
 
-const sum = (documents: readonly Unpaid[]) => Math.round(documents.reduce((total, { amount }) => total + amount, 0) * 100) / 100
+const sum = (documents: readonly Unpaid[]) => cents(sumOf(documents, ({ amount }) => amount))
 
 const daysBefore = (date: Date, days: number) => new Date(date.getFullYear(), date.getMonth(), date.getDate() - days)
 

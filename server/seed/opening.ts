@@ -1,3 +1,4 @@
+import { round } from '#model/rounding.ts'
 import { addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
@@ -15,7 +16,7 @@ const barCode = (index: number) => {
   return `${digits}${(10 - sum % 10) % 10}`
 }
 
-const tenths = (price: number) => Math.round(price * 10) / 10
+const tenths = (price: number) => round(price, 1)
 
 /** What trade customers pay, and what agents do. */
 const below = ({ cost, retail }: DemoGoods, share: number) => tenths(cost + (retail - cost) * share)

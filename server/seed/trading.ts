@@ -1,3 +1,4 @@
+import { cents } from '#model/rounding.ts'
 import { stamp } from '#server/fields.ts'
 import type { Shop } from '#server/seed/opening.ts'
 import type { Chance } from '#server/seed/random.ts'
@@ -13,8 +14,6 @@ export interface Unpaid {
   amount: number
   on: Date
 }
-
-const cents = (amount: number) => Math.round(amount * 100) / 100
 
 const line = ({ ProductID }: Goods, Amount: number, Price: number) => {
   const TotalPrice = cents(Price * Amount)

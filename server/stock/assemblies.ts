@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { cents } from '#model/rounding.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
-import { cents, shareOut, sumOf } from '#server/amounts.ts'
+import { shareOut, sumOf } from '#server/amounts.ts'
 import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
+import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
-import { cents, sumOf } from '#server/amounts.ts'
+import { sumOf } from '#server/amounts.ts'
 import { dated, int, moment, num, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
@@ -70,7 +71,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     if (NewStockAmount < 0) refuse('实际数量不能小于0')
     const OldStockAmount = counted.get(ProductID) ?? balanceOf(call, 'stock', ProductID, WarehouseID)
     counted.set(ProductID, NewStockAmount)
-    const ProfitAndLossAmount = Math.round((NewStockAmount - OldStockAmount) * 10_000) / 10_000
+    const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
     return { ...sentLine, ...describe(call, sentLine), ID: place + 1, OldStockAmount, ProfitAndLossAmount, CostPrice }
   })
   const order = {

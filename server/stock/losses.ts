@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
+import { cents } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
-import { cents } from '#server/amounts.ts'
 import type { Db } from '#server/db.ts'
 import { containing, dated, int, moment, num, paging, range, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { cents } from '#model/rounding.ts'
 import type { StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
 import { done, get, post, refuse } from '#server/http.ts'
@@ -14,7 +15,7 @@ const figures = `
     coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
     coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt,
     coalesce(sum(case when Account = 'stock' then Units end), 0) / 10000.0 as StockCount,
-    round(coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000, 2) as TotalCost,
+    coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 as TotalCost,
     (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderCount,
     (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
   from store
@@ -23,7 +24,10 @@ const figures = `
   where store.StoreID = ?`
 
 export const storeSettingRoutes = [
-  get('/storesetting', call => done({ ...call.db.get<StoreSetting>(figures, call.StoreID), SMSCount: smsLeft(call) })),
+  get('/storesetting', call => {
+    const found = call.db.get<StoreSetting>(figures, call.StoreID)
+    return done({ ...found, TotalCost: cents(found?.TotalCost ?? 0), SMSCount: smsLeft(call) })
+  }),
 
   get('/store/config', ({ db, StoreID }) => {
     const { StockInOut } = db.get<{ StockInOut: number | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }

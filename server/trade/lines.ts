@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { cents, shareOut, sumOf } from '#server/amounts.ts'
+import { cents, round } from '#model/rounding.ts'
+import { shareOut, sumOf } from '#server/amounts.ts'
 import { int, money, num, pictures, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import type { Call } from '#server/http.ts'
@@ -27,7 +28,7 @@ export interface CostedLine extends Line {
   Profit: number
 }
 
-const fine = (number: number) => Math.round(number * 10_000) / 10_000
+const fine = (number: number) => round(number, 4)
 
 /**
  * The lines of a document as they are stored. Their final amounts add up to the document's, to

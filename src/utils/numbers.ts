@@ -1,3 +1,5 @@
+import { cents, round } from '#model/rounding.ts'
+
 /** A number as it is, or the number at the start of a text. */
 export const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
@@ -16,7 +18,8 @@ export function twoDecimal(value: string | number, decimals?: number): string | 
 export function twoDecimal(value: string | number, decimals = 2) {
   const number = leadingNumber(value)
   if (Number.isNaN(number)) return value
-  return typeof value === 'string' ? number.toFixed(decimals) : Number(number.toFixed(decimals))
+  const rounded = round(number, decimals)
+  return typeof value === 'string' ? rounded.toFixed(decimals) : rounded
 }
 
 /** Rounds money to a text with exactly two decimals; `otherwise` is the answer for what holds no number. */
@@ -24,7 +27,7 @@ export function changeTwoDecimal(value: unknown): string
 export function changeTwoDecimal<T>(value: unknown, otherwise: T): string | T
 export function changeTwoDecimal(value: unknown, otherwise: unknown = '') {
   const number = leadingNumber(value)
-  return Number.isNaN(number) ? otherwise : (Math.round(number * 100) / 100).toFixed(2)
+  return Number.isNaN(number) ? otherwise : cents(number).toFixed(2)
 }
 
 export const decimalCount = (value: number | string) => {
