@@ -1,8 +1,12 @@
-import { globSync, readFileSync } from 'node:fs'
+import { globSync, readFileSync, writeFileSync } from 'node:fs'
 import { NodeTypes, type ExpressionNode, type TemplateChildNode } from '@vue/compiler-dom'
 import ts from 'typescript'
 import { parse } from 'vue/compiler-sfc'
-import { languageMap } from '#src/static/lang/zh_CN.ts'
+import { languageMap as english } from '#src/static/lang/en_US.ts'
+import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
+import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
+import { languageMap as traditional } from '#src/static/lang/zh_TW.ts'
+import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 
 interface Text {
   line: number
@@ -88,19 +92,47 @@ export const readTexts = (file: string, source: string): Text[] => {
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
 }
 
+type Pack = Readonly<Record<string, string>>
+
+const packs: Record<string, Pack> = { zh_TW: traditional, en_US: english, vi_VN: vietnamese, zh_UEY: uyghur }
+
+const inOrder = (pack: Pack) => Object.entries(pack).sort(([a], [b]) => a < b ? -1 : 1)
+
+const quoted = (text: string) => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "\\'")}'`
+
+/** Puts the entries of every pack in order. */
+const sortPacks = () => {
+  for (const [name, pack] of Object.entries(packs)) {
+    const lines = inOrder(pack).map(([key, value]) => `  ${quoted(key)}: ${quoted(value)},\n`)
+    writeFileSync(`src/static/lang/${name}.ts`, `export const languageMap: Record<string, string> = {\n${lines.join('')}}\n`)
+  }
+}
+
+/** What the packs lack of the texts that the app shows. An empty entry is a text that stays Chinese in that language. */
+export const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
+  const lacking = Object.keys(packs).filter(name => !Object.hasOwn(packs[name] ?? {}, key))
+  return lacking.length ? [`"${key}": no entry in ${lacking.join(', ')}`] : []
+})
+
 /**
  * Every Chinese text of the app passes through the language packs or is marked as one that does not.
  * With `--keys`: prints what the packs have to hold, each text with the place where it is first used.
+ * With `--sort`: puts the packs in order, for whoever has added entries.
  */
 const check = () => {
+  if (process.argv.includes('--sort')) return sortPacks()
   const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts'], { exclude: ['src/static/lang/**', 'src/**/*.test.ts'] }).sort()
   const texts = files.flatMap(file => readTexts(file, readFileSync(file, 'utf8')).map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
   const wrong = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)
   for (const [key, [first]] of keys) {
-    if (key.startsWith('siml_') && !Object.hasOwn(languageMap, key)) wrong.push(`${first?.place} "${key}": no message stands under this tag`)
+    if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) wrong.push(`${first?.place} "${key}": no message stands under this tag`)
   }
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
+  wrong.push(...missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs))
+  for (const [name, pack] of Object.entries(packs)) {
+    if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
+  }
 
   if (process.argv.includes('--keys')) for (const [key, [first]] of keys) console.log(`${key}\t${first?.place}`)
   if (!wrong.length) return

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { changeLanguage, getLanguage, initLanguage, translateTxt } from './language.ts'
 
-const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '', dir: '' }, toasts: new Array<string>() }))
+const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => toasts.push(text) }))
 vi.mock('#src/runtime/storage.ts', () => ({ storage: { get: (key: string) => stored.get(key), set: (key: string, value: unknown) => stored.set(key, value) } }))
@@ -20,10 +20,10 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect([toasts.pop(), stored.get('Language'), getLanguage().name]).toEqual(['Changed', 'en_US', 'English'])
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
   await changeLanguage('zh_UEY')
-  expect(page).toEqual({ lang: 'ug', dir: 'rtl' })
+  expect(page).toEqual({ lang: 'ug' })
   stored.set('Language', 'en_US')
   await initLanguage()
-  expect([translateTxt('修改成功'), page.dir]).toEqual(['Changed', 'ltr'])
+  expect([translateTxt('修改成功'), page.lang]).toEqual(['Changed', 'en'])
 })
 
 test('a pack that cannot be loaded changes nothing', async () => {

@@ -60,7 +60,6 @@ const speak = async (value: string) => {
   words.value = new Map(Object.entries(languageMap))
   code.value = value
   document.documentElement.lang = tag
-  document.documentElement.dir = tag === 'ug' ? 'rtl' : 'ltr'
   Locale.add({ 'zh-CN': controlTexts() })
 }
 
