@@ -9,3 +9,11 @@ export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWhole
 export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: txt('零散供应商') }
 
 export const isStoredCustomer = (customer?: ChosenCustomer) => (customer?.CustomerID ?? 0) > WalkInWholesaleCustomerID
+
+/** Whose document it is: each kind belongs to customers or to suppliers. */
+export type Party = ChosenCustomer | ChosenSupplier
+export type PartyKind = 'customer' | 'supplier'
+
+/** The counter's parties keep no account on which anything could stay open. */
+export const isStoredParty = (party: Party) => 'SupplierID' in party ? party.SupplierID > WalkInSupplierID : isStoredCustomer(party)
+export const partyName = (party: Party) => 'SupplierID' in party ? party.SupplierName : party.Name

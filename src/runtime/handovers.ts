@@ -2,7 +2,7 @@ import type { Customer } from '#model/customer.ts'
 import type { PrintableDocument } from '#model/document.ts'
 import type { Product } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
-import type { DebtSalesOrder, ExpressOrder, ExtraFees } from '#model/sales.ts'
+import type { ExpressOrder, ExtraFees } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
 
 /** The customer that a page chose: a stored one, or one of the counter's, who have a name and a price class only. */
@@ -64,8 +64,12 @@ export type IncomeFees = FeesOf<'Income'> & { otherIncomeAmount: number }
 /** The fees that the store paid for the sale, with their sum. */
 export type ExpendFees = FeesOf<'Expend'> & { otherExpendAmount: number }
 
-/** A sale that a receipt may settle. */
-export interface DebtSalesOrderRow extends DebtSalesOrder {
+/** A document that a receipt or a payment may settle. */
+export interface DebtRow {
+  OrderID: number
+  /** Whose it is. */
+  partyID: number
+  name: string
   selected: boolean
   /** YYYY-MM-DD hh:mm */
   debtOrderDate: string
@@ -78,7 +82,7 @@ export interface RelevanceOrders {
   /** Whose sales they are; 0 = none were read yet. */
   CustomerID: number
   /** All that were offered, chosen or not. */
-  relevanceOrderList: DebtSalesOrderRow[]
+  relevanceOrderList: DebtRow[]
 }
 
 /** A row of the documents list. The view that it opened writes back what became of its document. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChosenCustomer, DebtSalesOrderRow } from '#src/runtime/handovers.ts'
+import type { ChosenCustomer, DebtRow } from '#src/runtime/handovers.ts'
 import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
 import { receiptRefusal, returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
@@ -29,10 +29,7 @@ test.each([
   [150, known, '还款金额和欠款金额不一致'],
   [150.3, WalkInRetailCustomer, '客户不能为空'],
 ])('a receipt of %s settles exactly what it is linked to', (totalAmount, customer, text) => {
-  const debt = (OrderDebtSum: number, selected = true): DebtSalesOrderRow => ({
-    OrderID: 1, OrderDate: '', CustomerID: 3, CustomerName: '', TotalPriceFinal: 0, Pay: 0, CardPay: 0, PointTransPrice: 0, SalesOtherIncome: 0, SalesOtherExpend: 0,
-    debtOrderDate: '', OrderSum: 0, OrderDebtSum, selected,
-  })
+  const debt = (OrderDebtSum: number, selected = true): DebtRow => ({ OrderID: 1, partyID: 3, name: '', debtOrderDate: '', OrderSum: 0, OrderDebtSum, selected })
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)] }
   expect(receiptRefusal(form, termsOf(customer))?.text).toBe(text)
 })

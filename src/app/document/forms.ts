@@ -1,4 +1,4 @@
-import type { CartLine, DebtSalesOrderRow, ExpendFees, IncomeFees, PendingExpress } from '#src/runtime/handovers.ts'
+import type { CartLine, DebtRow, ExpendFees, IncomeFees, PendingExpress } from '#src/runtime/handovers.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 
@@ -6,18 +6,25 @@ export interface BillLine extends CartLine {
   goodsMoney: number
 }
 
-/** A document with goods, as it is entered. What only a sale has stays empty in the others. */
-export interface GoodsForm {
+/** What every document that is entered has. */
+interface Entry {
   /** Names the entry for the server: a second try makes no second document. */
   RequestID: string
   date: string
-  /** 0 = the first of the list, as for the warehouse. */
+  /** 0 = the first of the list. */
   OperatorID: number
+  /** Before any discount. */
+  totalAmount: number
+  Remarks: string
+}
+
+/** A document with goods. What only a sale has stays empty in the others. */
+export interface GoodsForm extends Entry {
+  /** 0 = the first of the list. */
   WarehouseID: number
   items: BillLine[]
-  /** The quantities together, and the amounts before the discount. */
+  /** The quantities together. */
   Total: number
-  totalAmount: number
   /** In percent of the total, and what the customer's level gives. */
   discountRate: number
   memberDiscountRate: number
@@ -41,20 +48,14 @@ export interface GoodsForm {
   labels: number[]
   /** Typed by hand; otherwise the goods go to the customer's address. */
   orderAddress?: string
-  Remarks: string
   imgArr: string[]
 }
 
 /** Money that settles earlier documents. */
-export interface SettleForm {
-  RequestID: string
-  date: string
-  OperatorID: number
-  totalAmount: number
-  Remarks: string
+export interface SettleForm extends Entry {
   /** Unpaid documents that were offered for it, the chosen ones marked, and whose they are. */
-  relevanceOrderList: DebtSalesOrderRow[]
-  debtCustomer: number
+  relevanceOrderList: DebtRow[]
+  debtParty: number
 }
 
 export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsForm> = {}): GoodsForm => ({
@@ -86,5 +87,5 @@ export const newSettleForm = (): SettleForm => ({
   totalAmount: 0,
   Remarks: '',
   relevanceOrderList: [],
-  debtCustomer: 0,
+  debtParty: 0,
 })

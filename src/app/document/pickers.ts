@@ -1,4 +1,4 @@
-import type { CustomerType } from '#model/customer.ts'
+import type { PartyKind } from '#src/app/walkIns.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -8,20 +8,19 @@ import type { GoodsForm, SettleForm } from './forms.ts'
 /** Opens one of the pages that fill a document. Each gets what it starts from through storage, and answers there. */
 export const openPicker = (page: string, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
 
-/** `isDefault` leaves out the customers of the counter. */
-export const chooseCustomer = (isDefault = false) => openPicker('selectGuest/selectGuest', isDefault ? { isDefault: 1 } : {})
+/** `isDefault` leaves out the parties of the counter. */
+export const chooseParty = (kind: PartyKind, isDefault = false) =>
+  openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', isDefault ? { isDefault: 1 } : {})
 
-/** The document's lines are the picker's cart; `type` says by whose prices it offers goods. */
-export const chooseGoods = (
-  { items, Total, totalAmount, WarehouseID }: GoodsForm, { CustomerID }: ChosenCustomer, from: 'sales_sale' | 'sales_return', type: CustomerType,
-) => {
+/** The document's lines are the picker's cart; the query says for whom it offers goods, and at which prices. */
+export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsForm, query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string }) => {
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: Total, money: totalAmount })
-  openPicker('selectGoods/selectGoods', { from, type, customerid: CustomerID, warehouseID: WarehouseID })
+  openPicker('selectGoods/selectGoods', { ...query, warehouseID: WarehouseID })
 }
 
 /** The customer's unpaid sales, for a receipt to settle. `fromType` 1: it is a saved one, which has settled some already. */
-export const linkSales = ({ debtCustomer, relevanceOrderList }: SettleForm, { StoreID, CustomerID }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID'>, fromType?: 1) => {
-  storage.set('relevanceOrderArr', { CustomerID: debtCustomer, relevanceOrderList })
+export const linkSales = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, CustomerID }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID'>, fromType?: 1) => {
+  storage.set('relevanceOrderArr', { CustomerID: debtParty, relevanceOrderList })
   openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType })
 }

@@ -10,10 +10,14 @@ import type { BillLine, GoodsForm, SettleForm } from './forms.ts'
 
 /** What the person chose from the store's lists. */
 export interface Choices {
-  customer: ChosenCustomer
   OperatorID: number
   WarehouseID: number
   SettleAccountID: number
+}
+
+/** The same, and for whom. */
+export interface SaleChoices extends Choices {
+  customer: ChosenCustomer
 }
 
 /** When an edited document took place: its time stays with its day. */
@@ -63,7 +67,7 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
 /** A return takes the points back that the goods earned. */
 const returnOnly = ({ Point }: GoodsForm) => ({ ExpressID: 0, Point: -Point, PointPay: 0, PointTransPrice: 0, CardPay: 0 } as const)
 
-export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: Choices, isReturn: boolean): SalesOrderInfo => {
+export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
   const SaleOrderProducts = form.items.map(line => productOf(line, form.discountRate))
   const Cost = sum(SaleOrderProducts.map(line => line.Cost))
   const SalesOrder: SalesOrder = {
@@ -89,7 +93,7 @@ export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: Choice
   return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null }
 }
 
-export const collectionOrder = (form: SettleForm, { customer, OperatorID, SettleAccountID }: Choices): CollectionOrder => ({
+export const collectionOrder = (form: SettleForm, { customer, OperatorID, SettleAccountID }: SaleChoices): CollectionOrder => ({
   ...ownNumbers,
   RequestID: form.RequestID,
   CollectionID: 0,

@@ -40,7 +40,7 @@ export const scanCode = async (sale: SaleView) => {
 }
 
 export const addGoods = ({ saleShipment, customer }: SaleView) =>
-  chooseGoods(saleShipment, customer, 'sales_sale', customer.CustomerType === 0 ? 0 : 1)
+  chooseGoods(saleShipment, { from: 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })
 
 export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome' | 'selectOtherExpend') => {
   storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))

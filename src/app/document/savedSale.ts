@@ -10,7 +10,7 @@ import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
 import { stockRefusal, type Refusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { changedDate, salesOrderInfo, type Choices } from './records.ts'
+import { changedDate, salesOrderInfo, type SaleChoices } from './records.ts'
 
 const lineOf = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalPrice, TotalAmount, Cost, Desc } = line
@@ -103,7 +103,7 @@ export const customerBefore = (customer: ChosenCustomer, order: SalesOrder): Cho
 }
 
 /** An edited sale on its way back. Goods that were struck out go along with quantity 0. */
-export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: Choices): SalesOrderInfo => {
+export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: SaleChoices): SalesOrderInfo => {
   const { SalesOrder: order, SaleOrderProducts: lines, SalesOtherIncomeExpend } = salesOrderInfo(form, choices, false)
   const struckOut = linesBefore.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
   return {

@@ -2,16 +2,34 @@ import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
 import type { CartLine } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/filter.ts'
-import { currentKind, termsOf, type Billing } from './billing.ts'
-import { changeItems, layQuotes, priceForCustomer, type GoodsFormName } from './pricing.ts'
+import { termsOf, type Billing } from './billing.ts'
+import { currentKind } from './entries.ts'
+import { hasGoods } from './kind.ts'
+import { kinds } from './kinds.ts'
+import { changeItems, layQuotes, priceForCustomer } from './pricing.ts'
+
+const goodsEntries = kinds.map(({ entry }) => entry).filter(hasGoods)
+/** Whose lines follow the customer. */
+const customerEntries = goodsEntries.filter(({ party }) => party === 'customer')
 
 /** Pages that hand over goods as they are stored leave out the unit's name. */
 const linesOf = (cart: readonly CartLine[]) => {
   const units = storage.get('unitList')
   return taken(cart.map(line => ({ ...line, unitName: line.unitName ?? getUnitName(line.UnitID, units) })))
+}
+
+/** What the store gives its members. It is read once; a bill that stands already gets its discount then. */
+export const readMemberSetting = async (bill: Billing) => {
+  if (bill.memberSetting) return
+  const { ret, Data } = await httpCustomer.memberSettingList()
+  if (ret !== 200) return
+  bill.memberSetting = Data
+  if (!bill.customer.MemberLevel) return
+  for (const entry of customerEntries) changeItems(bill, entry, items => items)
 }
 
 /** A new customer brings his own prices, discount, card and points. */
@@ -20,46 +38,52 @@ const takeCustomer = (bill: Billing) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   if (!customer) return
   bill.customer = customer
-  if (bill.salePayment.debtCustomer !== customer.CustomerID) Object.assign(bill.salePayment, { relevanceOrderList: [], debtCustomer: 0 })
+  const { salePayment } = bill.forms
+  if (salePayment.debtParty !== customer.CustomerID) Object.assign(salePayment, { relevanceOrderList: [], debtParty: 0 })
   // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
-  const priced: GoodsFormName[] = []
-  if (wasChosen || !isStoredCustomer(customer)) priced.push('saleShipment')
-  if (!bill.relation) priced.push('saleReturn')
-  for (const form of ['saleShipment', 'saleReturn'] as const) {
-    bill[form].discountRate = bill[form].memberDiscountRate
-    changeItems(bill, form, items => priced.includes(form) ? unpriced(items) : items)
+  const priced = customerEntries.filter(({ isReturn }) => isReturn ? !bill.relation : wasChosen || !isStoredCustomer(customer))
+  for (const entry of customerEntries) {
+    const form = bill.forms[entry.form]
+    form.discountRate = form.memberDiscountRate
+    changeItems(bill, entry, items => priced.includes(entry) ? unpriced(items) : items)
   }
   void priceForCustomer(bill, ...priced)
 }
+
+const takeSupplier = (bill: Billing) => { bill.supplier = storage.take('supplierInfo') ?? bill.supplier }
 
 const takeCart = (bill: Billing) => {
   const cart = storage.take('shoppingArr')
   const isTemplate = storage.take('salesTemplateID') !== undefined
   const soldAt = storage.take('shopping')?.discountRate
-  const form = currentKind(bill)?.goods?.form
+  const entry = currentKind(bill)?.entry
+  if (!cart || !hasGoods(entry)) return
+  const form = bill.forms[entry.form]
   // A picker that was left without a choice leaves the cart as it got it.
-  if (!cart || !form || JSON.stringify(cart) === JSON.stringify(bill[form].items)) return
-  const terms = termsOf(bill, form === 'saleReturn')
+  if (JSON.stringify(cart) === JSON.stringify(form.items)) return
+  const terms = termsOf(bill, entry)
   // The rate of a sale counts like a typed one, also before the customer's own is known.
-  const asSold = { ...bill[form], memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
-  bill[form] = soldAt === undefined ? withItems(bill[form], linesOf(cart), terms) : withItemsAt(soldAt, asSold, linesOf(cart), terms)
-  if (isTemplate) void layQuotes(bill, [form], quotedOnly)
+  const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
+  bill.forms[entry.form] = soldAt === undefined ? withItems(form, linesOf(cart), terms) : withItemsAt(soldAt, asSold, linesOf(cart), terms)
+  if (isTemplate) void layQuotes(bill, [entry], quotedOnly)
 }
 
 const takeFees = (bill: Billing) => {
-  const { otherIncome, otherExpend } = bill.saleShipment
+  const { saleShipment } = bill.forms
   const income = storage.take('otherIncome')
   const expend = storage.take('otherExpend')
-  if (!income && !expend) return
-  bill.saleShipment = withFees(bill.saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, termsOf(bill))
+  const entry = customerEntries.find(({ form }) => form === 'saleShipment')
+  if (!entry || !income && !expend) return
+  const { otherIncome, otherExpend } = saleShipment
+  bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, termsOf(bill, entry))
 }
 
-const takeDebts = ({ salePayment }: Billing) => {
+const takeDebts = ({ forms: { salePayment } }: Billing) => {
   const debts = storage.take('relevanceOrderArr')
   if (!debts?.relevanceOrderList.length) return
   const before = linkedDebt(salePayment)
   salePayment.relevanceOrderList = debts.relevanceOrderList
-  salePayment.debtCustomer = debts.CustomerID
+  salePayment.debtParty = debts.CustomerID
   // An amount that was typed for no sale in particular stays.
   if (before || linkedDebt(salePayment)) salePayment.totalAmount = linkedDebt(salePayment)
 }
@@ -68,8 +92,8 @@ const takeDebts = ({ salePayment }: Billing) => {
 const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
-  for (const form of ['saleShipment', 'saleReturn'] as const) {
-    bill[form] = withItems(bill[form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, form === 'saleReturn'))
+  for (const entry of goodsEntries) {
+    bill.forms[entry.form] = withItems(bill.forms[entry.form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, entry))
   }
 }
 
@@ -77,8 +101,10 @@ const takeScanned = (bill: Billing) => {
 export const takeHandbacks = (bill: Billing) => {
   takeScanned(bill)
   takeCustomer(bill)
+  takeSupplier(bill)
   takeCart(bill)
   takeFees(bill)
   takeDebts(bill)
-  bill.saleShipment.expressItem = storage.take('billExpressItem') ?? bill.saleShipment.expressItem
+  const { saleShipment } = bill.forms
+  saleShipment.expressItem = storage.take('billExpressItem') ?? saleShipment.expressItem
 }

@@ -1,19 +1,24 @@
-import { openPicker } from '#src/app/document/pickers.ts'
+import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { Billing } from './billing.ts'
+import type { GoodsEntry } from './kind.ts'
 
-export const editIncomeFees = ({ saleShipment }: Billing) => {
+/** Goods are sold at the customer's prices, and bought at their own. */
+export const addGoods = ({ forms, customer }: Billing, { form, from, party }: GoodsEntry) =>
+  chooseGoods(forms[form], party === 'customer' ? { from, type: customer.CustomerType, customerid: customer.CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
+
+export const editIncomeFees = ({ forms: { saleShipment } }: Billing) => {
   if (saleShipment.otherIncome) storage.set('otherIncome', saleShipment.otherIncome)
   openPicker('selectOtherIncome/selectOtherIncome')
 }
 
-export const editExpendFees = ({ saleShipment }: Billing) => {
+export const editExpendFees = ({ forms: { saleShipment } }: Billing) => {
   if (saleShipment.otherExpend) storage.set('otherExpend', saleShipment.otherExpend)
   openPicker('selectOtherExpend/selectOtherExpend')
 }
 
-export const editExpress = ({ saleShipment, customer }: Billing) => {
+export const editExpress = ({ forms: { saleShipment }, customer }: Billing) => {
   if (saleShipment.expressItem) {
     storage.set('billExpressItem', saleShipment.expressItem)
     return openPicker('express', { hasitem: 1 })

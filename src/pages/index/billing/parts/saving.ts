@@ -1,7 +1,6 @@
 import type { Reply, SavedID } from '#model/reply.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
-import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { useTelling } from '#src/app/document/telling.ts'
@@ -17,8 +16,9 @@ import type { ChosenCustomer, PrintOrderInfo } from '#src/runtime/handovers.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { clearForm, termsOf, type Billing } from './billing.ts'
-import type { Savable } from './kinds.ts'
+import type { Billing } from './billing.ts'
+import { clearForm } from './entries.ts'
+import { hasGoods, type Entry } from './kind.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
@@ -42,17 +42,16 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     return false
   }
 
-  const isAccepted = async <Form>(kind: Savable<Form>, form: Form) => {
-    const terms = termsOf(bill, kind.isReturn)
-    const refusal = kind.refusal(form, terms)
+  const isAccepted = async (entry: Entry) => {
+    const refusal = entry.refusal(bill)
     if (refusal) return refuse(refusal)
-    if (kind.isBelowCost?.(form)) return showModal({ content: translateTxt('siml_销售小于采购开单') })
-    const owing = kind.balanceRefusal?.(form, terms)
+    const question = entry.question?.(bill)
+    if (question) return showModal({ content: translateTxt(question) })
+    const owing = entry.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true
   }
 
-  const choicesOf = (form: GoodsForm | SettleForm): Choices => ({
-    customer: bill.customer,
+  const choicesOf = (form: Billing['forms'][Entry['form']]): Choices => ({
     OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
     WarehouseID: 'WarehouseID' in form ? form.WarehouseID : 0,
     SettleAccountID: accountOf(lists.accounts, bill.buttonAccount)?.SettleAccountID ?? 0,
@@ -76,16 +75,18 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     }
   }
 
-  return async <Form extends GoodsForm | SettleForm>(kind: Savable<Form>, form: Form, ending: Ending) => {
+  return async (entry: Entry, ending: Ending) => {
     if (isSaving || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
     pausedUntil = Date.now() + pressPause
-    if (!await isAccepted(kind, form)) return
+    if (!await isAccepted(entry)) return
 
     isSaving = true
+    const form = bill.forms[entry.form]
+    const { customer } = bill
     const choices = choicesOf(form)
     const { reply, printed } = await whileSaving(async () => {
       if ('imgArr' in form && !await storePictures(form)) return { reply: noAnswer }
-      const { send, printed } = kind.prepare(form, choices)
+      const { send, printed } = entry.prepare(bill, choices)
       return { reply: await send(), printed }
     }).finally(() => { isSaving = false })
     // The entry keeps its name: sent again, it is still one document.
@@ -95,12 +96,12 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     const OrderID = Number(reply.Data)
     const told = tell(txt('保存单据成功'))
     pausedUntil = 0
-    clearForm(bill, kind.form)
+    clearForm(bill, entry.form)
     // Stock and debts in the phone's own lists are those from before.
-    storage.remove('productList', 'customersList')
-    rememberCustomer(choices.customer)
-    if ('items' in form && kind.from) rememberGoods(oftenGoodsName(kind.from, choices.WarehouseID), form.items)
-    if (ending === 'again') void refresh(choices.customer)
+    storage.remove('productList', 'customersList', 'supplierList')
+    if (entry.party === 'customer') rememberCustomer(customer)
+    if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
+    if (ending === 'again') void refresh(customer)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
     await told
     if (sms) await tell(sms)

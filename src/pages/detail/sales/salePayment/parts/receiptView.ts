@@ -62,11 +62,11 @@ export const takeHandbacks = (receipt: ReceiptView) => {
   const customer = storage.take('guestInfo')
   if (customer) {
     receipt.customer = customer
-    Object.assign(receipt.salePayment, { relevanceOrderList: [], debtCustomer: 0, totalAmount: 0 })
+    Object.assign(receipt.salePayment, { relevanceOrderList: [], debtParty: 0, totalAmount: 0 })
   }
   const debts = storage.take('relevanceOrderArr')
   if (debts?.relevanceOrderList.length) {
     const { relevanceOrderList, CustomerID } = debts
-    Object.assign(receipt.salePayment, { relevanceOrderList, debtCustomer: CustomerID, totalAmount: linkedDebt({ relevanceOrderList }) })
+    Object.assign(receipt.salePayment, { relevanceOrderList, debtParty: CustomerID, totalAmount: linkedDebt({ relevanceOrderList }) })
   }
 }

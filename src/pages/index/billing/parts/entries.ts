@@ -1,0 +1,65 @@
+import { Right } from '#model/rights.ts'
+import type { Hover } from '#src/app/billing.ts'
+import { may } from '#src/app/rights.ts'
+import { WalkInRetailCustomer, WalkInSupplier } from '#src/app/walkIns.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { newForms, type Billing, type Forms } from './billing.ts'
+import type { Entry } from './kind.ts'
+import { kindOf } from './kinds.ts'
+import { firstButton, firstTab, openTabs } from './tabs.ts'
+
+const buttonOf = (tag: string | undefined, hover: Hover) => ([1, 2, 3] as const).find(known => String(known) === tag) ?? firstButton(hover, may)
+
+/** What the page was opened for, else what the person may bill first. */
+const entered = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
+  hover: hover === undefined ? firstTab(may) : openTabs(may).find(tab => String(tab.hover) === hover)?.hover,
+  saleButtonTag: buttonOf(saleButtonTag, 0),
+  purchaseButtonTag: buttonOf(purchaseButtonTag, 1),
+})
+
+/** Whoever may not receive money sells without it; the others choose, and this phone remembers. */
+const startsUnpaid = () => may() ? storage.get('defaultReceive') === true : !may(Right.receivePayment)
+
+export const newBilling = (options: Partial<Record<string, string>>): Billing => {
+  const forms = newForms(storage.get('warehouseList')?.[0]?.WarehouseID)
+  forms.saleShipment.OperatorID = storage.get('loginInfo')?.UserID ?? 0
+  return {
+    ...entered(options),
+    date: transDate(),
+    customer: WalkInRetailCustomer,
+    supplier: WalkInSupplier,
+    buttonAccount: 0,
+    defaultReceive: startsUnpaid(),
+    relation: options.relation === '1',
+    forms,
+  }
+}
+
+export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
+
+/** A page that stood open past midnight goes on with the new day. */
+export const rollDay = (bill: Billing) => {
+  const today = transDate()
+  if (bill.date === today) return
+  bill.date = today
+  for (const form of Object.values(bill.forms)) form.date = today
+}
+
+/** Whether something was entered that would be lost with its form. */
+export const isBegun = ({ forms }: Billing, entry: Entry | undefined) => {
+  const form = entry && forms[entry.form]
+  return form !== undefined && Boolean(form.Remarks || ('items' in form ? form.items.length || form.imgArr.length : form.totalAmount))
+}
+
+/** The same for the whole page, where each tab holds one entry. */
+export const hasEntries = (bill: Billing) =>
+  [kindOf(0, bill.saleButtonTag), kindOf(1, bill.purchaseButtonTag), kindOf(2, 1), kindOf(3, 1), kindOf(4, 1)].some(kind => isBegun(bill, kind?.entry))
+
+/** Begins the next entry of a kind; party and warehouse stay. */
+export const clearForm = (bill: Billing, name: keyof Forms) => {
+  // What follows a linked return takes back any goods.
+  if (name === 'saleReturn' || name === 'purchaseReturn') bill.relation = false
+  const form = bill.forms[name]
+  bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
+}

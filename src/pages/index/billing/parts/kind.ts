@@ -1,0 +1,66 @@
+import type { Component } from 'vue'
+import type { DocumentTypeCode } from '#model/document.ts'
+import type { Reply, SavedID } from '#model/reply.ts'
+import type { ButtonTag, Hover } from '#src/app/billing.ts'
+import type { Refusal } from '#src/app/document/checks.ts'
+import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
+import type { Choices } from '#src/app/document/records.ts'
+import type { PartyKind } from '#src/app/walkIns.ts'
+import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
+import type { Billing, Forms } from './billing.ts'
+
+/** One kind of document. Each stands in a file of its own under `kinds`. */
+export interface Kind {
+  hover: Hover
+  tag?: ButtonTag
+  title: string
+  /** Stands before its number. */
+  code: DocumentTypeCode
+  readNumber: () => Promise<Reply<number>>
+  /** Without it the kind isn't open yet. */
+  entry?: Entry
+}
+
+/** How a document is entered, and how it is saved. */
+export type Entry = GoodsEntry | SettleEntry
+
+type FormNames<Form> = { [Name in keyof Forms]: Forms[Name] extends Form ? Name : never }[keyof Forms]
+
+interface AnyEntry {
+  party: PartyKind
+  isReturn?: boolean
+  /** The form as it is drawn. It gets the bill as its model, this entry as `kind`, and the store's lists. */
+  screen: Component
+  /** What speaks against saving. */
+  refusal: (bill: Billing) => Refusal | undefined
+  /** What the person is asked first; whoever agrees hears no further refusal. */
+  question?: (bill: Billing) => string | undefined
+  /** What else speaks against saving. */
+  balanceRefusal?: (bill: Billing) => Refusal | undefined
+  prepare: (bill: Billing, choices: Choices) => Prepared
+}
+
+export interface GoodsEntry extends AnyEntry {
+  form: FormNames<GoodsForm>
+  /** How the goods picker knows the document. */
+  from: 'sales_sale' | 'sales_return' | 'purchaseShipment' | 'purchaseReturn' | 'orderItem'
+  /** What the amount after the discount is called. */
+  due: string
+  /** What the amount in money is called; a sale names the account. */
+  paid?: string
+}
+
+export interface SettleEntry extends AnyEntry {
+  form: FormNames<SettleForm>
+  /** Offers the party's unpaid documents. */
+  link: (bill: Billing) => void
+}
+
+export const hasGoods = (entry: Entry | undefined): entry is GoodsEntry => entry !== undefined && 'from' in entry
+
+/** A document that is ready to be sent. */
+interface Prepared {
+  send: () => Promise<Reply<SavedID>>
+  /** How the print page gets it once it has its number. */
+  printed?: (OrderID: number) => PrintOrderInfo
+}

@@ -1,0 +1,22 @@
+import { receiptRefusal } from '#src/app/document/checks.ts'
+import { linkSales } from '#src/app/document/pickers.ts'
+import { collectionOrder } from '#src/app/document/records.ts'
+import { httpFinance } from '#src/datas/finance.ts'
+import { txt } from '#src/utils/written.ts'
+import { termsOf } from '../billing.ts'
+import type { Kind, SettleEntry } from '../kind.ts'
+import SettleBill from '../SettleBill.vue'
+
+const entry: SettleEntry = {
+  form: 'salePayment',
+  party: 'customer',
+  screen: SettleBill,
+  link: ({ forms, customer }) => linkSales(forms.salePayment, customer),
+  refusal: bill => receiptRefusal(bill.forms.salePayment, termsOf(bill, entry)),
+  prepare: ({ forms, customer }, choices) => {
+    const order = collectionOrder(forms.salePayment, { customer, ...choices })
+    return { send: () => httpFinance.postCollectionOrder(order) }
+  },
+}
+
+export const receipt: Kind = { hover: 0, tag: 3, title: txt('销售收款'), code: 'SKD', readNumber: httpFinance.getCollectionorderID, entry }

@@ -1,0 +1,24 @@
+import { isBelowCost, saleBalanceRefusal, saleRefusal } from '#src/app/document/checks.ts'
+import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { txt } from '#src/utils/written.ts'
+import { termsOf } from '../billing.ts'
+import type { GoodsEntry, Kind } from '../kind.ts'
+import SaleBill from './SaleBill.vue'
+
+const entry: GoodsEntry = {
+  form: 'saleShipment',
+  party: 'customer',
+  from: 'sales_sale',
+  screen: SaleBill,
+  due: txt('折后应收'),
+  refusal: bill => saleRefusal(bill.forms.saleShipment, termsOf(bill, entry)),
+  question: ({ forms }) => isBelowCost(forms.saleShipment) ? txt('siml_销售小于采购开单') : undefined,
+  balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, termsOf(bill, entry)),
+  prepare: ({ forms: { saleShipment }, customer }, choices) => {
+    const info = salesOrderInfo(saleShipment, { customer, ...choices }, false)
+    return { send: () => httpSalesOrder.postSalesOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleShipment, customer, false) }
+  },
+}
+
+export const sale: Kind = { hover: 0, tag: 1, title: txt('销售出货'), code: 'XSD', readNumber: httpSalesOrder.getSaleOrderId, entry }

@@ -1,0 +1,24 @@
+import { returnRefusal } from '#src/app/document/checks.ts'
+import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { txt } from '#src/utils/written.ts'
+import { termsOf } from '../billing.ts'
+import GoodsBill from '../GoodsBill.vue'
+import type { GoodsEntry, Kind } from '../kind.ts'
+
+const entry: GoodsEntry = {
+  form: 'saleReturn',
+  party: 'customer',
+  isReturn: true,
+  from: 'sales_return',
+  screen: GoodsBill,
+  due: txt('折后应退'),
+  paid: txt('本单实退'),
+  refusal: bill => returnRefusal(bill.forms.saleReturn, termsOf(bill, entry)),
+  prepare: ({ forms: { saleReturn }, customer }, choices) => {
+    const info = salesOrderInfo(saleReturn, { customer, ...choices }, true)
+    return { send: () => httpSalesOrder.postSalesReturnOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleReturn, customer, true) }
+  },
+}
+
+export const saleReturn: Kind = { hover: 0, tag: 2, title: txt('销售退货'), code: 'XTD', readNumber: httpSalesOrder.getSaleReturnOrderId, entry }

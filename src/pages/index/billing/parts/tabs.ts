@@ -1,0 +1,24 @@
+import { Right } from '#model/rights.ts'
+import { billingGroups, type ButtonTag, type Hover } from '#src/app/billing.ts'
+import { txt } from '#src/utils/written.ts'
+
+type May = (right: number) => boolean
+
+const tabs: { hover: Hover, text: string, rights: number[] }[] = [
+  { hover: 0, text: txt('销售'), rights: [Right.billSales] },
+  { hover: 1, text: txt('采购'), rights: [Right.billPurchases] },
+  { hover: 2, text: txt('收入'), rights: [Right.otherIncome] },
+  { hover: 3, text: txt('支出'), rights: [Right.otherExpense] },
+  { hover: 4, text: txt('订单'), rights: [Right.seeReservations, Right.reserve] },
+]
+
+export const openTabs = (may: May) => tabs.filter(({ rights }) => rights.every(may))
+
+/** The buttons of a tab; only sales and purchases have some. */
+export const openButtons = (hover: Hover | undefined, may: May) =>
+  billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
+
+/** Where the page opens when nothing was asked for. Reservations are only opened on purpose. */
+export const firstTab = (may: May) => openTabs(may).find(({ hover }) => hover !== 4)?.hover
+
+export const firstButton = (hover: Hover | undefined, may: May): ButtonTag => openButtons(hover, may)[0]?.tag ?? 1
