@@ -2,6 +2,7 @@ import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, ty
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { defaultTitle, entryPagePath, routes } from '#src/runtime/routes.ts'
+import { say } from '#src/runtime/words.ts'
 
 /** A short notice of one page. */
 export interface ToastRecord {
@@ -20,7 +21,7 @@ export interface Page {
   readonly url: string
   /** The query, decoded. */
   readonly options: Readonly<Partial<Record<string, string>>>
-  /** The title bar's text; a page may change it. */
+  /** What the title bar shows, before it is translated; a page may change it. */
   title: string
   /** Whether the page was brought back by a reload, with its state as it was. */
   readonly restored: boolean
@@ -33,7 +34,7 @@ export interface Page {
   toast?: ToastRecord
 }
 
-type Hook = 'show' | 'hide' | 'pullDownRefresh' | 'reachBottom'
+type Hook = 'show' | 'hide' | 'pullDownRefresh'
 
 /** What is kept of an open page over a reload. */
 export interface SavedPage { url: string, title: string, saved: Record<string, object> }
@@ -61,7 +62,7 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     title: from?.title ?? routes[path]?.title ?? defaultTitle,
     restored: from !== undefined,
     opened: false,
-    hooks: { show: new Set(), hide: new Set(), pullDownRefresh: new Set(), reachBottom: new Set() },
+    hooks: { show: new Set(), hide: new Set(), pullDownRefresh: new Set() },
     kept: new Map(),
     saved: from?.saved ?? {},
   })
@@ -110,6 +111,9 @@ export const usePage = () => {
 
 export const runHooks = (page: Page, hook: Hook) => Promise.all([...page.hooks[hook]].map(run => run()))
 
+/** The page's title in the language that the app speaks. */
+export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleAsWritten ? title : say(title)
+
 const addHook = (hook: Hook, run: () => unknown) => {
   const { hooks } = usePage()
   hooks[hook].add(run)
@@ -130,9 +134,6 @@ export const onHide = (run: () => unknown) => addHook('hide', run)
 
 /** Runs when the list is pulled down; the mark stands until the returned promise ends. */
 export const onPullDownRefresh = (run: () => Promise<unknown>) => addHook('pullDownRefresh', run)
-
-/** Runs when the end of the page comes near. */
-export const onReachBottom = (run: () => unknown) => addHook('reachBottom', run)
 
 /**
  * The page's state: one reactive record that comes back as it was after a reload.

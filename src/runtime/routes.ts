@@ -1,4 +1,4 @@
-import { asWritten } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** What a route sets for its page's window; a page without a title of its own shows "首页". */
 export interface Route {
@@ -6,55 +6,55 @@ export interface Route {
   /** The back action leaves the app here. */
   isQuit?: boolean
   pullDownRefresh?: boolean
-  /** Pixels from the bottom at which the page is told that its end is near. */
-  reachBottomDistance?: number
+  /** The title is a name, or stays Chinese in every language. */
+  isTitleAsWritten?: boolean
   barColor?: string
   redirect?: string
   /** Its page has no content, and nothing leads there. */
   isEmpty?: boolean
 }
 
-export const defaultTitle = asWritten('首页')
+export const defaultTitle = txt('首页')
 export const entryPagePath = 'pages/login/login'
 
 /** Every page of the app. The file of a page is `src/` + its route + `.vue`. */
-export const routes: Record<string, Route> = asWritten({
+export const routes: Record<string, Route> = txt({
   // Sign-in and onboarding
   'pages/login/login': { title: '登录', isQuit: true },
   'pages/login/register': { title: '注册' },
   'pages/login/wxLoginCheck': { title: '绑定手机' },
   'pages/login/forget/forgetPasswd': { title: '手机号找回密码' },
   'pages/login/forget/resetPasswd': { title: '填写新密码' },
-  'pages/login/register/notMessage': { title: '没有收到验证码？' },
-  'pages/login/userProtocol/userProtocol': { title: '用户协议' },
-  'pages/login/userProtocol/secret': { title: '隐私政策' },
-  'pages/store/store': { title: '创建店铺' },
+  'pages/login/register/notMessage': { title: '没有收到验证码？', isTitleAsWritten: true },
+  'pages/login/userProtocol/userProtocol': { title: '用户协议', isTitleAsWritten: true },
+  'pages/login/userProtocol/secret': { title: '隐私政策', isTitleAsWritten: true },
+  'pages/store/store': { title: '创建店铺', isTitleAsWritten: true },
   'pages/ads/referrer': { title: 'Vantrel' },
 
   // Home screen and its pages
-  'pages/index/index': {},
+  'pages/index/index': { isTitleAsWritten: true },
   'pages/index/webpage': {},
   'pages/index/dateFilter/dateFilter': {},
-  'pages/index/functionModule/functionModule': {},
+  'pages/index/functionModule/functionModule': { title: '首页配置' },
 
   // Billing, pickers and expense claims entry
-  'pages/index/billing/billing': {},
+  'pages/index/billing/billing': { title: '销售出货' },
   'pages/index/billing/combo': {},
-  'pages/index/billing/express': {},
+  'pages/index/billing/express': { title: '快递单' },
   'pages/index/billing/otherMore/otherMore': {},
   'pages/index/billing/otherMore/otherMoreAdd': {},
   'pages/index/billing/relevancePurchasePay/detail': {},
   'pages/index/billing/relevancePurchasePay/relevanceList': {},
-  'pages/index/billing/relevanceSalesOrder/detail': {},
-  'pages/index/billing/relevanceSalesOrder/relevanceSalesOrder': {},
+  'pages/index/billing/relevanceSalesOrder/detail': { title: '关联销售单' },
+  'pages/index/billing/relevanceSalesOrder/relevanceSalesOrder': { title: '关联销售单' },
   'pages/index/billing/salesOrder/salesOrder': {},
-  'pages/index/billing/selectGoods/selectGoods': {},
-  'pages/index/billing/selectGuest/selectGuest': {},
+  'pages/index/billing/selectGoods/selectGoods': { title: '选择货品' },
+  'pages/index/billing/selectGuest/selectGuest': { title: '选择客户' },
   'pages/index/billing/selectInventoryProduct/selectInventoryProduct': {},
   'pages/index/billing/selectOtherExpend/selectOtherExpend': { title: '其他支出' },
   'pages/index/billing/selectOtherIncome/selectOtherIncome': { title: '其他收入' },
-  'pages/index/billing/selectSupplier/selectSupplier': {},
-  'pages/index/billing/selectUser/selectUser': {},
+  'pages/index/billing/selectSupplier/selectSupplier': { title: '选择供应商' },
+  'pages/index/billing/selectUser/selectUser': { title: '选择业务员' },
   'pages/index/billing/useTemplate/useTemplate': {},
   'pages/index/billing/myExpenses/myExpenses': { title: '' },
   'pages/index/billing/myExpenses/otherMore': { title: '' },
@@ -105,7 +105,7 @@ export const routes: Record<string, Route> = asWritten({
   'pages/goods/crud/preview': { title: '预览' },
   'pages/goods/reportLoss/reportLoss': { title: '报损' },
   'pages/goods/setting/setting': { title: '货品设置' },
-  'pages/goods/entryRecord/entryRecord': { pullDownRefresh: true, reachBottomDistance: 50 },
+  'pages/goods/entryRecord/entryRecord': { pullDownRefresh: true },
 
   // Pages without content
   'pages/report/pages/index/billing/combo': { isEmpty: true },
@@ -183,7 +183,7 @@ export const routes: Record<string, Route> = asWritten({
   'pages/personal/pages/personal/userManage/userManage': { title: '员工管理' },
   'pages/personal/pages/personal/wxInvite/wxInviteVerify': { title: 'Vantrel邀请' },
   'pages/personal/pages/personal/wxInvite/wxInvite': { title: 'Vantrel邀请' },
-  'pages/personal/pages/personal/storeList/storeList': {},
+  'pages/personal/pages/personal/storeList/storeList': { title: '选择门店' },
   'pages/personal/pages/personal/storeList/creatBrand/creatBrand': {},
   'pages/personal/pages/personal/memberSetting/memberRecharge': { title: '会员充值' },
   'pages/personal/pages/personal/memberSetting/memberSetting': { title: '会员设置' },
@@ -268,9 +268,9 @@ export const routes: Record<string, Route> = asWritten({
   // Member log, sharing and printing
   'pages/customer/memberLogs/memberLogs': {},
   'pages/share/shareSalesOrder': {},
-  'pages/print/print': {},
-  'pages/print/selectPrint': {},
-  'pages/print/printSetting': {},
+  'pages/print/print': { title: '打印' },
+  'pages/print/selectPrint': { title: '搜索蓝牙打印机' },
+  'pages/print/printSetting': { title: '设置' },
   'pages/printBarcode/printBarcode': {},
   'pages/printBarcode/selectBarcodePrint': {},
   'pages/printBarcode/BarcodeSetting': {},

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { currentPage, openPage, runHooks, stack, type SavedPage } from '#src/runtime/pages.ts'
+import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
 import { entryPagePath } from '#src/runtime/routes.ts'
 
 /** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
@@ -84,5 +84,8 @@ export const startPages = () => {
     if (now.opened) runHooks(now, 'show')
     now.opened = true
   }, { immediate: true, flush: 'post' })
-  watch(() => currentPage()?.title, title => { document.title = title?.trim() || 'Vantrel' }, { immediate: true })
+  watch(() => {
+    const page = currentPage()
+    return page && titleOf(page).trim()
+  }, title => { document.title = title || 'Vantrel' }, { immediate: true })
 }

@@ -1,6 +1,6 @@
 import type { Product, ProductType } from '#model/goods.ts'
 import { allGoods, oftenGoods, withBelow } from '#src/app/categories.ts'
-import { textIndex, wholeList } from '#src/components/wholeList.ts'
+import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import type { Mode } from './mode.ts'
 

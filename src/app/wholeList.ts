@@ -1,6 +1,6 @@
 import { shallowReactive, watch } from 'vue'
 import type { PageQuery, Reply } from '#model/reply.ts'
-import type { ListState } from '#src/components/pagedRows.ts'
+import type { ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 

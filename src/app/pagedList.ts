@@ -1,0 +1,89 @@
+import { shallowReactive } from 'vue'
+import type { PageQuery, Reply } from '#model/reply.ts'
+import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
+
+/** What a list says at its end. */
+export type ListState = 'first' | 'more' | 'end' | 'failed'
+
+export interface PagedList<Row> {
+  rows: readonly Row[]
+  /** How many rows there are in all. */
+  total: number
+  state: ListState
+  id: (row: Row) => string | number
+  /** Reads on, also after a failure. */
+  next: () => Promise<void>
+  /** Asks something else: the list begins anew. */
+  restart: () => Promise<void>
+  /** Asks the same again, for all rows that are shown: the list stays where it was. */
+  refresh: () => Promise<void>
+  /** Puts a changed row in the place of the old one. */
+  replace: (row: Row) => void
+  remove: (row: Row) => void
+}
+
+/**
+ * A list that the server gives page by page; `ListEnd` asks for the next page when the person comes near it.
+ * `read` sends the page's query together with the list's own; `id` tells one row from another.
+ */
+export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>, id: (row: Row) => string | number): PagedList<Row> => {
+  /** How many pages are here. */
+  let pages = 0
+  let run = 0
+  let loading = false
+  /** What to ask again after a failure. */
+  let failed: (() => Promise<void>) | undefined
+
+  /** Reads rows; an answer that a newer question has overtaken is of no use any more. */
+  const ask = async (query: PageQuery, take: (rows: Row[]) => void, fail = () => {}) => {
+    const mine = ++run
+    loading = true
+    failed = undefined
+    if (list.state !== 'more') list.state = list.rows.length ? 'more' : 'first'
+    const { ret, Data = [], Amount = 0 } = await read(query)
+    if (mine !== run) return
+    loading = false
+    if (ret !== 200) {
+      fail()
+      failed = () => ask(query, take, fail)
+      list.state = 'failed'
+      return
+    }
+    take(Data)
+    list.total = Amount
+    list.state = Data.length && pages * PageSize < Amount ? 'more' : 'end'
+  }
+
+  const next = async () => {
+    if (failed) return failed()
+    if (loading || list.state === 'end') return
+    await ask({ Page: pages + 1, PageSize }, rows => {
+      pages += 1
+      // What was added meanwhile has moved rows on to this page that are here already.
+      list.rows = [...new Map([...list.rows, ...rows].map(row => [id(row), row])).values()]
+    })
+  }
+
+  const readFirst = (count: number, fail?: () => void) => ask({ Page: 1, PageSize: count * PageSize }, rows => {
+    pages = count
+    list.rows = rows
+  }, fail)
+
+  const list: PagedList<Row> = shallowReactive({
+    rows: [],
+    total: 0,
+    state: 'first',
+    id,
+    next,
+    restart: () => readFirst(1, () => { list.rows = [] }),
+    refresh: () => readFirst(Math.min(Math.max(pages, 1), MaxPageSize / PageSize)),
+    replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
+    remove: row => {
+      list.rows = list.rows.filter(old => id(old) !== id(row))
+      list.total -= 1
+      // The rows behind have moved up by one: the last page is read again, to miss none.
+      pages = Math.min(pages, Math.floor(list.rows.length / PageSize))
+    },
+  })
+  return list
+}
