@@ -1,6 +1,6 @@
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
-import Fastify, { type FastifyError, type FastifyRequest } from 'fastify'
+import Fastify, { type FastifyError, type FastifyReply, type FastifyRequest } from 'fastify'
 import { ZodError } from 'zod'
 import type { IncomingMessage } from 'node:http'
 import type { Reply } from '#model/reply.ts'
@@ -37,9 +37,12 @@ const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 /** Pictures come straight from the camera. */
 const largestFile = 20 * 2 ** 20
 
+/** How much a request may carry: strangers a few fields, everybody else a document of 500 lines or a long printout. */
+const largestBody = ({ open, rawText }: Route) => open ? 16_384 : rawText ? 2 ** 21 : 2 ** 19
+
 const readFile = async (request: FastifyRequest) => {
   if (!request.isMultipart()) refuse('没有收到文件')
-  const part = await request.file({ limits: { fileSize: largestFile, files: 1 }, throwFileSizeLimit: false })
+  const part = await request.file({ limits: { fileSize: largestFile, files: 1, fields: 0, parts: 1 }, throwFileSizeLimit: false })
   const content = await part?.toBuffer()
   return part?.file.truncated ? refuse('文件太大，最多20M') : content
 }
@@ -49,7 +52,7 @@ const answer = (db: Db, services: Services, route: Route) => async (request: Fas
   const caller = token ? callerOf(db, token) : undefined
   if (!caller && !route.open) return expired
   const tasks: (() => unknown)[] = []
-  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token, whenSaved: task => tasks.push(task) }
+  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token, address: request.ip, whenSaved: task => tasks.push(task) }
   try {
     checkGuard(route, call)
     const body = route.file ? await readFile(request) : readBody(request.body ?? '', route.rawText)
@@ -69,14 +72,30 @@ const answer = (db: Db, services: Services, route: Route) => async (request: Fas
   }
 }
 
+interface Connection {
+  /** The certificate and its key; without them the server speaks plain http. */
+  https?: { cert: Buffer, key: Buffer }
+  /** The reverse proxies whose word counts for where a request comes from. */
+  trustProxy?: string
+}
+
+const misread = (error: FastifyError): Reply => {
+  const reason = error.statusCode === 413 ? '内容太多，请分几次提交' : '提交的内容有误'
+  return { ret: -400, Data: reason, Msg: reason }
+}
+
 /** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
-export const buildApp = (db: Db, services: Services) => {
+export const buildApp = (db: Db, services: Services, { https, trustProxy }: Connection = {}) => {
   for (const { tables } of domains) if (tables) db.exec(tables)
 
   const app = Fastify({
     rewriteUrl: takeToken,
     routerOptions: { caseSensitive: false, ignoreTrailingSlash: true, maxParamLength: 500 },
-    bodyLimit: 4 * 2 ** 20,
+    https: https ?? null,
+    trustProxy: trustProxy ?? false,
+    // A phone that sends a picture takes a while; whoever never ends is cut off.
+    requestTimeout: 60_000,
+    frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(misread(error)) },
     // No line holds an address: some carry a password's digest.
     logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
   })
@@ -88,7 +107,7 @@ export const buildApp = (db: Db, services: Services) => {
   app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
   app.addHook('onRequest', async (request, reply) => {
-    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'access-control-allow-origin': '*' })
+    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
     if (request.method === 'OPTIONS') {
       return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type' }).send()
     }
@@ -100,7 +119,7 @@ export const buildApp = (db: Db, services: Services) => {
   const missing = endpoints.filter(({ method, path }) => !built.has(form(method, path)))
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
-    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, handler: answer(db, services, route) })
+    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, bodyLimit: largestBody(route), handler: answer(db, services, route) })
     for (const { method, path } of missing) {
       api.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
     }
@@ -115,7 +134,7 @@ export const buildApp = (db: Db, services: Services) => {
     // What a stranger got wrong is no news for the terminal.
     request.log[error.statusCode && error.statusCode < 500 ? 'info' : 'error'](error)
     reply.code(200)
-    return { ret: -400, Data: '提交的内容有误', Msg: '提交的内容有误' }
+    return misread(error)
   })
 
   return Object.assign(app, { missing, built: endpoints.length - missing.length })

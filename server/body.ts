@@ -1,11 +1,34 @@
+import { refuse } from '#server/http.ts'
+
+/** What one request may list: work grows with it, and everybody else waits meanwhile. */
+const mostRecords = 500
+export const mostValues = 1000
+/** Records in lists in records: no page sends more than that. */
+const deepest = 6
+
+const checkLists = (value: unknown, depth = 0) => {
+  if (typeof value !== 'object' || value === null) return
+  const parts: unknown[] = Object.values(value)
+  const most = typeof parts[0] === 'object' ? mostRecords : mostValues
+  if (parts.length > most) refuse(`一次最多提交${most}行，请分几次提交`)
+  if (depth > deepest) refuse('提交的内容有误', -400)
+  for (const part of parts) checkLists(part, depth + 1)
+}
+
 const unquote = (text: string) => /^(["'])([\s\S]*)\1$/.exec(text)?.[2] ?? text
 
-/** Phones send JSON, but also bare numbers, and texts in double quotes, in single ones or in none. */
-export const readBody = (raw: string, asText = false): unknown => {
-  if (asText) return unquote(raw)
+const parsed = (raw: string): unknown => {
   try {
     return JSON.parse(raw)
   } catch {
     return unquote(raw)
   }
+}
+
+/** Phones send JSON, but also bare numbers, and texts in double quotes, in single ones or in none. */
+export const readBody = (raw: string, asText = false): unknown => {
+  if (asText) return unquote(raw)
+  const body = parsed(raw)
+  checkLists(body)
+  return body
 }

@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
+import { mostValues } from '#server/body.ts'
+import { refuse } from '#server/http.ts'
 import { picturePaths } from '#server/uploads/files.ts'
 
 /**
@@ -9,7 +11,7 @@ import { picturePaths } from '#server/uploads/files.ts'
  */
 const field = <T>(read: (value: unknown) => T | undefined) =>
   z.unknown().optional().transform((value, context): T => {
-    const result = read(value)
+    const result = typeof value === 'object' && value !== null ? undefined : read(value)
     if (result !== undefined) return result
     context.addIssue({ code: 'custom', message: '格式有误' })
     return z.NEVER
@@ -41,11 +43,25 @@ export const int = field(value => {
   return number === undefined ? undefined : Math.trunc(number)
 })
 
+const textUpTo = (longest: number) => field(value => {
+  const text = absent(value) ? '' : String(value)
+  return text.length > longest ? refuse(`内容太长，最多${longest}个字`) : text
+})
+
 /** A text; empty when it is missing. */
-export const text = field(value => absent(value) ? '' : typeof value === 'object' ? undefined : String(value))
+export const text = textUpTo(500)
+
+/** A text with a page of its own, such as the introduction of goods. */
+export const longText = textUpTo(20_000)
+
+/** Numbers joined by ",". */
+export const ids = longText.transform(list => {
+  const numbers = list.split(',').map(Number).filter(Boolean)
+  return numbers.length > mostValues ? refuse(`一次最多选择${mostValues}项`) : numbers
+})
 
 /** Stored paths of pictures, joined by ";": phones send them back as whole addresses. */
-export const pictures = field(value => absent(value) ? '' : picturePaths(String(value)).join(';'))
+export const pictures = longText.transform(addresses => picturePaths(addresses).join(';'))
 
 /** 1 or 0, also from true and "false". */
 export const flag = field((value): Flag => !absent(value) && (Number(value) || value === 'true') ? 1 : 0)

@@ -18,6 +18,8 @@ export interface Call extends Caller {
   whenSaved: (task: () => unknown) => void
   /** The sign-in token that the request carried. */
   token: string
+  /** Where the request comes from, for limits against strangers. */
+  address: string
 }
 
 interface Guard {

@@ -1,11 +1,11 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import type { Services } from '#server/services.ts'
-import { appKey, appSettings, dataDir, demo, port, smsPerMonth, uploadsDir, webDir } from '#server/settings.ts'
+import { appKey, appSettings, dataDir, demo, port, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { serveWeb } from '#server/web.ts'
 
@@ -22,8 +22,17 @@ const need = async <T>(what: string, step: () => T | Promise<T>) => {
   }
 }
 
+const https = await need('read its certificate', () => tlsFiles && { cert: readFileSync(tlsFiles.cert), key: readFileSync(tlsFiles.key) })
+
+// Other users of the machine have no business in the books.
+process.umask(0o077)
+
 const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
   mkdirSync(uploadsDir, { recursive: true })
+  for (const own of ['store.db', 'uploadfile', 'outbox']) {
+    const path = join(dataDir, own)
+    if (existsSync(path)) chmodSync(path, own === 'store.db' ? 0o600 : 0o700)
+  }
   const services: Services = {
     appKey,
     uploads: uploadsDir,
@@ -35,7 +44,7 @@ const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
     maintenance: () => !ready || existsSync(join(dataDir, 'maintenance')),
   }
   const db = openDb(join(dataDir, 'store.db'))
-  return { db, services, app: buildApp(db, services) }
+  return { db, services, app: buildApp(db, services, { https, trustProxy }) }
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 
@@ -46,7 +55,7 @@ const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.pa
 if (freshDemo) await openDemoStore(db, services, freshDemo)
 ready = true
 
-console.log(`Vantrel is open at http://localhost:${address.port}`)
+console.log(`Vantrel is open at ${https ? 'https' : 'http'}://localhost:${address.port}`)
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
 // A growing store changes what is fast.

@@ -3,11 +3,23 @@ import type { AppSettings } from '#model/settings.ts'
 
 const env = process.env
 
+/** Machines in data centres run in UTC, where a shop's day would begin at eight in the morning. */
+const machineZone = () => {
+  const zone = Intl.DateTimeFormat().resolvedOptions().timeZone
+  return /^(Etc\/.*|UTC|GMT)?$/.test(zone) ? 'Asia/Shanghai' : zone
+}
+// Decides every day that the server works out, and also what SQLite calls local.
+env.TZ ||= machineZone()
+
 /** Everything that an installation can set, with its default. */
 export const port = Number(env.PORT || 8080)
 export const dataDir = resolve(env.DATA_DIR || 'data')
 export const webDir = resolve(env.DIST || 'dist')
 export const uploadsDir = join(dataDir, 'uploadfile')
+/** The certificate and key with which the server speaks https. */
+export const tlsFiles = env.TLS_CERT || env.TLS_KEY ? { cert: env.TLS_CERT ?? '', key: env.TLS_KEY ?? '' } : undefined
+/** The addresses of reverse proxies, joined by ",": they say where a request comes from. */
+export const trustProxy = env.TRUST_PROXY || undefined
 /** One value for app and server. */
 export const appKey = env.APP_KEY || '0'.repeat(32)
 export const smsPerMonth = Number(env.SMS_PER_MONTH || 500)

@@ -8,6 +8,15 @@ import type { AppSettings } from '#model/settings.ts'
 export const withSettings = (html: string, settings: Partial<AppSettings>) =>
   html.replace(/(<script id="settings"[^>]*>)\{\}/, (_all, tag: string) => tag + JSON.stringify(settings).replaceAll('<', '\\u003c'))
 
+/** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. */
+const pageRules = ({ API_URL = '' }: Partial<AppSettings>) => {
+  const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
+  return [
+    "default-src 'self'", "script-src 'self' 'wasm-unsafe-eval'", "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
+    `connect-src ${server}`, 'frame-src http: https:', "object-src 'none'", "base-uri 'none'", "form-action 'self'", "frame-ancestors 'none'",
+  ].join('; ')
+}
+
 /** Serves the built app and the pictures that people have sent. */
 export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, settings: Partial<AppSettings>) => {
   const assets = join(folder, 'assets')
@@ -24,11 +33,11 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     prefix: '/salesapi/uploadfile/',
     decorateReply: false,
     cacheControl: false,
-    setHeaders: reply => reply.headers({ 'cache-control': 'public, max-age=31536000, immutable', 'x-content-type-options': 'nosniff' }),
+    setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
   const start = join(folder, 'index.html')
   app.get('/', async (_request, reply) => {
     if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
-    return reply.type('text/html').send(withSettings(readFileSync(start, 'utf8'), settings))
+    return reply.type('text/html').headers({ 'content-security-policy': pageRules(settings), 'x-frame-options': 'DENY' }).send(withSettings(readFileSync(start, 'utf8'), settings))
   })
 }
