@@ -36,6 +36,13 @@ test.each([
   ['POST', 'api/verifycode/sms', '13800000001', { Data: '-2' }],
   ['POST', `api/store/notice/page/${token}`, '{"Page":"first"}', { ret: -400 }],
   ['POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
+  ['GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
+  ['POST', 'api/user/unlogin', `"${'x'.repeat(20_000)}"`, { ret: -400, Msg: '内容太多，请分几次提交' }],
+  ['POST', `api/ProductPrice/${token}`, `'${'1,'.repeat(1001)}'`, { ret: -1 }],
+  ['POST', `api/customer/customerofferpost/${token}`, JSON.stringify(Array(501).fill({})), { ret: -1 }],
+  ['POST', `api/customer/customerofferpost/${token}`, `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
+  ['POST', `api/product/${token}`, JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
+  ['POST', `api/product/${token}`, '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
 ] as const)('%s %s with %s', async (method, url, body, reply) => {
   expect(await send(method, url, body)).toMatchObject(reply)
 })

@@ -37,8 +37,8 @@ const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 /** Pictures come straight from the camera. */
 const largestFile = 20 * 2 ** 20
 
-/** How much a request may carry: strangers a few fields, everybody else a document of 500 lines or a long printout. */
-const largestBody = ({ open, rawText }: Route) => open ? 16_384 : rawText ? 2 ** 21 : 2 ** 19
+/** How much a request may carry: strangers a few fields, everybody else a document of 500 lines. */
+const largestBody = ({ open }: Route) => open ? 2 ** 14 : 2 ** 19
 
 const readFile = async (request: FastifyRequest) => {
   if (!request.isMultipart()) refuse('没有收到文件')

@@ -3,7 +3,7 @@ import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
-import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
+import { dated, int, longText, moment, money, stamp, text } from '#server/fields.ts'
 import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
@@ -79,7 +79,7 @@ export const settlementTables = table('collectionorder', 'Customer') + table('pa
 
 const sent = z.object({
   OrderID: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int, OrderDate: moment, Desc: text, OperatorID: int,
-  SalesOrderIDs: text, PurchaseOrderIDs: text, RequestID: text,
+  SalesOrderIDs: longText, PurchaseOrderIDs: longText, RequestID: text,
 })
 
 /** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { StockWarningRow } from '#model/stat.ts'
-import { containing, int, limits, paging, text } from '#server/fields.ts'
+import { containing, ids, int, limits, paging, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { done, get, post, refuse, type Call } from '#server/http.ts'
 
@@ -85,10 +85,9 @@ export const goodsLists = [
     return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
   }),
 
-  post('/ProductPrice', text, ({ db, StoreID }, ids) => {
-    const wanted = JSON.stringify(ids.split(',').map(Number).filter(Boolean))
+  post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
-      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, wanted)
+      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }),
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
-import { flag, int, num, pictures, stamp, text } from '#server/fields.ts'
+import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
 import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
@@ -13,7 +13,7 @@ import { corrected, show } from '#server/shown.ts'
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
   UnitCost: num, PurchaseCost: num, WholesalePrice: num, RetailPrice: num, AgentPrice: num, MinStock: num, MaxStock: num,
-  IsZeroStock: flag, Status: flag, IsMaterial: flag, Description: text, ProductPic: pictures, ImageList: pictures, Introduce: text,
+  IsZeroStock: flag, Status: flag, IsMaterial: flag, Description: text, ProductPic: pictures, ImageList: pictures, Introduce: longText,
 }
 
 type Fields = z.infer<z.ZodObject<typeof record>>
@@ -73,7 +73,7 @@ export const productRoutes = [
     return saved()
   }, { right: Right.editGoods }),
 
-  put('/product/detail', z.object({ ProductID: int, Introduce: text, ImageList: pictures }), (call, { ProductID, ...introduction }) =>
+  put('/product/detail', z.object({ ProductID: int, Introduce: longText, ImageList: pictures }), (call, { ProductID, ...introduction }) =>
     call.db.update('product', introduction, { ProductID, StoreID: call.StoreID }) ? saved() : refuse('没有找到该货品'), { right: Right.editGoods }),
 
   del('/product/:product', call => {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
-import { containing, flag, int, limits, money, num, paging, stamp, text } from '#server/fields.ts'
+import { containing, flag, ids, int, limits, money, num, paging, stamp, text } from '#server/fields.ts'
 import { created, del, done, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
@@ -27,11 +27,9 @@ export const customerOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Custom
 }
 
 const query = z.object({
-  ...paging, CustomerName: text, type: int, CustomerType: z.preprocess(type => type ?? -1, int), OperatorID: int, LabelID: text, Mobile: text,
+  ...paging, CustomerName: text, type: int, CustomerType: z.preprocess(type => type ?? -1, int), OperatorID: int, LabelID: ids, Mobile: text,
   Orderby: text, UpDown: int,
 })
-
-const idsOf = (list: string) => JSON.stringify(list.split(',').map(Number).filter(Boolean))
 
 /** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
 const matching = `
@@ -51,7 +49,7 @@ const page = (call: Call, asked: z.infer<typeof query>, extra = '', condition = 
   const { db, StoreID, UserID } = call
   // Who may not see everybody's customers sees his own, whatever the phone asks for.
   const operator = may(call, Right.seeAllCustomers) ? asked.OperatorID : UserID
-  const values = [StoreID, containing(asked.CustomerName), containing(asked.Mobile), asked.CustomerType, operator, idsOf(asked.LabelID), asked.type]
+  const values = [StoreID, containing(asked.CustomerName), containing(asked.Mobile), asked.CustomerType, operator, JSON.stringify(asked.LabelID), asked.type]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
   const { limit, offset } = limits(asked)
   const rows = db.all<Customer>(`select ${columns}${extra} ${matching} ${condition} order by ${order} CustomerID desc limit ?8 offset ?9`, ...values, limit, offset)

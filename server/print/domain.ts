@@ -10,9 +10,9 @@ export const print: Domain = {
   routes: [
     ...templateRoutes,
 
-    post('/StringToUnicode', text, (_, printout) => done(textBytes(printout).toString('base64')), { rawText: true }),
+    post('/StringToUnicode', z.string(), (_, printout) => done(textBytes(printout).toString('base64')), { rawText: true }),
 
-    post('/stringtonnicodelist', text, (_, printout) => done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { rawText: true }),
+    post('/stringtonnicodelist', z.string(), (_, printout) => done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { rawText: true }),
 
     post('/stringcodebar/nleft/unicode', z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }), (_, body) => {
       const bytes = barCodeBytes({

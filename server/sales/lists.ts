@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
-import { containing, int, moment, paging, text } from '#server/fields.ts'
-import { done, get, post } from '#server/http.ts'
+import { containing, ids, int, moment, paging } from '#server/fields.ts'
+import { done, get, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/lists.ts'
@@ -24,21 +24,22 @@ const places: Record<number, string> = {
 /** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
-const bearing = (labels: string): Condition => [
+/** Each sale is compared with each label: only with those that there are. */
+const bearing = ({ db, StoreID }: Call, labels: readonly number[]): Condition => [
   `exists (select 1 from json_each(?) where ${shownLabels} like '%,' || value || ',%')`,
-  JSON.stringify(labels.split(',').map(Number).filter(Boolean)),
+  JSON.stringify(db.all<{ ID: number }>('select ID from saleslabel where StoreID = ?', StoreID).map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
 /** What a receipt needs to know of a sale. The deposit that a delivery used was paid like its money. */
 const debtColumns = 'OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, Pay + EarnestPay as Pay, CardPay, PointTransPrice'
 
 export const saleLists = [
-  post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: text, selectTypeID: int }), (call, asked) => {
+  post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {
     const place = places[asked.selectTypeID]
     const where = [
       ...orderFilter(call, sale, Right.seeAllSales, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
       place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
-      asked.LabelID !== '' && bearing(asked.LabelID),
+      asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
     const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
     const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })

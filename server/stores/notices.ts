@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StoreNotice } from '#model/store.ts'
-import { limits, moment, paging, range, text } from '#server/fields.ts'
+import { ids, limits, moment, paging, range } from '#server/fields.ts'
 import { done, post } from '#server/http.ts'
 
 export const storeNoticeRoutes = [
@@ -16,9 +16,9 @@ export const storeNoticeRoutes = [
     return { ...done(Data), Amount }
   }),
 
-  post('/store/notice/reading', z.object({ Noticeids: text }), ({ db, StoreID, UserID }, { Noticeids }) => {
-    for (const id of Noticeids.split(',')) {
-      db.run('insert or ignore into storenoticeread (StoreID, NoticeID, UserID) select StoreID, NoticeID, ? from storenotice where NoticeID = ? and StoreID = ?', UserID, Number(id), StoreID)
+  post('/store/notice/reading', z.object({ Noticeids: ids }), ({ db, StoreID, UserID }, { Noticeids }) => {
+    for (const id of Noticeids) {
+      db.run('insert or ignore into storenoticeread (StoreID, NoticeID, UserID) select StoreID, NoticeID, ? from storenotice where NoticeID = ? and StoreID = ?', UserID, id, StoreID)
     }
     return done()
   }),
