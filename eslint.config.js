@@ -35,15 +35,19 @@ export default defineConfig(
       }],
     },
   },
-  Object.entries(below).map(([room, rooms]) => ({
-    files: [`${room}/**/*.{ts,vue}`],
+  [
+    ...Object.entries(below).map(([room, rooms]) => ({ files: `${room}/**/*.{ts,vue}`, room, rooms, outside: '^\\.\\./(?!parts/)' })),
+    // A folder among a page's parts builds on the others.
+    { files: 'src/pages/**/parts/*/**/*.{ts,vue}', room: 'src/pages', rooms: below['src/pages'], outside: '^\\.\\./\\.\\./' },
+  ].map(({ files, room, rooms, outside }) => ({
+    files: [files],
     ignores: ['**/*.test.ts'],
     rules: {
       'no-restricted-imports': ['error', {
         patterns: [
           // One page takes nothing out of another's folder.
           { regex: `^#(?!(${[...rooms, room].filter(name => name !== 'src/pages').join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
-          { regex: '^\\.\\./(?!parts/)', message: 'Start from the room: #src/…, #server/…, #model/….' },
+          { regex: outside, message: 'Start from the room: #src/…, #server/…, #model/….' },
         ],
       }],
     },
