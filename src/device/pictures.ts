@@ -71,6 +71,8 @@ const chooseFiles = async (several: boolean) => {
   return [...input.files ?? []]
 }
 
+const cross = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
+
 export const pictures: Pictures = {
   async choose(count = 1) {
     const files = await chooseFiles(count > 1)
@@ -103,12 +105,17 @@ export const pictures: Pictures = {
   },
 
   async preview(addresses, start = 0) {
-    const [{ showImagePreview }] = await Promise.all([import('vant/es/image-preview'), import('vant/es/image-preview/style')])
+    // Its own list of styles would bring a font, for the cross alone.
+    const [{ showImagePreview }] = await Promise.all([
+      import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
+      import('vant/es/swipe/index.css'), import('vant/es/swipe-item/index.css'),
+    ])
     await new Promise<void>(resolve => {
       const view = showImagePreview({
         images: addresses,
         startPosition: start,
         closeable: true,
+        closeIcon: cross,
         closeOnPopstate: false,
         onClose: () => { uncover(); resolve() },
       })

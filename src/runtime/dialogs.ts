@@ -59,12 +59,14 @@ interface ModalOptions {
   cancel?: boolean
   confirmText?: string
   cancelText?: string
+  /** What is agreed to can't be taken back: the answer is red. */
+  danger?: boolean
 }
 
 let turn: Promise<unknown> = Promise.resolve()
 
 /** Asks and resolves to whether the person agreed. Questions wait for one another. */
-export const showModal = ({ content, title = say(txt('提示')), cancel = true, confirmText = say(txt('确定')), cancelText = say(txt('取消')) }: ModalOptions) => {
+export const showModal = ({ content, title = say(txt('提示')), cancel = true, confirmText = say(txt('确定')), cancelText = say(txt('取消')), danger = false }: ModalOptions) => {
   const ask = () => new Promise<boolean>(resolve => {
     const uncover = coverPage(() => {
       closeDialog()
@@ -81,6 +83,8 @@ export const showModal = ({ content, title = say(txt('提示')), cancel = true, 
       confirmButtonText: confirmText,
       cancelButtonText: cancelText,
       closeOnPopstate: false,
+      className: { danger },
+      teleport: '#app',
     }).then(() => answer(true), () => answer(false))
   })
   const answer = turn.then(ask)

@@ -6,7 +6,7 @@ import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Whether the person agrees to lose what was entered. */
-export const mayDropEntries = () => showModal({ content: say(txt('已录入的内容会被清空，是否继续？')) })
+export const mayDropEntries = () => showModal({ content: say(txt('已录入的内容会被清空，是否继续？')), danger: true })
 
 /** Makes a page ask before the person leaves it, while it holds entries that would be lost. */
 export const keepEntries = (hasEntries: () => boolean) => {

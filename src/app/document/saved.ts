@@ -79,7 +79,7 @@ export const useSaved = (kind: SavedKind, isLinked = () => false) => {
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败')) => {
-    if (!mayChange('remove') || !await showModal({ content: translateTxt('siml_delCfirm单据') })) return false
+    if (!mayChange('remove') || !await showModal({ content: translateTxt('siml_delCfirm单据'), danger: true })) return false
     return send(call, failed)
   }
 
