@@ -29,7 +29,7 @@ const matches = async (digest: string, kept: string) => {
 /** Tests a password; whoever guesses has to wait after ten tries. */
 export const passwordFits = async (call: Call, account: string, text: string, kept: string) => {
   const subject = `password ${account}`
-  if (tooMany(call, subject, 10, 10)) refuse('密码输错次数太多，请10分钟后再试', 203)
+  if (tooMany(call, subject, 10, 10)) refuse('密码输错次数太多，请10分钟后再试')
   const fits = await matches(text.trim().toUpperCase(), kept)
   if (fits) forgive(call.db, subject)
   return fits

@@ -8,16 +8,17 @@ import { formatTime } from '#src/utils/dates.ts'
 /** Whether the person may do something in the current store; without a number, whether as its owner or master. */
 export const may = (right?: number) => rolejudge(storage.get('loginInfo')?.Role, storage.get('isMaster'), storage.get('roleStr'), right)
 
-/** Reads the person's rights in the current store. A refusal leaves none. */
+/** Reads the person's rights in the current store. A refusal leaves none; without an answer they stay, and the result is false. */
 export const updataRolejudge = async () => {
   const { ret, Data } = await httpStore.getStoreAuthList()
-  if (ret === 0) return
+  if (ret === 0) return false
   const rows = ret === 200 ? Data ?? [] : []
   const storeRoleID = rows[0]?.StoreRoleID ?? 0
   storage.set('storeRoleID', storeRoleID)
   storage.set('isMaster', storeRoleID === 1)
   storage.set('roleStr', rows.map(({ StoreBaseAuthID }) => StoreBaseAuthID).join(','))
   storage.set('lastLoginTime', formatTime())
+  return true
 }
 
 export const showNoPermission = () => showToast(translateTxt('没有相关权限'), { duration: 2000 })

@@ -18,12 +18,28 @@ export const setToken = (token: string) => {
 
 /** Drops what belonged to the person or store before, when `user` signs in. */
 export const clearStorage = (user: User) => {
+  const sameStore = user.StoreID === storage.get('loginInfo')?.StoreID
+  // These outlive sign-ins and changes of store, but are nobody else's.
+  if (user.Mobile !== storage.get('Mobile')) storage.remove('guestSetting', 'oftenGoods', 'oftenGuestInfo')
   storage.remove(
     'loginInfo', 'userId', 'storeRoleID', 'lastLoginTime', 'currentReportType', 'tagDistance', 'settleAccountList', 'industrys', 'isMaster',
     'roleStr', 'incomeTypes', 'expenseTypes', 'storeList', 'expressCompanys', 'productList', 'customersList', 'supplierList', 'unitList',
-    'oftenGoods', 'oftenGuestInfo',
   )
-  if (user.Mobile !== storage.get('Mobile')) storage.remove('guestSetting')
+  // What pages left behind for one another when the app was closed, or a sign-in ended.
+  storage.remove(
+    'shoppingArr', 'shopping', 'newShoppingArr', 'relationShopping', 'guestInfo', 'billingSource', 'supplierInfo', 'selectedUserInfo', 'otherIncome',
+    'otherExpend', 'SalesOtherIncomeExpend', 'relevanceOrderArr', 'fromPayment', 'billExpressItem', 'expressID', 'otherItem', 'salesTemplateID',
+    'reserveTemplateID', 'detailOrder', 'isSeeDetail', 'printOrderInfo', 'printSetting', 'printBarcodeList', 'barCodeProduct',
+  )
+  if (sameStore) return
+  storage.remove('warehouseList', 'storeInfo', 'storeConfig')
+  Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
+}
+
+/** The password that this phone remembers has ended. */
+export const forgetPassword = async () => {
+  storage.set('autoLogin', false)
+  await device.secrets.forget('isRecordPassword')
 }
 
 export const logout = () => {
@@ -45,11 +61,7 @@ export const checkServiceState = async () => {
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
   if (state === '0') return true
   if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
-  else {
-    // The number stays on one line.
-    const phone = settings.SupportPhone.replaceAll('-', '-\u2060')
-    showToast(translateTxt('无法连接服务器，请稍后再试或拨打') + phone + translateTxt('反馈'), { duration: 4000, picture: stop })
-  }
+  else showToast(translateTxt('无法连接服务器，请稍后再试或拨打') + settings.SupportPhone + translateTxt('反馈'), { duration: 4000, picture: stop })
   return false
 }
 

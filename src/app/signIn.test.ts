@@ -12,33 +12,41 @@ const user: User = {
   UserID: 4, UserName: 'Li', Mobile: '13900000001', Role: 1, StoreID: 5, ShopName: '', IsDefault: 0, DefaultHome: 1, HomePage: '', UserPic: '',
   WxNickName: '', WxAppOpenID: '',
 }
-const answer = (ret: number, Data?: LoginResult) => vi.spyOn(httpUser, 'login').mockResolvedValue({ ret, Data })
+const answer = (ret: number, Data?: LoginResult, Msg?: string) => vi.spyOn(httpUser, 'login').mockResolvedValue({ ret, Data, Msg })
 
 beforeEach(() => {
   kept.clear()
   storage.set('Mobile', user.Mobile)
   storage.set('roleStr', '16')
   storage.set('guestSetting', true)
+  storage.set('oftenGoods', { sales_sale_1: [61] })
+  storage.set('warehouseList', [])
 })
 
-test('a sign-in drops what belonged to the person before, and the customer list\'s preference only with another number', async () => {
+test('a sign-in drops what belonged to the person before; what the same person uses every day stays', async () => {
   answer(200, { Token: 'T', User: user })
   await signInWithPassword(user.Mobile, 'D')
   expect(storage.get('loginInfo')).toEqual(user)
   expect(storage.get('roleStr')).toBeUndefined()
   expect(storage.get('guestSetting')).toBe(true)
+  expect(storage.get('warehouseList')).toBeUndefined()
+
+  storage.set('warehouseList', [])
+  await signInWithPassword(user.Mobile, 'D')
+  expect([storage.get('oftenGoods'), storage.get('warehouseList')]).toEqual([{ sales_sale_1: [61] }, []])
 
   answer(200, { Token: 'T', User: { ...user, Mobile: '13900000002' } })
   await signInWithPassword('13900000002', 'D')
-  expect(storage.get('guestSetting')).toBeUndefined()
+  expect([storage.get('guestSetting'), storage.get('oftenGoods')]).toEqual([undefined, undefined])
 })
 
 test.each([
   ['a stopped account', 200, { Token: '', User: null }, '该账号已停用，请联系门店管理员！'],
   ['a wrong password', 203, undefined, '用户名或密码错误'],
   ['no answer', 0, undefined, '网络异常，请稍后再试'],
+  ['a refusal with a reason', -1, undefined, '请10分钟后再试'],
 ])('%s changes nothing on the phone and is told', async (_name, ret, Data, told) => {
-  answer(ret, Data)
+  answer(ret, Data, '请10分钟后再试')
   expect(await signInWithPassword(user.Mobile, 'D')).toBe(told)
   expect(storage.get('token')).toBeUndefined()
   expect(storage.get('roleStr')).toBe('16')

@@ -2,14 +2,15 @@ import type { StoreListRow } from '#model/store.ts'
 import type { User } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
-import { clearStorage, getUserInfo, setToken } from '#src/app/session.ts'
-import { reasonOf } from '#src/datas/http.ts'
+import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/session.ts'
+import { reasonOf, troubleOf } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { formatTime } from '#src/utils/dates.ts'
+import { txt } from '#src/utils/written.ts'
 
 /*
  * Every way in has two steps: somebody signs in, by password or through WeChat, and `goToStore` leads on.
@@ -18,9 +19,9 @@ import { formatTime } from '#src/utils/dates.ts'
 
 const noAnswer = () => translateTxt('网络异常，请稍后再试')
 
-/** Who works here, in the store that the record names. */
+/** Who works here, in the store that the record names. Whoever came through WeChat has a name there. */
 export const keepUser = (user: User) => {
-  storage.set('loginInfo', user)
+  storage.set('loginInfo', { ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
   storage.set('userId', user.UserID)
   storage.set('Mobile', user.Mobile)
 }
@@ -36,10 +37,14 @@ export const keepSignIn = async (token: string, user: User, digest = '') => {
 }
 
 /** Signs in with a mobile number and its password's digest. */
-export const signInWithPassword = async (Mobile: string, Password: string, refused = translateTxt('用户名或密码错误')) => {
-  const { ret, Data } = await httpUser.login({ Mobile, Password })
-  if (ret === 0) return noAnswer()
-  if (ret !== 200 || !Data) return refused
+export const signInWithPassword = async (Mobile: string, Password: string, refused: string = txt('用户名或密码错误')) => {
+  const reply = await httpUser.login({ Mobile, Password })
+  const { ret, Data } = reply
+  if (ret !== 200 || !Data) {
+    // Changed on another phone: the next start asks for the new one.
+    if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) await forgetPassword()
+    return translateTxt(troubleOf(reply, refused))
+  }
   if (!Data.Token || !Data.User) return translateTxt('siml_stop账号停用')
   await keepSignIn(Data.Token, Data.User, Password)
   // Goods that were read before count as old.
@@ -64,7 +69,7 @@ export const switchStore = async (StoreID: number) => {
   clearStorage(user)
   keepUser(user)
   void httpStore.putStoreDefault(StoreID)
-  await updataRolejudge()
+  if (!await updataRolejudge()) return noAnswer()
   // No page of the store that was left stays below.
   reLaunch('/pages/index/index')
 }
@@ -74,12 +79,15 @@ interface WeChatOptions {
   only?: string
   /** WeChat knows the person, but no mobile number is bound yet. */
   unbound: () => void
+  /** Whether the person still waits: WeChat may answer late. */
+  wanted: () => boolean
 }
 
 /** Signs in through WeChat and enters the store listed first. Answers nothing when the person stays and knows why. */
-export const signInWithWeChat = async ({ only, unbound }: WeChatOptions): Promise<User | string | undefined> => {
+export const signInWithWeChat = async ({ only, unbound, wanted }: WeChatOptions): Promise<User | string | undefined> => {
   const identity = await getUserInfo()
-  if (!identity) return undefined
+  if (!wanted()) return undefined
+  if (!identity) return only === undefined ? translateTxt('取消授权') : undefined
   const { ret, Data } = await httpUser.wxAppLogin(identity.code)
   if (ret === 0) return noAnswer()
   if (ret !== 200 || !Data) return translateTxt('微信登录失败，请使用手机号登录')
@@ -90,10 +98,9 @@ export const signInWithWeChat = async ({ only, unbound }: WeChatOptions): Promis
     return undefined
   }
   if (only !== undefined && User.Mobile !== only) return undefined
-  const user = { ...User, WxNickName: User.WxNickName || User.UserName }
-  await keepSignIn(Token, user)
+  await keepSignIn(Token, User)
   const { Data: stores } = await httpStore.getStoreList()
-  return stores?.[0] ? enterStore(user, stores[0].StoreID) : user
+  return stores?.[0] ? enterStore(User, stores[0].StoreID) : User
 }
 
 /** Where a person goes who has a store: to the chosen home, to the list of stores, or into the one store with that id. */
@@ -115,8 +122,9 @@ interface Ways {
 /** Loads the user's rights and opens the page that fits the user's stores. */
 export const goToStore = async (user: User, { noStore, noMobile, home }: Ways): Promise<string | void> => {
   if (!user.StoreID) return noStore()
-  const [, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
-  if (stores.ret === 0 || setting.ret !== 200) return noAnswer()
+  const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
+  if (!hasRights || stores.ret === 0) return noAnswer()
+  if (setting.ret !== 200) return translateTxt(troubleOf(setting))
   if (noMobile && !user.Mobile) return noMobile()
   const way = wayOn(user, stores.Data ?? [])
   if (way === 'closed') return translateTxt('siml_stop门店禁用')

@@ -25,7 +25,7 @@ export const httpStore = {
   /** Erases all business records of the store. */
   clearStore: (storeID: number) => del(`/store/data/clear/${storeID}`),
   creatBrand: (group: StoreGroup) => post('/group', group),
-  getStoreNameByNo: (customerID: number, storeNo: string) => get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${seg(storeNo)}`),
+  getStoreNameByNo: (customerID: number, storeNo: string) => get<Pick<Store, 'StoreID' | 'ShopName'>>(`/customer/${customerID}/${seg(storeNo.trim() || '0')}`),
 
   getStoreAuthList: () => get<StoreAuth[]>('/store/user/storeauth/list'),
   getStoreRoleList: () => get<StoreRole[]>('/store/role/list'),

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, limitMoney, limitNumber } from './inputs.ts'
+import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, limitMoney, limitNumber, localNumber } from './inputs.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -30,6 +30,10 @@ test('codes, phone numbers and symbols', () => {
   expect(['123456', '123456789012345678', '12345', '1234567890123456789', '138-0000'].filter(checkPhoneNumber)).toHaveLength(2)
   expect(['★', '笑😀', '1\u20e3'].filter(isEmojiCharacter)).toHaveLength(3)
   expect(['a★', '中文', ''].filter(isEmojiCharacter)).toEqual([])
+})
+
+test('a mobile number comes without the country, however the phone fills it in', () => {
+  expect(['+86 139 0000 0001', '008613900000001', '139-0000-0001', '8613'].map(localNumber)).toEqual(['13900000001', '13900000001', '13900000001', '8613'])
 })
 
 test('only the last search of a burst runs', () => {

@@ -14,6 +14,9 @@ export const limitNumber = (value: string | number, decimals = 2) => limit(value
 
 export const limitInt = (text: string) => text.replace(/\D/g, '')
 
+/** A mobile number without its blanks and the country's 86, which phones fill in on their own. */
+export const localNumber = (text: string) => limitInt(text).replace(/^(00)?86(?=1\d{10}$)/, '')
+
 export const limitNumber1 = (text: string) => text.replace(/[^\d.]/g, '')
 
 /** For document numbers and codes: Latin letters, digits and "_". */
