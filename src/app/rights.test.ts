@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { handleReportJuge, may, updataRolejudge } from '#src/app/rights.ts'
+import { handleReportJuge } from '#src/app/reports.ts'
+import { may, updataRolejudge } from '#src/app/rights.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -16,7 +17,7 @@ it.each([
 ])('opens the report $opens where $asked is asked for with the rights "$roleStr"', ({ asked, isMaster, roleStr, opens }) => {
   storage.set('isMaster', isMaster)
   storage.set('roleStr', roleStr)
-  expect(handleReportJuge(asked)).toBe(opens)
+  expect(handleReportJuge(asked).page).toBe(opens)
 })
 
 it('takes the role from the first row; a refusal leaves no rights, silence leaves them as they were', async () => {

@@ -1,4 +1,4 @@
-import { Right, rolejudge } from '#model/rights.ts'
+import { rolejudge } from '#model/rights.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
@@ -22,25 +22,3 @@ export const updataRolejudge = async () => {
 }
 
 export const showNoPermission = () => showToast(translateTxt('没有相关权限'), { duration: 2000 })
-
-/** The reports that the statistics entry may open, the first ones first. */
-const reportRights: [page: string, right?: number][] = [
-  ['incomeAnalyze', Right.incomeAnalysis],
-  ['expenseAnalyze', Right.expenseAnalysis],
-  ['saleCount', Right.salesStatistics],
-  ['purchaseCount', Right.purchaseStatistics],
-  ['profitStat', Right.profitStatistics],
-  ['saleAchieveStat', Right.salesPerformance],
-  ['memberConsumptionStat', Right.memberConsumption],
-  ['memberChargeStat', Right.memberRecharge],
-  ['reportLossStat', Right.reportLoss],
-  ['reportInventoryWarning'],
-]
-
-/** The report that opens when `page` is asked for: itself, else the first one that the person may see. */
-export const handleReportJuge = (page: string) => {
-  const allowed = reportRights.filter(([, right]) => may(right)).map(([name]) => name)
-  return allowed.includes(page) ? page : allowed[0] ?? 'reportInventoryWarning'
-}
-
-export const reportPage = (page: string) => `/pages/report/pages/report/${page}/${page}`

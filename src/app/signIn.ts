@@ -8,6 +8,7 @@ import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { reLaunch, redirectTo } from '#src/runtime/pages.ts'
+import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
@@ -138,6 +139,6 @@ export const goToStore = async (user: User, { noStore, noMobile, home }: Ways): 
 
 /** The page on which somebody starts to work: links to goods or customers come back there. */
 export const openLanding = (toUrl?: string) => {
-  const landings: Partial<Record<string, string>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
+  const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
   reLaunch(landings[toUrl ?? ''] ?? '/pages/index/index')
 }

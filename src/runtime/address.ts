@@ -1,7 +1,9 @@
+import type { Path, Url } from '#src/runtime/routes.ts'
+
 export type Query = Record<string, string | number | boolean | undefined>
 
 /** Builds a page's address; the only place where values enter a query. */
-export const pageUrl = (path: string, query: Query = {}) => {
+export const pageUrl = (path: Path, query: Query = {}): Url => {
   const pairs = Object.entries(query).flatMap(([name, value]) => value === undefined ? [] : [`${name}=${encodeURIComponent(value)}`])
   return pairs.length ? `${path}?${pairs.join('&')}` : path
 }
@@ -24,11 +26,9 @@ const parseQuery = (query: string) => {
   return options
 }
 
-/** Splits an address into the route and its query; a relative one starts from the folder of `from`. */
-export const parseUrl = (url: string, from = '') => {
+/** Splits an address into the route and its query. */
+export const parseUrl = (url: string) => {
   const cut = url.indexOf('?')
-  const address = cut < 0 ? url : url.slice(0, cut)
-  const rooted = address.startsWith('pages/') ? `/${address}` : address
-  const path = decode(new URL(rooted, `http://app/${from}`).pathname).slice(1)
+  const path = decode(cut < 0 ? url : url.slice(0, cut)).replace(/^\/+/, '')
   return { path, options: cut < 0 ? {} : parseQuery(url.slice(cut + 1)) }
 }

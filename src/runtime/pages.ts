@@ -1,7 +1,7 @@
 import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, type InjectionKey } from 'vue'
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { defaultTitle, entryPagePath, routes } from '#src/runtime/routes.ts'
+import { defaultTitle, entryPage, routes, type Url } from '#src/runtime/routes.ts'
 import { say } from '#src/runtime/words.ts'
 
 /** A short notice of one page. */
@@ -50,7 +50,7 @@ export const currentPage = () => top.value
 export const isOnTop = (page: Page) => top.value?.id === page.id
 
 export const openPage = (url: string, from?: SavedPage): Page => {
-  let { path, options } = parseUrl(url, top.value?.path)
+  let { path, options } = parseUrl(url)
   const redirect = routes[path]?.redirect
   if (redirect) ({ path, options } = { path: redirect, options: {} })
   const query = url.includes('?') && !redirect ? url.slice(url.indexOf('?')) : ''
@@ -68,21 +68,21 @@ export const openPage = (url: string, from?: SavedPage): Page => {
   })
 }
 
-export const navigateTo = (url: string) => {
+export const navigateTo = (url: Url) => {
   const page = openPage(url)
   stack.push(page)
   browserHistory.add(stack.length - 1, page.url)
 }
 
 /** Puts a page in the place of the one on top. */
-export const redirectTo = (url: string) => {
+export const redirectTo = (url: Url) => {
   const page = openPage(url)
   stack.splice(-1, 1, page)
   browserHistory.replace(stack.length - 1, page.url)
 }
 
 /** Closes all pages and opens one. */
-export const reLaunch = (url: string) => {
+export const reLaunch = (url: Url) => {
   const page = openPage(url)
   browserHistory.step(1 - stack.length)
   stack.splice(0, stack.length, page)
@@ -93,7 +93,7 @@ export const navigateBack = (delta = 1) => {
   const steps = Math.min(delta, stack.length - 1)
   if (steps < 1) {
     // A page opened by a link has none below it: the way on leads through the entry page.
-    if (top.value && !routes[top.value.path]?.isQuit) reLaunch(entryPagePath)
+    if (top.value && !routes[top.value.path]?.isQuit) reLaunch(entryPage)
     return
   }
   stack.splice(-steps, steps)

@@ -15,10 +15,10 @@ export interface Route {
 }
 
 export const defaultTitle = txt('首页')
-export const entryPagePath = 'pages/login/login'
+export const entryPage = '/pages/login/login'
 
 /** Every page of the app. The file of a page is `src/` + its route + `.vue`. */
-export const routes: Record<string, Route> = txt({
+const everyRoute = txt({
   // Sign-in and onboarding
   'pages/login/login': { title: '登录', isQuit: true },
   'pages/login/register': { title: '注册' },
@@ -274,4 +274,12 @@ export const routes: Record<string, Route> = txt({
   'pages/printBarcode/printBarcode': {},
   'pages/printBarcode/selectBarcodePrint': {},
   'pages/printBarcode/BarcodeSetting': {},
-})
+} satisfies Record<string, Route>)
+
+/** The routes, for a path that may be none: people type addresses and follow old links. */
+export const routes: Partial<Record<string, Route>> = everyRoute
+
+export type Path = `/${keyof typeof everyRoute}`
+
+/** An address within the app. */
+export type Url = Path | `${Path}?${string}`

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
-import { entryPagePath } from '#src/runtime/routes.ts'
+import { entryPage } from '#src/runtime/routes.ts'
 
 /** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
 const steppedOffGuard = () => {
@@ -72,7 +72,7 @@ export const startPages = () => {
   if (before.length && depth === before.length - 1 && before.at(-1)?.url === url) {
     for (const page of before) stack.push(openPage(page.url, page))
   } else {
-    stack.push(openPage(url || entryPagePath))
+    stack.push(openPage(url || entryPage))
     browserHistory.replace(0, stack[0]?.url ?? '')
   }
   browserHistory.listen(personMoved)

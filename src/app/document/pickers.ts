@@ -2,11 +2,16 @@ import type { PartyKind } from '#src/app/walkIns.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
+import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm, SettleForm } from './forms.ts'
 
+type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
+type Picker = Below<'/pages/index/billing/'>
+
 /** Opens one of the pages that fill a document. Each gets what it starts from through storage, and answers there. */
-export const openPicker = (page: string, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
+export const openPicker = (page: Picker, query = {}) => navigateTo(pageUrl(`/pages/index/billing/${page}`, query))
+
 
 /** `isDefault` leaves out the parties of the counter. */
 export const chooseParty = (kind: PartyKind, isDefault = false) =>

@@ -42,9 +42,9 @@ export const scanCode = async (sale: SaleView) => {
 export const addGoods = ({ saleShipment, customer }: SaleView) =>
   chooseGoods(saleShipment, { from: 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })
 
-export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome' | 'selectOtherExpend') => {
+export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend') => {
   storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))
-  openPicker(`${page}/${page}`, { salesDetail: 1 })
+  openPicker(page, { salesDetail: 1 })
 }
 
 export const editExpress = ({ saleShipment: { expressItem }, stored, customer }: SaleView) => {

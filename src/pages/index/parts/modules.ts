@@ -1,11 +1,12 @@
 import { Right } from '#model/rights.ts'
+import type { Url } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A shortcut that a person may put on the home screen's grid. */
 export interface HomeModule {
   id: number
   name: string
-  path: string
+  path: Url
   /** Staff need all of these rights. */
   rights?: readonly number[]
   masterOnly?: boolean
