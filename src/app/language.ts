@@ -12,6 +12,8 @@ interface Language {
   value: string
   /** The language's code in web pages. */
   tag: string
+  /** Words stand apart. */
+  spaced?: true
   load: () => Promise<{ languageMap: Record<string, string> }>
 }
 
@@ -26,9 +28,9 @@ const chinese: Language = {
 export const languageList: Language[] = [
   chinese,
   { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', load: () => import('#src/static/lang/zh_TW.ts') },
-  { name: 'English', value: 'en_US', tag: 'en', load: () => import('#src/static/lang/en_US.ts') },
-  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', load: () => import('#src/static/lang/zh_UEY.ts') },
-  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', load: () => import('#src/static/lang/vi_VN.ts') },
+  { name: 'English', value: 'en_US', tag: 'en', spaced: true, load: () => import('#src/static/lang/en_US.ts') },
+  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, load: () => import('#src/static/lang/zh_UEY.ts') },
+  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, load: () => import('#src/static/lang/vi_VN.ts') },
 ]
 
 const code = shallowRef(chinese.value)
@@ -45,6 +47,13 @@ setTranslator(translateTxt)
 
 /** The current language's entry of the list. */
 export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese
+
+/** The name of a value that follows. */
+export const labelTxt = (text: string) => `${translateTxt(text)}${getLanguage().spaced ? ': ' : '：'}`
+
+/** A message put together from texts and figures. */
+export const joinTxt = (...pieces: (string | number)[]) =>
+  pieces.map(piece => typeof piece === 'string' ? translateTxt(piece) : piece).join(getLanguage().spaced ? ' ' : '')
 
 /** The texts that the ready-made controls bring along. */
 const controlTexts = () => ({

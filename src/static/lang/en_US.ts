@@ -1120,7 +1120,7 @@ export const languageMap: Record<string, string> = {
   '确认要作废这条单据吗?': 'Are you sure you want to void this document?',
   '票据影像': 'Document Pictures',
   '离职': 'Resigned',
-  '种': 'Type',
+  '种': 'Type(s) of',
   '种非零库存货品': 'Stock-Tracked Product(s)',
   '秒': 'Seconds',
   '秒后可重新获取短信验证码': 'Seconds until the SMS code can be resent',
