@@ -38,7 +38,7 @@ const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 const largestFile = 20 * 2 ** 20
 
 /** How much a request may carry: strangers a few fields, everybody else a document of 500 lines. */
-const largestBody = ({ open }: Route) => open ? 2 ** 14 : 2 ** 19
+const largestBody = (route: Route) => 'open' in route ? 2 ** 14 : 2 ** 19
 
 const readFile = async (request: FastifyRequest) => {
   if (!request.isMultipart()) refuse('没有收到文件')
@@ -50,7 +50,7 @@ const readFile = async (request: FastifyRequest) => {
 const answer = (db: Db, services: Services, route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>): Promise<Reply> => {
   const token = tokenOf(request)
   const caller = token ? callerOf(db, token) : undefined
-  if (!caller && !route.open) return expired
+  if (!caller && !('open' in route)) return expired
   const tasks: (() => unknown)[] = []
   const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token, address: request.ip, whenSaved: task => tasks.push(task) }
   try {

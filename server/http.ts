@@ -22,15 +22,22 @@ export interface Call extends Caller {
   address: string
 }
 
-interface Guard {
+/** Who may call an address: each one says it. */
+type Access =
   /** Served without a sign-in. */
-  open?: boolean
-  /** The permission that the caller needs; owners and store masters pass. */
-  right?: number
-  /** Also for users who have no store yet; everything else belongs to the caller's store. */
-  storeless?: boolean
+  | { open: true }
+  /** Signed in, with or without a store; all others work in the caller's store. */
+  | { storeless: true }
+  /** Whoever has a role in the store. */
+  | { everyone: true }
+  /** Whoever holds the permission, or one of several; owners and store masters pass. */
+  | { right: number | readonly number[] }
   /** Only the store's owner, or owner and masters. */
-  only?: 'owner' | 'master'
+  | { only: 'owner' | 'master' }
+
+export const everyone = { everyone: true } as const
+
+interface Handling {
   /** The handler waits for something: it opens its own transactions. */
   waits?: boolean
   /** The body is a text that is never read as JSON. */
@@ -39,7 +46,9 @@ interface Guard {
   file?: boolean
 }
 
-export interface Route extends Guard {
+export type Guard = Access & Handling
+
+export type Route = Guard & {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   path: string
   body?: z.ZodType
@@ -48,12 +57,12 @@ export interface Route extends Guard {
 
 type Answer = Reply | Promise<Reply>
 
-export const get = (path: string, run: (call: Call) => Answer, guard: Guard = {}): Route => ({ method: 'GET', path, run, ...guard })
+export const get = (path: string, run: (call: Call) => Answer, guard: Guard): Route => ({ method: 'GET', path, run, ...guard })
 
-export const del = (path: string, run: (call: Call) => Answer, guard: Guard = {}): Route => ({ method: 'DELETE', path, run, ...guard })
+export const del = (path: string, run: (call: Call) => Answer, guard: Guard): Route => ({ method: 'DELETE', path, run, ...guard })
 
 const withBody = (method: Route['method']) =>
-  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: Guard = {}): Route =>
+  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: Guard): Route =>
     ({ method, path, body, run: (call, value) => run(call, body.parse(value)), ...guard })
 
 export const post = withBody('POST')
@@ -83,13 +92,11 @@ export const forbid = () => refuse('没有相关权限', -403)
 /** Whether the caller holds a permission; without a number, whether he is owner or master. */
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
 
-export const checkGuard = (route: Route, call: Call) => {
-  if (route.open) return
-  if (!route.storeless) {
-    if (!call.StoreID) refuse('您还没有进入店铺', -403)
-    // Whoever joined by an invitation sees nothing until the owner has given him a role.
-    if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
-  }
-  const allowed = route.only === 'owner' ? call.Role === 1 : route.only === 'master' ? may(call) : route.right === undefined || may(call, route.right)
-  if (!allowed) forbid()
+export const checkGuard = (route: Guard, call: Call) => {
+  if ('open' in route || 'storeless' in route) return
+  if (!call.StoreID) refuse('您还没有进入店铺', -403)
+  // Whoever joined by an invitation sees nothing until the owner has given him a role.
+  if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
+  if ('right' in route && ![route.right].flat().some(right => may(call, right))) forbid()
+  if ('only' in route && !(route.only === 'owner' ? call.Role === 1 : may(call))) forbid()
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 
 /** The items that other incomes, and other expenses, are booked under. */
 interface ItemType {
@@ -53,22 +53,22 @@ const routes = ({ table, ID, name, orders }: ItemType) => {
     return found
   }
   return [
-    get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID))),
+    get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID)), everyone),
 
     post(`/${table}`, sent, (call, type) =>
-      created(call.db.insert(table, { StoreID: call.StoreID, [name]: named(call, 0, type[name]), Icon: type.Icon || '1' }))),
+      created(call.db.insert(table, { StoreID: call.StoreID, [name]: named(call, 0, type[name]), Icon: type.Icon || '1' })), everyone),
 
     put(`/${table}`, sent, (call, type) => {
       const row = { [name]: named(call, type[ID], type[name]), Icon: type.Icon || '1' }
       return call.db.update(table, row, { StoreID: call.StoreID, [ID]: type[ID] }) ? saved() : refuse('该项目不存在或已被删除')
-    }),
+    }, everyone),
 
     del(`/${table}/:type`, ({ db, StoreID, params }) => {
       const type = Number(params.type)
       if (db.get(`select 1 from ${orders} where StoreID = ? and ${ID} = ?`, StoreID, type)) return { ret: 205, Msg: '已发生业务数据，无法直接删除' }
       db.run(`delete from ${table} where StoreID = ? and ${ID} = ?`, StoreID, type)
       return done()
-    }),
+    }, everyone),
   ]
 }
 

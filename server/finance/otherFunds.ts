@@ -3,7 +3,7 @@ import type { CounterpartyKind } from '#model/document.ts'
 import type { OtherExpenditure, OtherIncome } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { dated, int, moment, money, pictures, stamp, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
@@ -81,8 +81,8 @@ const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, Order
 const routes = (fund: OtherFund) => {
   const { Kind, table, right } = fund
   return [
-    get(`/${table}id`, call => done(nextNumber(call, Kind))),
-    get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order)))),
+    get(`/${table}id`, call => done(nextNumber(call, Kind)), everyone),
+    get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order))), everyone),
 
     post(`/${table}`, sent, (call, order) => {
       const OrderID = takeNumber(call, Kind, order.RequestID)

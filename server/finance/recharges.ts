@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { MemberLog } from '#model/member.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
-import { post, put, refuse, saved, type Call } from '#server/http.ts'
+import { everyone, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
 import { accountOf } from '#server/ledger/named.ts'
@@ -78,7 +78,7 @@ export const rechargeRoutes = [
   put('/customer/member/recharge', sent, (call, order) => {
     recharge(call, order)
     return saved()
-  }),
+  }, everyone),
 
-  post('/customer/member/logs', logQuery, memberLog),
+  post('/customer/member/logs', logQuery, memberLog, everyone),
 ]

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
 import { dated, int, longText, moment, money, stamp, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
@@ -127,8 +127,8 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesO
 const routes = (kind: Settlement) => {
   const { paths, rights } = kind
   return [
-    get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind))),
-    get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order)))),
+    get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
+    get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order))), everyone),
 
     post(paths.order, sent, (call, order) => {
       const OrderID = takeNumber(call, kind.Kind, order.RequestID)
@@ -152,11 +152,11 @@ const routes = (kind: Settlement) => {
 
     post(paths.list, orderQuery, (call, asked) => pageOf(call, {
       columns: `*, OrderID as CollectionID, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
-    }, asked)),
+    }, asked), everyone),
 
     post(paths.sum, orderQuery, (call, asked) => done(totals(call, {
       columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID || asked.UserID),
-    }))),
+    })), everyone),
   ]
 }
 
@@ -171,10 +171,10 @@ export const settlementRoutes = [
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const row = settledBy(call, sale)
     return done(row ? [stored<CollectionOrder>(call, receipt, row)] : [])
-  }),
+  }, everyone),
 
   get('/paymentorder/purchaseorderid/:order', call => {
     const row = settledBy(call, purchase)
     return done(row ? stored<PaymentOrder>(call, payment, row) : refuse('该采购单还没有关联付款单', 404))
-  }),
+  }, everyone),
 ]

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Brand } from '#model/goods.ts'
 import { containing, int, limits, paging, text } from '#server/fields.ts'
-import { del, done, post, put, refuse, type Call } from '#server/http.ts'
+import { del, done, everyone, post, put, refuse, type Call } from '#server/http.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
@@ -17,16 +17,16 @@ export const brandRoutes = [
     return done(db.all<Brand>(`
       select BrandID, BrandName, BrandUrl from brand
       where StoreID = ? and BrandName like ? escape '\\' order by BrandID desc limit ? offset ?`, StoreID, containing(body.BrandName), limit, offset))
-  }),
+  }, everyone),
 
-  post('/product/brand', fields, (call, body) => done(call.db.insert('brand', { ...checked(call, { ...body, BrandID: 0 }), StoreID: call.StoreID }))),
+  post('/product/brand', fields, (call, body) => done(call.db.insert('brand', { ...checked(call, { ...body, BrandID: 0 }), StoreID: call.StoreID })), everyone),
 
   put('/product/brand', fields, (call, body) =>
-    call.db.update('brand', checked(call, body), { BrandID: body.BrandID, StoreID: call.StoreID }) ? done() : refuse('没有找到该品牌')),
+    call.db.update('brand', checked(call, body), { BrandID: body.BrandID, StoreID: call.StoreID }) ? done() : refuse('没有找到该品牌'), everyone),
 
   del('/product/brand/:brand', ({ db, StoreID, params }) => {
     const id = Number(params.brand)
     if (db.get('select 1 from product where StoreID = ? and BrandID = ?', StoreID, id)) refuse('该品牌已被货品使用，不能删除', 205)
     return db.run('delete from brand where StoreID = ? and BrandID = ?', StoreID, id) ? done() : refuse('没有找到该品牌')
-  }),
+  }, everyone),
 ]

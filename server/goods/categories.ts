@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ProductType } from '#model/goods.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 
 const levels = 4
@@ -42,20 +42,20 @@ const checked = ({ db, StoreID }: Call, { ProductTypeID, ProductTypeName, Parent
 }
 
 export const categoryRoutes = [
-  get('/producttypes', call => done(all(call))),
+  get('/producttypes', call => done(all(call)), everyone),
 
   post('/producttype', fields, (call, body) => {
     const ProductTypeID = call.db.insert('producttype', { ...checked(call, { ...body, ProductTypeID: 0 }), StoreID: call.StoreID })
     renewPaths(call)
     return created(ProductTypeID)
-  }),
+  }, everyone),
 
   put('/producttype', fields, (call, body) => {
     const { ProductTypeID } = body
     if (!call.db.update('producttype', checked(call, body), { ProductTypeID, StoreID: call.StoreID })) refuse('没有找到该类别')
     renewPaths(call)
     return saved()
-  }),
+  }, everyone),
 
   del('/producttype/:category', ({ db, StoreID, params }) => {
     const id = Number(params.category)
@@ -64,5 +64,5 @@ export const categoryRoutes = [
       union all select 1 from producttype where StoreID = ?1 and ParentID = ?2`, StoreID, id)
     if (used) refuse('该类别下还有货品或子类别，不能删除', 205)
     return db.run('delete from producttype where StoreID = ? and ProductTypeID = ?', StoreID, id) ? done() : refuse('没有找到该类别')
-  }),
+  }, everyone),
 ]

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ProductComponent } from '#model/goods.ts'
 import { int, num, text } from '#server/fields.ts'
-import { created, done, get, post, refuse } from '#server/http.ts'
+import { created, done, everyone, get, post, refuse } from '#server/http.ts'
 
 const sent = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: num, Desc: text }))
 
@@ -9,7 +9,7 @@ export const componentRoutes = [
   get('/productcomponents/:parentProduct', ({ db, StoreID, params }) => done(db.all<ProductComponent>(`
     select productcomponent.*, ProductName, ProductPic, UnitID, coalesce(nullif(UnitCost, 0), PurchaseCost) as Price
     from productcomponent join product on ProductID = ChildProductID
-    where productcomponent.StoreID = ? and ParentProductID = ? order by ProductComponentID`, StoreID, Number(params.parentProduct)))),
+    where productcomponent.StoreID = ? and ParentProductID = ? order by ProductComponentID`, StoreID, Number(params.parentProduct))), everyone),
 
   /** The whole bill of materials of one goods, in place of the one before. */
   post('/productcomponent', sent, ({ db, StoreID }, rows) => {
@@ -19,5 +19,5 @@ export const componentRoutes = [
     db.run('delete from productcomponent where StoreID = ? and ParentProductID = ?', StoreID, ParentProductID)
     for (const row of rows) db.insert('productcomponent', { ...row, StoreID, ParentProductID })
     return created()
-  }),
+  }, everyone),
 ]

@@ -3,7 +3,7 @@ import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { containing, ids, int, limits, paging, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
-import { done, get, post, refuse, type Call } from '#server/http.ts'
+import { done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 
 const category = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
@@ -64,36 +64,36 @@ export const goodsLists = [
     // The list that asks for no state hides empty stock by 1; it knows no goods without stock.
     const Zero = body.ProductStatus === '' && body.Zero === 1 ? 2 : body.Zero
     return page(call, { ...body, Zero }, '= 0')
-  }),
+  }, everyone),
 
   post('/product/warehouse/list/page', query, (call, body) => {
     const { Data, ...reply } = page(call, body, '<= 0')
     const Products = Data?.Products.map(product => ({ ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID) }))
     return { ...reply, Data: { ...Data, Products } }
-  }),
+  }, everyone),
 
   get('/products', ({ db, StoreID }) =>
-    done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct))),
+    done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), everyone),
 
   post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), ({ db, StoreID }, { Name }) =>
     done(db.get<{ TotalCost: number }>(`
-      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, StoreID, containing(Name)))),
+      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, StoreID, containing(Name))), everyone),
 
   post('/productbybarcode', text, ({ db, StoreID }, code) => {
     const row = db.get<ProductRow>(`
       select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode = ? and BarCode <> '' order by Status desc`, StoreID, code.trim())
     return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
-  }),
+  }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
       select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
-  }),
+  }, everyone),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), ({ db, StoreID }, body) => {
     const { limit, offset } = limits(body)
     const rows = db.all<StockWarningRow>(`${warned} order by ProductID limit ? offset ?`, StoreID, body.Status, limit, offset)
     return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (${warned})`, StoreID, body.Status)?.Rows ?? 0 }
-  }),
+  }, everyone),
 ]

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
 import { openingBalance, openingCost } from '#server/ledger/opening.ts'
@@ -60,9 +60,9 @@ export const productRoutes = [
     const product = asProduct(stored(call, Number(call.params.product)))
     show(call, 'cost', product.ProductID, product.UnitCost ?? 0)
     return done<Product>(product)
-  }),
+  }, everyone),
 
-  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body))),
+  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body)), everyone),
 
   put('/product', z.object({ ...record, ProductID: int }), (call, { ProductID, ...body }) => {
     const { UnitCost } = stored(call, ProductID)

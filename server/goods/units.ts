@@ -3,7 +3,7 @@ import type { Unit } from '#model/goods.ts'
 import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
 import { holders } from '#server/holders.ts'
-import { created, del, done, get, post, put, refuse, saved } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved } from '#server/http.ts'
 
 const usual = ['个', '件', '箱', '盒', '包', '瓶', '袋', '条', '支', '台', '套', '双', '张', '米', '斤', '公斤']
 
@@ -18,18 +18,18 @@ const unitNamed = (db: Db, StoreID: number, UnitName: string) =>
 const name = text.transform(typed => typed.trim()).refine(Boolean)
 
 export const unitRoutes = [
-  get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID))),
+  get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),
 
-  post('/unit', z.object({ UnitName: name }), ({ db, StoreID }, { UnitName }) => created(unitNamed(db, StoreID, UnitName))),
+  post('/unit', z.object({ UnitName: name }), ({ db, StoreID }, { UnitName }) => created(unitNamed(db, StoreID, UnitName)), everyone),
 
   put('/unit', z.object({ UnitID: int, UnitName: name }), ({ db, StoreID }, { UnitID, UnitName }) => {
     if (db.get('select 1 from unit where StoreID = ? and UnitName = ? and UnitID <> ?', StoreID, UnitName, UnitID)) refuse('该单位已存在', 202)
     return db.update('unit', { UnitName }, { UnitID, StoreID }) ? saved() : refuse('没有找到该单位')
-  }),
+  }, everyone),
 
   del('/unit/:unit', call => {
     const UnitID = Number(call.params.unit)
     if (holders(call, 'UnitID', UnitID, ['unit']).length) refuse('该单位已被使用，不能删除', 205)
     return call.db.run('delete from unit where StoreID = ? and UnitID = ?', call.StoreID, UnitID) ? done() : refuse('没有找到该单位')
-  }),
+  }, everyone),
 ]

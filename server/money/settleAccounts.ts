@@ -4,7 +4,7 @@ import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, money, pictures, text } from '#server/fields.ts'
 import { holders, isBooked } from '#server/holders.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { corrected, show } from '#server/shown.ts'
 
@@ -70,13 +70,13 @@ export const settleAccounts: Domain = {
   tables,
   seed,
   routes: [
-    get('/settleaccounts', ({ db, StoreID }) => done(db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, StoreID))),
+    get('/settleaccounts', ({ db, StoreID }) => done(db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, StoreID)), everyone),
 
     get('/settleaccount/:account', call => {
       const account = stored(call, Number(call.params.account))
       show(call, 'account', account.SettleAccountID, account.Balance)
       return done(account)
-    }),
+    }, everyone),
 
     post('/settleaccount', record, (call, body) => {
       const SettleAccountID = save(call, 0, body)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { containing, flag, ids, int, limits, money, num, paging, stamp, text } from '#server/fields.ts'
-import { created, del, done, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
@@ -78,13 +78,13 @@ const welcome = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof recor
 }
 
 export const customerRoutes = [
-  post('/customer/search/list', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`)),
+  post('/customer/search/list', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`), everyone),
 
-  post('/customer/havecustomerfollowuplogget', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`, `and exists (${notes})`)),
+  post('/customer/havecustomerfollowuplogget', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`, `and exists (${notes})`), everyone),
 
-  get('/customers', ({ db, StoreID }) => done(db.all<Customer>(`select ${columns} from customer where StoreID = ? order by CustomerID desc`, StoreID))),
+  get('/customers', ({ db, StoreID }) => done(db.all<Customer>(`select ${columns} from customer where StoreID = ? order by CustomerID desc`, StoreID)), everyone),
 
-  get('/customer/:customer', call => done(customerOf(call, Number(call.params.customer)))),
+  get('/customer/:customer', call => done(customerOf(call, Number(call.params.customer))), everyone),
 
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     const CustomerID = call.db.insert('customer', { ...checked(call, 0, body), StoreID: call.StoreID, InitalReceivables: Receivables, Created: stamp(call.now) })
@@ -93,7 +93,7 @@ export const customerRoutes = [
     openingBalance(call, 'points', CustomerID, 0, MemberPoints)
     welcome(call, body)
     return created(CustomerID)
-  }),
+  }, everyone),
 
   put('/customer', record.extend({ CustomerID: int }), (call, { CustomerID, ...body }) => {
     const { InitalReceivables, MemberLevel } = customerOf(call, CustomerID)
@@ -114,5 +114,5 @@ export const customerRoutes = [
   }, { right: Right.deleteCustomer }),
 
   get('/store/customer/receivables/sum', ({ db, StoreID }) => done(db.get<{ Sum: number }>(`
-    select total(Units) / 10000 as Sum from balance where StoreID = ? and Account = 'customer'`, StoreID)?.Sum ?? 0)),
+    select total(Units) / 10000 as Sum from balance where StoreID = ? and Account = 'customer'`, StoreID)?.Sum ?? 0), everyone),
 ]

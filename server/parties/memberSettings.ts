@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { MemberSetting } from '#model/member.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, num } from '#server/fields.ts'
-import { done, get, put, saved } from '#server/http.ts'
+import { done, everyone, get, put, saved } from '#server/http.ts'
 
 const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 }
 
@@ -21,10 +21,10 @@ const setting = z.object({
 
 export const memberSettingRoutes = [
   // A store without settings answers an empty text, never null.
-  get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(memberSettingOf(db, StoreID) ?? '')),
+  get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(memberSettingOf(db, StoreID) ?? ''), everyone),
 
   put('/customer/member/setting', setting, ({ db, StoreID }, body) => {
     if (!db.update('membersetting', body, { StoreID })) db.insert('membersetting', { ...body, StoreID })
     return saved()
-  }),
+  }, everyone),
 ]

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
 import { containing, int, limits, num, paging, stamp, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
-import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { customerOf } from '#server/parties/customers.ts'
 
 /**
@@ -60,18 +60,18 @@ const goods = `
   where StoreID = ?1 and Status = 1 and ${found('?2')} and (?3 = -1 or ProductTypeID in ${subtree('?3')})`
 
 export const offerRoutes = [
-  get('/customer/offersgetbycustomerid/:customer', call => done(offersOf(call, Number(call.params.customer)))),
+  get('/customer/offersgetbycustomerid/:customer', call => done(offersOf(call, Number(call.params.customer))), everyone),
 
   post('/customer/offersgetbycustomerid/:customer', z.object(paging), (call, body) => {
     const { limit, offset } = limits(body)
     return done(offersOf(call, Number(call.params.customer), limit, offset))
-  }),
+  }, everyone),
 
-  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(add(call, offer)) : refuse('报价不能为0或负数')),
+  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(add(call, offer)) : refuse('报价不能为0或负数'), everyone),
 
   // Goods without a price in the list were picked but not quoted.
   post('/customer/customerofferpost', z.array(sent), (call, offers) =>
-    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).map(offer => add(call, offer)).length)),
+    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).map(offer => add(call, offer)).length), everyone),
 
   // The list may be older than the newest entry: any entry stands for the whole quote.
   del('/customer/offer/:offer', ({ db, StoreID, params }) => {
@@ -88,12 +88,12 @@ export const offerRoutes = [
   get('/customer/offerlogs/:customer/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOfferLog>(`
     select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
     from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
-    where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, StoreID, Number(params.customer), Number(params.goods)))),
+    where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, StoreID, Number(params.customer), Number(params.goods))), everyone),
 
   get('/customer/offer/products/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOffer>(`
     select ${quote}, Name, ProductName
     from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
-    order by OfferID desc`, StoreID, Number(params.goods)))),
+    order by OfferID desc`, StoreID, Number(params.goods))), everyone),
 
   post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), ({ db, StoreID }, body) => {
     // The first page asks for category 0 and means all of them.
@@ -103,10 +103,10 @@ export const offerRoutes = [
     const rows = db.all<ProductRow & { Price: number, Quoted: number }>(`${goods} order by Initials, ProductID desc limit ?5 offset ?6`, ...values, limit, offset)
     const Data = rows.map(({ Price, Quoted, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))
     return { ...done(Data), Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (${goods})`, ...values)?.Rows ?? 0 }
-  }),
+  }, everyone),
 
   get('/storesetting/autoupoffer/:on', ({ db, StoreID, params }) => {
     db.update('store', { AutoUpCustomerOffer: params.on === '1' ? 1 : 0 }, { StoreID })
     return { ret: 204, Data: 1 }
-  }),
+  }, everyone),
 ]

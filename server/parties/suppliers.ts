@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { balance, clearBalances, correctDebt, hasBusiness } from '#server/parties/parties.ts'
@@ -37,7 +37,7 @@ const checked = ({ db, StoreID }: Call, SupplierID: number, fields: z.infer<type
 }
 
 export const supplierRoutes = [
-  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID))),
+  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), everyone),
 
   post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text }), ({ db, StoreID }, body) => {
     const values = [StoreID, containing(body.SupplierName), body.Payables]
@@ -46,15 +46,15 @@ export const supplierRoutes = [
     const { limit, offset } = limits(body)
     const rows = db.all<Supplier>(`select ${columns} ${matching} order by ${order} SupplierID desc limit ?4 offset ?5`, ...values, limit, offset)
     return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows ${matching}`, ...values)?.Rows ?? 0 }
-  }),
+  }, everyone),
 
-  get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier)))),
+  get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier))), everyone),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
     const SupplierID = call.db.insert('supplier', { ...checked(call, 0, body), StoreID: call.StoreID, InitalPayables: Payables, Created: stamp(call.now) })
     openingBalance(call, 'supplier', SupplierID, 0, Payables)
     return created(SupplierID)
-  }),
+  }, everyone),
 
   put('/supplier', record.extend({ SupplierID: int }), (call, { SupplierID, ...body }) => {
     const { InitalPayables } = supplierOf(call, SupplierID)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Domain } from '#server/domain.ts'
 import { int, text } from '#server/fields.ts'
-import { done, post, refuse } from '#server/http.ts'
+import { done, everyone, post, refuse } from '#server/http.ts'
 import { barCodeBytes, pieces, textBytes, withoutLead } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
 
@@ -10,15 +10,15 @@ export const print: Domain = {
   routes: [
     ...templateRoutes,
 
-    post('/StringToUnicode', z.string(), (_, printout) => done(textBytes(printout).toString('base64')), { rawText: true }),
+    post('/StringToUnicode', z.string(), (_, printout) => done(textBytes(printout).toString('base64')), { everyone: true, rawText: true }),
 
-    post('/stringtonnicodelist', z.string(), (_, printout) => done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { rawText: true }),
+    post('/stringtonnicodelist', z.string(), (_, printout) => done(pieces(textBytes(withoutLead(printout))).map(piece => piece.toString('base64'))), { everyone: true, rawText: true }),
 
     post('/stringcodebar/nleft/unicode', z.object({ str: text, nWidthX: int, nHeight: int, nLeft: int, nHriFontType: int, nHriFontPosition: int }), (_, body) => {
       const bytes = barCodeBytes({
         code: body.str.trim(), width: body.nWidthX, height: body.nHeight, left: body.nLeft, captionFont: body.nHriFontType, captionPlace: body.nHriFontPosition,
       })
       return done((bytes ?? refuse('该条形码无法打印')).toString('base64'))
-    }),
+    }, everyone),
   ],
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { text } from '#server/fields.ts'
-import { created, done, get, post, refuse } from '#server/http.ts'
+import { created, done, everyone, get, post, refuse } from '#server/http.ts'
 
 export const printTables = `
   create table if not exists printtemplate (
@@ -40,14 +40,14 @@ export const templateRoutes = [
     const PrintType = types.find(type => type.toLowerCase() === params.printType?.toLowerCase()) ?? refuse('没有这种打印模板')
     const stored = db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
     return done<PrintTemplate>(stored ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 })
-  }),
+  }, everyone),
 
   post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), ({ db, StoreID, now }, { PrintType, ...body }) => {
     const fields = { ...body, Created: Math.floor(now.getTime() / 1000) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })
     return created()
-  }),
+  }, everyone),
 
   // Printers are never checked before a print: no store has asked for it.
-  get('/print/warn', () => done(0)),
+  get('/print/warn', () => done(0), everyone),
 ]

@@ -3,7 +3,7 @@ import type { PurchaseOrderInfo, PurchaseOrderProduct } from '#model/purchase.ts
 import { Right } from '#model/rights.ts'
 import type { Domain } from '#server/domain.ts'
 import { int } from '#server/fields.ts'
-import { created, delWith, done, get, may, post, put, saved, type Call } from '#server/http.ts'
+import { created, delWith, done, everyone, get, may, post, put, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { sentPurchase, type PurchaseRow } from '#server/purchases/fields.ts'
 import { freightRoutes, freightTables } from '#server/purchases/freight.ts'
@@ -22,8 +22,8 @@ const deletion = z.object({ PurchaseOrder: z.object({ OrderID: int }) })
 export const purchases: Domain = {
   tables: freightTables,
   routes: [
-    get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind))),
-    get('/purchaseorderinfo/:order', call => stored(call, purchase)),
+    get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind)), everyone),
+    get('/purchaseorderinfo/:order', call => stored(call, purchase), everyone),
 
     post('/purchaseorder', sentPurchase, (call, sent) => {
       const OrderID = takeNumber(call, purchase.Kind, sent.RequestID)
@@ -41,8 +41,8 @@ export const purchases: Domain = {
       return done()
     }, { right: Right.deletePurchases }),
 
-    get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind))),
-    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn)),
+    get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind)), everyone),
+    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), everyone),
 
     post('/purchasereturnorder', sentPurchase, (call, sent) => {
       const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID)
@@ -53,7 +53,7 @@ export const purchases: Domain = {
     put('/purchasereturnorder', sentPurchase, (call, sent) => {
       savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID).OrderID, sent, may(call, Right.editPurchases))
       return saved()
-    }),
+    }, everyone),
 
     delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID } }) => {
       removeOrder(call, purchaseReturn, knownOrder(call, purchaseReturn, OrderID).OrderID)

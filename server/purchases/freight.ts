@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { PurchaseExpressFee } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
-import { created, done, forbid, get, may, post, type Call } from '#server/http.ts'
+import { created, done, everyone, forbid, get, may, post, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
@@ -63,10 +63,10 @@ export const freightRoutes = [
     db.update('purchaseexpressfee', row, { StoreID, PurchaseExpressFeeID })
     if (known.OrderID) bookFee(call, { ...known, ...row })
     return created(PurchaseExpressFeeID)
-  }),
+  }, everyone),
 
   get('/purchaseexpressfeeget/:store/:order', call => {
     const linked = feeBy(call, 'OrderID', Number(call.params.order))
     return done(linked ? [linked] : [])
-  }),
+  }, everyone),
 ]

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { int, moment, paging } from '#server/fields.ts'
-import { done, get, post } from '#server/http.ts'
+import { done, everyone, get, post } from '#server/http.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { purchaseSource } from '#server/purchases/reserved.ts'
 import { goodsHistory, orderList } from '#server/trade/lists.ts'
@@ -28,8 +28,8 @@ export const purchaseLists = [
     columns: debtColumns,
     from: 'purchaseorder',
     where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
-  }, asked)),
+  }, asked), everyone),
 
   get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) =>
-    done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.payment)))),
+    done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.payment))), everyone),
 ]

@@ -5,7 +5,7 @@ import type { SalesOrder } from '#model/sales.ts'
 import type { Domain } from '#server/domain.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { stock } from '#server/goods/records.ts'
-import { created, del, done, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
@@ -38,7 +38,7 @@ const pendingLines = (call: Call, { Status, ID, Start, End }: z.infer<typeof sta
 export const reserve: Domain = {
   tables: reserveTables,
   routes: [
-    get('/sales/reserveorder/orderid', call => done(nextNumber(call, 'XSDD'))),
+    get('/sales/reserveorder/orderid', call => done(nextNumber(call, 'XSDD')), everyone),
 
     get('/sales/reserveorder/:order', call => {
       const { db, StoreID } = call
@@ -48,15 +48,15 @@ export const reserve: Domain = {
         from reserveorderproduct as line left join product using (StoreID, ProductID)
         where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
-    }),
+    }, everyone),
 
-    post('/sales/reserveorder', sentReservation, create),
+    post('/sales/reserveorder', sentReservation, create, everyone),
 
     post('/sales/reserveorder/v2', sentReservation, (call, sent) => {
       if (!sent.ReserveOrder.IsUpdate) return create(call, sent)
       saveReservation(call, known(call, sent.ReserveOrder.OrderID).OrderID, sent)
       return saved()
-    }),
+    }, everyone),
 
     del('/sales/reserveorder/:order', call => {
       removeReservation(call, known(call, Number(call.params.order)).OrderID)
@@ -74,7 +74,7 @@ export const reserve: Domain = {
           asked.Status !== -1 && ['Status = ?', asked.Status],
         ],
       }))
-    }),
+    }, everyone),
 
     /** What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery takes from the stock first. */
     get('/sales/reserveorder/report/:statisticsType/list', ({ db, StoreID, params }) => {
@@ -86,21 +86,21 @@ export const reserve: Domain = {
           where ${pending} group by ProductID, 5
         ) as demand join product using (ProductID)
         order by DeliveryDate desc, ProductID`, StoreID))
-    }),
+    }, everyone),
 
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
       ...pendingLines(call, asked),
       group: 'ProductID',
       columns: 'ProductID, ProductName, round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount',
       order: 'ProductID',
-    }, asked)),
+    }, asked), everyone),
 
     post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageOf<ReserveStatLine>(call, {
       ...pendingLines(call, asked), columns: 'OrderID, CustomerName, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
-    }, asked)),
+    }, asked), everyone),
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation)))),
+      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), everyone),
   ],
 }

@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
 import type { Domain } from '#server/domain.ts'
 import { int } from '#server/fields.ts'
-import { created, delWith, done, forbid, get, may, post, put, saved, type Call } from '#server/http.ts'
+import { created, delWith, done, everyone, forbid, get, may, post, put, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { stock } from '#server/goods/records.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
@@ -51,8 +51,8 @@ export const sales: Domain = {
   tables: feeTables + expressTables + labelTables + shareTables,
   seed: seedLabels,
   routes: [
-    get('/salesorderid', call => done(nextNumber(call, sale.Kind))),
-    get('/salesorderinfo/:order', call => stored(call, sale)),
+    get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
+    get('/salesorderinfo/:order', call => stored(call, sale), everyone),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
       // Whoever may deliver a reservation bills it too.
@@ -60,7 +60,7 @@ export const sales: Domain = {
       const OrderID = takeNumber(call, sale.Kind, sent.RequestID)
       saveSale(call, OrderID, sent)
       return created(OrderID)
-    }),
+    }, everyone),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
       const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID)
@@ -73,8 +73,8 @@ export const sales: Domain = {
       return done()
     }, { right: Right.deleteSales }),
 
-    get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind))),
-    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn)),
+    get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind)), everyone),
+    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), everyone),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {
       const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID)
@@ -86,7 +86,7 @@ export const sales: Domain = {
       const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID)
       saveSalesReturn(call, OrderID, sent, may(call, Right.editSales))
       return saved()
-    }),
+    }, everyone),
 
     delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID } }) => {
       removeOrder(call, salesReturn, knownOrder(call, salesReturn, OrderID).OrderID)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ExpressOrder } from '#model/sales.ts'
 import { int, money, stamp, text } from '#server/fields.ts'
-import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf } from '#server/ledger/named.ts'
@@ -64,15 +64,15 @@ export const expressRoutes = [
   post('/expressorder', note, (call, sent) => {
     save(call, sent)
     return created(noteOf(call, sent.OrderID)?.ExpressOrderID)
-  }),
+  }, everyone),
 
   put('/expressorder', note, (call, sent) => {
     save(call, sent)
     return saved()
-  }),
+  }, everyone),
 
-  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order)))),
+  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), everyone),
 
   get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) =>
-    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim()))),
+    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim())), everyone),
 ]

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { SalesLabel } from '#model/sales.ts'
 import type { Db } from '#server/db.ts'
 import { paging } from '#server/fields.ts'
-import { post } from '#server/http.ts'
+import { everyone, post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
 export const labelTables = `
@@ -23,5 +23,5 @@ export const seedLabels = (db: Db, StoreID: number) =>
   usual.forEach(([ID, LabelName], Rank) => db.insert('saleslabel', { StoreID, ID, LabelName, Rank }))
 
 export const labelRoutes = [
-  post('/saleslabelgetbypage', z.object(paging), (call, asked) => pageOf<SalesLabel>(call, { columns: 'ID, StoreID, LabelName', from: 'saleslabel', where: [['StoreID = ?', call.StoreID]], order: 'Rank' }, asked)),
+  post('/saleslabelgetbypage', z.object(paging), (call, asked) => pageOf<SalesLabel>(call, { columns: 'ID, StoreID, LabelName', from: 'saleslabel', where: [['StoreID = ?', call.StoreID]], order: 'Rank' }, asked), everyone),
 ]

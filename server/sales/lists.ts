@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
 import { containing, ids, int, moment, paging } from '#server/fields.ts'
-import { done, get, post, type Call } from '#server/http.ts'
+import { done, everyone, get, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/lists.ts'
@@ -44,7 +44,7 @@ export const saleLists = [
     const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
     const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
     return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
-  }),
+  }, everyone),
 
   ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, seeAll: Right.seeAllSales }),
 
@@ -55,8 +55,8 @@ export const saleLists = [
     columns: debtColumns,
     from: 'salesorder',
     where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
-  }, asked)),
+  }, asked), everyone),
 
   get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
-    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt)))),
+    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt))), everyone),
 ]

@@ -24,5 +24,5 @@ export const shareRoutes = [
     if (db.update('ordertransmit', { ViewPassword }, key)) return { ret: 203 }
     db.insert('ordertransmit', { ...key, ViewPassword, Created: stamp(call.now) })
     return created()
-  }, { waits: true }),
+  }, { everyone: true, waits: true }),
 ]

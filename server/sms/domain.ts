@@ -3,7 +3,7 @@ import { expressText } from '#model/express.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
-import { done, get, post, put, refuse, saved } from '#server/http.ts'
+import { done, everyone, get, post, put, refuse, saved } from '#server/http.ts'
 import { sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
@@ -13,7 +13,7 @@ const unset: SmsSetting = {
 export const sms: Domain = {
   tables: smsTables,
   routes: [
-    get('/sms/smssetting', ({ db, StoreID }) => done(db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID) ?? unset)),
+    get('/sms/smssetting', ({ db, StoreID }) => done(db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID) ?? unset), everyone),
 
     put('/sms/smssetting', z.object({
       SmsWarningMobile: text, SmsWarningCount: int, StockWarningMobile01: text, StockWarningMobile02: text,
@@ -27,7 +27,7 @@ export const sms: Domain = {
     get('/sms/smstype/list', ({ db, StoreID }) => {
       const off = db.all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID).map(({ SmsTypeSettingID }) => SmsTypeSettingID)
       return done(smsKinds.map((kind): SmsType => ({ ...kind, Status: !off.includes(kind.SmsTypeSettingID) })))
-    }),
+    }, everyone),
 
     put('/sms/smstypesetting', z.object({ SmsTypeSettingID: int, Status: flag }), ({ db, StoreID }, { SmsTypeSettingID, Status }) => {
       if (!smsKinds.some(kind => kind.SmsTypeSettingID === SmsTypeSettingID)) refuse('没有这种短信')
@@ -41,6 +41,6 @@ export const sms: Domain = {
       const note = call.db.get<{ CustomerName: string }>('select CustomerName from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', call.StoreID, body.ExpressID.trim())
       const sent = await sendForStore(call, body.ToMobile, shopName => expressText({ ...body, CustomerName: body.CustomerName || note?.CustomerName }, shopName))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
-    }, { waits: true }),
+    }, { everyone: true, waits: true }),
   ],
 }

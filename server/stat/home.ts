@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import type { SalesIndexRow, StatPeriod } from '#model/stat.ts'
 import { stamp } from '#server/fields.ts'
-import { done, get, may } from '#server/http.ts'
+import { done, everyone, get, may } from '#server/http.ts'
 import { soldOrders, sum } from '#server/stat/sold.ts'
 
 const dayOf = (date: Date) => stamp(date).slice(0, 10)
@@ -30,5 +30,5 @@ export const homeRoutes = [
       // What the store earns is for its owner and masters.
       ...may(call) ? {} : { Profit: 0 },
     })))
-  }),
+  }, everyone),
 ]

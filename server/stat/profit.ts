@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitFlowRow, ProfitTotal } from '#model/stat.ts'
 import { limits, paging, text } from '#server/fields.ts'
-import { done, get, post, type Call } from '#server/http.ts'
+import { done, everyone, get, post, type Call } from '#server/http.ts'
 import { period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const figures = `${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit`
@@ -16,7 +16,7 @@ const customers = (call: Call) => done(call.db.all<CustomerProfitRow>(byCustomer
 /** The documents behind a figure; returns are below zero, so that they add up to it. */
 const flow = (path: string, source: string, condition: string) => get(`${path}/:id/:start/:end`, call => done(call.db.all<ProfitFlowRow>(`
   select OrderID, OrderDate, IsReturn, ${figures} from ${source} where ${condition} group by IsReturn, OrderID order by OrderDate desc, OrderID desc`,
-  ...period(call, call.params.start, call.params.end), Number(call.params.id))))
+  ...period(call, call.params.start, call.params.end), Number(call.params.id))), everyone)
 
 const pagedPeriod = z.object({ ...paging, StartDate: text, EndDate: text })
 
@@ -24,7 +24,7 @@ export const profitReports = [
   get('/stat/profit/:start/:end', customers, guard),
 
   // Also behind a customer's record, which asks for no permission of its own.
-  get('/stat/profit/customer/detail/:start/:end', customers),
+  get('/stat/profit/customer/detail/:start/:end', customers, everyone),
   flow('/stat/profit/customer/flow', soldOrders, 'CustomerID = ?4'),
 
   post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => {

@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, SalespersonLine, TrendRow, UserSalesStat } from '#model/stat.ts'
 import { int, limits, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
-import { done, get, post } from '#server/http.ts'
+import { done, everyone, get, post } from '#server/http.ts'
 import { boughtLines, boughtOrders, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
@@ -88,5 +88,5 @@ export const salesReports = [
       select ProductID, max(ProductName) as ProductName, ${sum('Amount', 4)} as Amount, ${sum('Profit')} as Profit, ${sum('Cost')} as TotalCost, ${sum('TotalPriceFinal')} as TotalPriceFinal
       ${matching} order by TotalPriceFinal desc, ProductID limit ?5 offset ?6`, ...values, limit, offset)
     return { ...done(rows), Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${matching})`, ...values)?.Rows ?? 0 }
-  }),
+  }, everyone),
 ]

@@ -4,7 +4,7 @@ import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
 import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
@@ -101,7 +101,7 @@ const remove = (call: Call, AssembleID: number) => {
 const columns = `*, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
 
 export const assemblyRoutes = [
-  post('/productassemble', sent, (call, assembly) => created(save(call, assembly))),
+  post('/productassemble', sent, (call, assembly) => created(save(call, assembly)), everyone),
 
   post('/productassemblelogs', z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment }), (call, asked) => pageOf<AssembleOrder>(call, {
     columns,
@@ -113,13 +113,13 @@ export const assemblyRoutes = [
       asked.Name !== '' && [`concat_ws(',', FromProductNames, TargetProductNames) like ? escape '\\'`, containing(asked.Name)],
     ],
     order: 'productassemble.OrderDate desc, AssembleID desc',
-  }, asked)),
+  }, asked), everyone),
 
   get('/productassembleinfo/:assemble', ({ db, StoreID, params }) => {
     const AssembleID = Number(params.assemble)
     const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('组装单不存在或已被删除')
     return done<AssembleInfo>({ data, items: db.all<AssembleItem>('select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID', StoreID, AssembleID) })
-  }),
+  }, everyone),
 
-  del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)) ? done() : refuse('组装单不存在或已被删除')),
+  del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)) ? done() : refuse('组装单不存在或已被删除'), everyone),
 ]

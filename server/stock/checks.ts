@@ -5,7 +5,7 @@ import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts
 import { sumOf } from '#server/amounts.ts'
 import { dated, int, moment, num, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
 import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
@@ -102,12 +102,12 @@ const remove = (call: Call, OrderID: number) => {
 const query = z.object({ ...paging, OperatorID: int, OrderID: int, StartDate: moment, EndDate: moment })
 
 export const checkRoutes = [
-  get('/productcheckstockid', call => done(nextNumber(call, 'PDD'))),
+  get('/productcheckstockid', call => done(nextNumber(call, 'PDD')), everyone),
 
   post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
 
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
-    select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order)))),
+    select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), everyone),
 
   del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('盘点单不存在或已被删除'), { right: Right.checkStock }),
 
@@ -121,5 +121,5 @@ export const checkRoutes = [
     const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
     const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
     return { ...page, Sum }
-  }),
+  }, everyone),
 ]

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { StockInOut, StockInOutInfo, StockInOutItem } from '#model/stock.ts'
 import { int, moment, num, paging, preset, stamp, text } from '#server/fields.ts'
-import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
+import { created, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
 import { operatorOf } from '#server/ledger/named.ts'
@@ -115,7 +115,7 @@ const routes = (way: Way) => {
   const { Kind, sign, place, paths } = way
   const columns = `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
   return [
-    get(paths.number, call => done(nextNumber(call, Kind))),
+    get(paths.number, call => done(nextNumber(call, Kind)), everyone),
 
     /** Documents whose goods still wait: all of them (3), or a part (2). */
     post(paths.waiting, query, (call, asked) => pageOf<StockInOut>(call, {
@@ -125,17 +125,17 @@ const routes = (way: Way) => {
       where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
       group: 'Source, ROrderID, WarehouseID',
       order: 'posting.OrderDate desc, ROrderID desc',
-    }, asked)),
+    }, asked), everyone),
 
     post(paths.done, query, (call, asked) => pageOf<StockInOut>(call, {
       columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
-    }, asked)),
+    }, asked), everyone),
 
     // Goods that entered are answered as a list of one.
     post(paths.save, sent, (call, confirmation) => {
       const OrderID = confirm(call, way, confirmation)
       return created(sign > 0 ? [OrderID] : OrderID)
-    }),
+    }, everyone),
 
     get(`${paths.read}/:orderNumber`, ({ db, StoreID, params }) => {
       const OrderID = Number(params.orderNumber)
@@ -146,14 +146,14 @@ const routes = (way: Way) => {
         select Line as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
         from movement join product on ProductID = ItemID where movement.StoreID = ? and Kind = ? and OrderID = ? order by Line`, StoreID, Kind, OrderID)
       return done<StockInOutInfo>({ StockInOut, StockInOuItems })
-    }),
+    }, everyone),
 
-    put(`${paths.cancel}/:orderNumber`, z.unknown(), call => takeBack(call, way, Number(call.params.orderNumber)) ? done() : refuse('单据不存在或已作废')),
+    put(`${paths.cancel}/:orderNumber`, z.unknown(), call => takeBack(call, way, Number(call.params.orderNumber)) ? done() : refuse('单据不存在或已作废'), everyone),
   ]
 }
 
 export const confirmationRoutes = [
   ...routes(leaving),
   ...routes(entering),
-  get('/checkclosestockinout', call => done(isWaiting(call) ? 0 : 1)),
+  get('/checkclosestockinout', call => done(isWaiting(call) ? 0 : 1), everyone),
 ]

@@ -5,7 +5,7 @@ import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, Scrap
 import type { Db } from '#server/db.ts'
 import { containing, dated, int, moment, num, paging, range, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, done, get, post, refuse, type Call } from '#server/http.ts'
+import { created, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
@@ -72,7 +72,7 @@ const figures = 'round(total(ScrapCount), 4) as ScrapCount, round(total(LossMone
 const query = z.object({ ...paging, Start: moment, End: moment, OperaterID: int, OrderID: int, ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int })
 
 export const lossRoutes = [
-  get('/scraptype/list', ({ db, StoreID }) => done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID))),
+  get('/scraptype/list', ({ db, StoreID }) => done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID)), everyone),
 
   post('/scraporder', sent, (call, loss) => created(save(call, loss)), { right: Right.reportLoss }),
 
@@ -97,18 +97,18 @@ export const lossRoutes = [
       }),
       Amount,
     }
-  }),
+  }, everyone),
 
   /** Losses by goods; type 2 asks for a page of them. */
   post('/scraporder/search/list', query, (call, asked) => pageOf<ProductLossStat>(call, {
     from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')],
     columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
-  }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 })),
+  }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 }), everyone),
 
   /** Why one goods was lost, one row for each reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
     const { from, to } = range(asked.Start, asked.End)
     return done(db.all<ReasonLossStat>(`
       select ScrapTypeID, ${figures} from scraporder where StoreID = ? and ProductID = ? and OptionalDate between ? and ? group by ScrapTypeID`, StoreID, asked.ProductID, from, to))
-  }),
+  }, everyone),
 ]

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
 import { dated, int, moment, money, num, paging, preset, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, done, get, post, put, refuse, type Call } from '#server/http.ts'
+import { created, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -89,7 +89,7 @@ const query = z.object({
 })
 
 export const transferRoutes = [
-  post('/stocktransfer', sent, (call, transfer) => created(save(call, transfer))),
+  post('/stocktransfer', sent, (call, transfer) => created(save(call, transfer)), everyone),
 
   post('/stocktransfers', query, (call, asked) => pageOf<StockTransfer>(call, {
     columns,
@@ -104,14 +104,14 @@ export const transferRoutes = [
       asked.InWarehouseID > 0 && ['InWarehouseID = ?', asked.InWarehouseID],
       asked.Status !== -1 && ['Status = ?', asked.Status],
     ],
-  }, asked)),
+  }, asked), everyone),
 
   get('/stocktransfer/orderid/:orderNumber', ({ db, StoreID, params }) => {
     const OrderID = Number(params.orderNumber)
     const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('调拨单不存在')
     const StockTransferItems = db.all<StockTransferItem>('select *, Amount as OldAmount from stocktransferitem where StoreID = ? and OrderID = ? order by ItemID', StoreID, OrderID)
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
-  }),
+  }, everyone),
 
   /** Voids a transfer; 203 says that it was voided before. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
@@ -122,5 +122,5 @@ export const transferRoutes = [
     call.db.update('stocktransfer', { Status: 0 }, key)
     unpostGoods(call, 'DBD', key.OrderID)
     return done()
-  }),
+  }, everyone),
 ]

@@ -4,7 +4,7 @@ import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
 import { holders, isStocked } from '#server/holders.ts'
-import { created, del, done, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
 const tables = `
@@ -36,7 +36,7 @@ export const warehouses: Domain = {
   tables,
   seed,
   routes: [
-    get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>('select * from warehouse where StoreID = ? order by Rank, WarehouseID', StoreID))),
+    get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>('select * from warehouse where StoreID = ? order by Rank, WarehouseID', StoreID)), everyone),
 
     // Saves a new warehouse and one that comes back changed.
     post('/warehouse', record, ({ db, StoreID }, { WarehouseID, ...body }) => {

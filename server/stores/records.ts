@@ -5,7 +5,7 @@ import { enterStore } from '#server/accounts/sessions.ts'
 import { accountOf, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { eraseBusiness, removeStore } from '#server/stores/erase.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
@@ -73,7 +73,7 @@ export const storeRoutes = [
     if (edited !== StoreID) refuse('请先进入该店铺，再修改它的信息')
     db.update('store', { ...fields, ShopName: ShopName === undefined ? undefined : nameOf(ShopName) }, { StoreID })
     return saved()
-  }),
+  }, everyone),
 
   post('/store/login', int, (call, wanted) => {
     const { StoreID } = openStoreOf(call, wanted)
@@ -90,14 +90,14 @@ export const storeRoutes = [
   del('/store/:store', call => {
     removeStore(call.db, mayTakeDown(call))
     return done()
-  }),
+  }, everyone),
 
   del('/store/data/clear/:store', call => {
     const StoreID = mayTakeDown(call)
     eraseBusiness(call.db, StoreID)
     for (const seed of call.seeds) seed(call.db, StoreID, call.now)
     return done()
-  }),
+  }, everyone),
 
   post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID }, body) => {
     const GroupName = body.GroupName.trim() || refuse('请输入品牌名称')
@@ -107,5 +107,5 @@ export const storeRoutes = [
   }, { only: 'owner' }),
 
   get('/customer/:customer/:storeNumber', ({ db, params }) =>
-    done(db.get('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('没有找到该店铺', 404))),
+    done(db.get('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('没有找到该店铺', 404)), everyone),
 ]

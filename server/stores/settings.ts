@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { cents } from '#model/rounding.ts'
 import type { StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
-import { done, get, post, refuse } from '#server/http.ts'
+import { done, everyone, get, post, refuse } from '#server/http.ts'
 import { isWaiting } from '#server/stock/steps.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 
@@ -27,12 +27,12 @@ export const storeSettingRoutes = [
   get('/storesetting', call => {
     const found = call.db.get<StoreSetting>(figures, call.StoreID)
     return done({ ...found, TotalCost: cents(found?.TotalCost ?? 0), SMSCount: smsLeft(call) })
-  }),
+  }, everyone),
 
   get('/store/config', ({ db, StoreID }) => {
     const { StockInOut } = db.get<{ StockInOut: number | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }
     return StockInOut === null ? refuse('店铺还没有配置', 404) : done({ StockInOut })
-  }),
+  }, everyone),
 
   post('/store/configitem', z.object({ ConfigItem: text, ConfigItemValue: flag }), ({ db, StoreID }, { ConfigItem, ConfigItemValue }) => {
     if (ConfigItem !== 'StockInOut') refuse('没有这项配置')

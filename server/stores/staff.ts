@@ -8,7 +8,7 @@ import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
-import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/stores/roles.ts'
 import { isUpload } from '#server/uploads/files.ts'
 
@@ -52,12 +52,12 @@ export const staffRoutes = [
     return done(rightsOf(StoreRoleID).map((StoreBaseAuthID): StoreAuth => ({ StoreRoleID, StoreBaseAuthID })))
   }, { storeless: true }),
 
-  get('/store/role/list', () => done(storeRoles)),
+  get('/store/role/list', () => done(storeRoles), everyone),
 
   get('/storeuser/info/list', call => done(staffOf(call).map((member): StoreUser => ({
     ...member,
     RoleName: member.Role === 1 ? '老板' : storeRoles.find(({ RoleID }) => RoleID === member.RoleID)?.RoleName ?? '员工',
-  })))),
+  }))), everyone),
 
   put('/storeuser/info', z.object({ StoreUserID: int, Mobile: text, UserName: text, Email: text, UserPic: text, RoleID: int, IsValid: flag }), (call, body) => {
     const { db, StoreID, UserID: owner } = call
@@ -92,7 +92,7 @@ export const staffRoutes = [
     call.db.run('delete from storeuser where StoreUserID = ?', StoreUserID)
     endSessionsIn(call.db, UserID, call.StoreID)
     return done()
-  }),
+  }, everyone),
 
   post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: text, Mobile: text }), async (call, body) => {
     const { db, StoreID, now } = call
@@ -110,7 +110,7 @@ export const staffRoutes = [
       joinStore(db, StoreID, UserID, body.RoleID, now)
       return created()
     })
-  }, { waits: true }),
+  }, { everyone: true, waits: true }),
 
   put('/user/password/reset/:user', text, async (call, typed) => {
     const { db } = call

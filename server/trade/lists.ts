@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ProductHistoryLine } from '#model/goods.ts'
 import { containing, int, moment, paging, preset, text } from '#server/fields.ts'
-import { done, may, post, type Call } from '#server/http.ts'
+import { done, everyone, may, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { Trade } from '#server/trade/orders.ts'
 
@@ -53,11 +53,11 @@ export const orderList = ({ path, sumPath, trade, seeAll, source = () => ({ from
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
       return pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}` }, asked)
-    }),
+    }, everyone),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {
       ...matching(call, asked, asked.OperatorID || asked.UserID), columns: 'round(total(TotalPriceFinal), 2) as TotalPriceFinal',
-    }))),
+    })), everyone),
   ]
 }
 
@@ -74,4 +74,4 @@ export const goodsHistory = (path: string, { orders, lines, party }: Trade, seeA
         OperatorID !== 0 && ['OperatorID = ?', OperatorID],
       ],
     }, asked)
-  })
+  }, everyone)
