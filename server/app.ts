@@ -11,6 +11,7 @@ import { domains, storeSeeds } from '#server/domains.ts'
 import { endpoints } from '#server/endpoints.ts'
 import { checkGuard, refuse, Refusal, type Call, type Route } from '#server/http.ts'
 import type { Services } from '#server/services.ts'
+import { bringUpToDate } from '#server/upgrade.ts'
 
 export const apiRoot = '/salesapi/api'
 
@@ -86,7 +87,7 @@ const misread = (error: FastifyError): Reply => {
 
 /** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
 export const buildApp = (db: Db, services: Services, { https, trustProxy }: Connection = {}) => {
-  for (const { tables } of domains) if (tables) db.exec(tables)
+  bringUpToDate(db)
 
   const app = Fastify({
     rewriteUrl: takeToken,

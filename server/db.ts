@@ -21,7 +21,7 @@ export const openDb = (file: string) => {
   // Without knowing how many rows are alike, queries on a large store take the wrong index.
   sqlite.exec('pragma optimize = 0x10002')
   const statements = new Map<string, StatementSync>()
-  const columns = new Map<string, string[]>()
+  const columns = new Map<string, Set<string>>()
 
   const prepare = (sql: string) => {
     const known = statements.get(sql)
@@ -31,14 +31,16 @@ export const openDb = (file: string) => {
     return statement
   }
 
-  /** The columns of a table that a record fills; names that the table does not know never reach the SQL. */
+  /** The columns of a table that a record fills. A name that the table doesn't know would be lost in silence, or reach the SQL. */
   const columnsOf = (table: string, row: Row) => {
-    let names = columns.get(table)
-    if (!names) {
-      names = prepare('select name from pragma_table_info(?)').all(table).map(({ name }) => String(name))
-      columns.set(table, names)
+    let known = columns.get(table)
+    if (!known) {
+      known = new Set(prepare('select name from pragma_table_info(?)').all(table).map(({ name }) => String(name)))
+      columns.set(table, known)
     }
-    return names.filter(name => row[name] !== undefined)
+    const names = Object.keys(row).filter(name => row[name] !== undefined)
+    for (const name of names) if (!known.has(name)) throw new TypeError(`The table ${table} has no column ${name}`)
+    return names
   }
 
   let inTransaction = false
@@ -49,7 +51,7 @@ export const openDb = (file: string) => {
     get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(bind)) as T | undefined,
     run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(bind)).changes),
 
-    /** Adds a record and returns its row id; fields that are not columns are passed over. */
+    /** Adds a record and returns its row id. */
     insert: (table: string, row: object) => {
       const fields: Row = { ...row }
       const names = columnsOf(table, fields)

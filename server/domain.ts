@@ -1,9 +1,9 @@
 import type { Route } from '#server/http.ts'
-import type { StoreSeed } from '#server/stores/newStore.ts'
+import type { StoreSeeds } from '#server/stores/newStore.ts'
 
-/** One business area of the store server: its tables, what a new store starts with, and its routes. */
+/** One business area of the store server: its tables, what a store starts with, and its routes. */
 export interface Domain {
   tables?: string
-  seed?: StoreSeed
+  seeds?: StoreSeeds
   routes: Route[]
 }

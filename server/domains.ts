@@ -40,4 +40,4 @@ export const domains: Domain[] = [
   print,
 ]
 
-export const storeSeeds = domains.flatMap(({ seed }) => seed ?? [])
+export const storeSeeds = Object.fromEntries(domains.flatMap(({ seeds = {} }) => Object.entries(seeds)))

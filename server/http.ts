@@ -4,7 +4,7 @@ import { rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
-import type { StoreSeed } from '#server/stores/newStore.ts'
+import type { StoreSeeds } from '#server/stores/newStore.ts'
 
 /** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */
 export interface Call extends Caller {
@@ -13,7 +13,7 @@ export interface Call extends Caller {
   params: Record<string, string>
   services: Services
   /** What a new store starts with. */
-  seeds: readonly StoreSeed[]
+  seeds: StoreSeeds
   /** Does something that can't be taken back, such as sending a message, after the request was saved. */
   whenSaved: (task: () => unknown) => void
   /** The sign-in token that the request carried. */

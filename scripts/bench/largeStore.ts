@@ -2,8 +2,9 @@ import { join } from 'node:path'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/db.ts'
-import { domains, storeSeeds } from '#server/domains.ts'
+import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { bringUpToDate } from '#server/upgrade.ts'
 
 export const linesPerSale = 20
 const sales = 50_000
@@ -14,7 +15,7 @@ const secondsBetweenSales = Math.floor(730 * 86_400 / sales)
 /** Writes two years of a busy store: 1,000,000 sale lines, and what the ledger booked for them. */
 export const buildLargeStore = (folder: string) => {
   const db = openDb(join(folder, 'store.db'))
-  for (const { tables } of domains) if (tables) db.exec(tables)
+  bringUpToDate(db)
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, owner, { ShopName: '大卖场' }, storeSeeds)
   const token = openSession(db, owner, StoreID)

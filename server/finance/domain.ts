@@ -9,6 +9,6 @@ import { transferRoutes, transferTables } from '#server/finance/transfers.ts'
 
 export const finance: Domain = {
   tables: settlementTables + otherFundTables + itemTypeTables + transferTables + rechargeTables,
-  seed: seedItemTypes,
+  seeds: { itemTypes: seedItemTypes },
   routes: [...settlementRoutes, ...otherFundRoutes, ...itemTypeRoutes, ...transferRoutes, ...rechargeRoutes, ...flowRoutes, ...statementRoutes],
 }

@@ -61,14 +61,15 @@ const known = ({ db, StoreID }: Call, { table, ID }: OtherFund, OrderID: number)
   db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
     ?? refuse('单据不存在或已被删除')
 
-const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
+const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call
   if (order.Pay <= 0) refuse('请输入正确的金额')
-  const TypeID = order[typeID]
+  const TypeID = { IncomeTypeID, ExpenditureTypeID }[typeID]
   if (TypeID && !db.get(`select 1 from ${types} where StoreID = ? and ${typeID} = ?`, StoreID, TypeID)) refuse('该项目不存在或已被删除')
   const party = counterparty(call, order.Counterparty, order.CounterpartyID)
   const row = {
     ...order, ...party,
+    [typeID]: TypeID,
     SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
     OrderDate: dated(order.OrderDate, call.now),
     OperatorID: operatorOf(call, order.OperatorID || author),

@@ -107,9 +107,9 @@ const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kin
 
 const known = (call: Call, kind: Settlement, OrderID: number) => stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
 
-const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesOrderIDs, PurchaseOrderIDs, ...order }: z.infer<typeof sent>) => {
+const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
-  const PartyID = order[kind.partyID]
+  const PartyID = { CustomerID, SupplierID }[kind.partyID]
   if (atCounter(PartyID)) refuse(kind.nobody)
   if (order.Pay <= 0) refuse('输入金额不能为零')
   const party = kind.partyOf(call, PartyID)

@@ -10,6 +10,6 @@ import { shownTables } from '#server/shown.ts'
 
 export const goods: Domain = {
   tables: goodsTables + shownTables,
-  seed: seedUnits,
+  seeds: { units: seedUnits },
   routes: [...productRoutes, ...goodsLists, ...categoryRoutes, ...unitRoutes, ...brandRoutes, ...componentRoutes],
 }

@@ -31,8 +31,8 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fie
 }
 
 /** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. */
-const addProduct = (call: Call, fields: Fields & { Amount: number, WarehouseID: number }) => {
-  const { Amount, UnitCost, PurchaseCost } = fields
+const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number }) => {
+  const { UnitCost, PurchaseCost } = fields
   const WarehouseID = warehouseOf(call, fields.WarehouseID)
   const ProductID = call.db.insert('product', {
     ...checked(call, 0, fields), StoreID: call.StoreID, WarehouseID, InitialStock: Amount, Created: stamp(call.now),

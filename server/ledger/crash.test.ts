@@ -4,15 +4,16 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
-import { domains, storeSeeds } from '#server/domains.ts'
+import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startServer, testFolder } from '#server/testProcess.ts'
+import { bringUpToDate } from '#server/upgrade.ts'
 
 test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
   const folder = testFolder()
   const file = join(folder, 'store.db')
   const before = openDb(file)
-  for (const { tables } of domains) if (tables) before.exec(tables)
+  bringUpToDate(before)
   const owner = addUser(before, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(before, owner, { ShopName: '晨光百货' }, storeSeeds)
   const token = openSession(before, owner, StoreID)

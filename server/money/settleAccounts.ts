@@ -68,7 +68,7 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
 
 export const settleAccounts: Domain = {
   tables,
-  seed,
+  seeds: { settleAccounts: seed },
   routes: [
     get('/settleaccounts', ({ db, StoreID }) => done(db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, StoreID)), everyone),
 

@@ -9,6 +9,6 @@ import { partyTables } from '#server/parties/tables.ts'
 
 export const parties: Domain = {
   tables: partyTables,
-  seed: seedMemberSetting,
+  seeds: { memberSetting: seedMemberSetting },
   routes: [...customerRoutes, ...supplierRoutes, ...labelRoutes, ...followUpRoutes, ...memberSettingRoutes, ...offerRoutes],
 }

@@ -62,9 +62,11 @@ const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<
       OrderID, SupplierID, SupplierName: ShopName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
       TotalPrice, TotalPriceFinal, Pay: EarnestMoney, Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
     },
-    PurchaseOrderProducts: ReserveOrderProducts.map(line => ({
-      ...line, OrderProductID: 0, ProductID: ownGoods(call, ReserveOrder.StoreID, line), BarCode: '', UnitID: 0, Spec: line.Spec ?? '',
-    })),
+    PurchaseOrderProducts: ReserveOrderProducts.map(line => {
+      const { ProductName, ProductPic, Spec = '', Amount, Price, TotalPrice, TotalPriceFinal, Desc } = line
+      const ProductID = ownGoods(call, ReserveOrder.StoreID, line)
+      return { OrderProductID: 0, ProductID, ProductName, ProductPic, BarCode: '', UnitID: 0, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc }
+    }),
     RequestID: '',
   })
   db.update('reserveorder', { PurchaseOrderID: OrderID }, { StoreID: ReserveOrder.StoreID, OrderID: ReserveOrder.OrderID })

@@ -47,17 +47,17 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
   let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    const goods = describe(call, line, stored)
+    const { ProductName, ProductPic, UnitID, Spec, UnitCost } = describe(call, line, stored)
     const ordered = stored ? orderedAfter(line, { Amount: stored.Amount, SendedAmount: stored.SendedAmount ?? 0 }) : line
-    const TotalCost = cents(goods.UnitCost * ordered.Amount)
+    const TotalCost = cents(UnitCost * ordered.Amount)
     return {
       ...line,
-      ...goods,
+      ProductName, ProductPic, UnitID, Spec,
       OrderProductID: stored?.OrderProductID ?? ++last,
       Amount: ordered.Amount,
       TotalPrice: ordered.TotalPrice,
       TotalPriceFinal: ordered.TotalPrice,
-      Cost: goods.UnitCost,
+      Cost: UnitCost,
       TotalCost,
       Profit: cents(ordered.TotalPrice - TotalCost),
       Created: stored?.Created ?? stamp(call.now),

@@ -49,7 +49,7 @@ const deletion = z.object({ SalesOrder: z.object({ OrderID: int }) })
 
 export const sales: Domain = {
   tables: feeTables + expressTables + labelTables + shareTables,
-  seed: seedLabels,
+  seeds: { salesLabels: seedLabels },
   routes: [
     get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
     get('/salesorderinfo/:order', call => stored(call, sale), everyone),

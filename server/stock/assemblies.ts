@@ -59,7 +59,10 @@ const namesOf = (items: readonly { ProductName: string }[]) => items.map(({ Prod
 
 const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID, now } = call
-  const items = sentItems.map((item, ItemID) => ({ ...item, ...describe(call, item), ItemID }))
+  const items = sentItems.map((item, ItemID) => {
+    const { ProductName, UnitID, UnitCost } = describe(call, item)
+    return { ...item, ItemID, ProductName, UnitID, UnitCost }
+  })
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
   if (!used.length || !made.length) refuse('请选择货品')
@@ -78,7 +81,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   const AssembleID = takeNumber(call, 'ZC', RequestID)
   remove(call, AssembleID)
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
-  for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
+  items.forEach(({ UnitCost: _, ...item }) => db.insert('productassembleitem', { ...item, StoreID, AssembleID }))
 
   // What was made costs what was used up for it and the work, shared out by price.
   const costs = shareOut(cents(sumOf(used, ({ UnitCost, Amount }) => UnitCost * Amount) + row.Expend), made.map(({ Price, Amount }) => Price * Amount))

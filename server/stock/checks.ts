@@ -67,12 +67,13 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
   const WarehouseID = warehouseOf(call, check.WarehouseID)
   const counted = new Map<number, number>()
   const lines = ProductCheckStockDetails.map((sentLine, place) => {
-    const { ProductID, NewStockAmount, CostPrice } = sentLine
+    const { ProductID, NewStockAmount } = sentLine
     if (NewStockAmount < 0) refuse('实际数量不能小于0')
     const OldStockAmount = counted.get(ProductID) ?? balanceOf(call, 'stock', ProductID, WarehouseID)
     counted.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
-    return { ...sentLine, ...describe(call, sentLine), ID: place + 1, OldStockAmount, ProfitAndLossAmount, CostPrice }
+    const { ProductName, ProductPic, BarCode } = describe(call, sentLine)
+    return { ...sentLine, ProductName, ProductPic, BarCode, ID: place + 1, OldStockAmount, ProfitAndLossAmount }
   })
   const order = {
     ...check,

@@ -9,6 +9,6 @@ import { transferRoutes, transferTables } from '#server/stock/transfers.ts'
 /** Documents that move goods without selling or buying them. */
 export const stockDocuments: Domain = {
   tables: checkTables + lossTables + transferTables + assemblyTables + stepTables + confirmationTables,
-  seed: seedLossReasons,
+  seeds: { lossReasons: seedLossReasons },
   routes: [...checkRoutes, ...lossRoutes, ...transferRoutes, ...assemblyRoutes, ...confirmationRoutes],
 }

@@ -51,7 +51,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
-  const goods = describe(call, loss)
+  const { ProductName, UnitID, UnitCost } = describe(call, loss)
   const ScrapOrderID = takeNumber(call, 'BS', RequestID)
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
   unpost(call, 'BS', ScrapOrderID)
@@ -60,8 +60,8 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')
   const OptionalDate = dated(loss.OptionalDate, now)
   db.insert('scraporder', {
-    ...loss, ...goods, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
-    StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * goods.UnitCost),
+    ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
+    StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * UnitCost),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])
   return ScrapOrderID

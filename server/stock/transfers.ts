@@ -64,7 +64,10 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   if (OutWarehouseID === InWarehouseID) refuse('调出仓库和调入仓库不能相同')
   if (!StockTransferItems.length) refuse('请选择货品')
   if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('调拨数量必须大于0')
-  const items = StockTransferItems.map((item, ItemID) => ({ ...item, ...describe(call, item), ItemID }))
+  const items = StockTransferItems.map((item, ItemID) => {
+    const { ProductName, UnitID } = describe(call, item)
+    return { ...item, ItemID, ProductName, UnitID }
+  })
   const row = {
     ...transfer, OutWarehouseID, InWarehouseID,
     OrderDate: dated(transfer.OrderDate, call.now),

@@ -34,7 +34,7 @@ const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, St
 
 export const warehouses: Domain = {
   tables,
-  seed,
+  seeds: { warehouse: seed },
   routes: [
     get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>('select * from warehouse where StoreID = ? order by Rank, WarehouseID', StoreID)), everyone),
 

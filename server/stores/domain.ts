@@ -1,5 +1,6 @@
 import type { Domain } from '#server/domain.ts'
 import { invitationRoutes } from '#server/stores/invitations.ts'
+import { seedTable } from '#server/stores/newStore.ts'
 import { storeNoticeRoutes } from '#server/stores/notices.ts'
 import { storeRoutes } from '#server/stores/records.ts'
 import { storeSettingRoutes } from '#server/stores/settings.ts'
@@ -7,6 +8,6 @@ import { staffRoutes } from '#server/stores/staff.ts'
 import { storeTables } from '#server/stores/tables.ts'
 
 export const stores: Domain = {
-  tables: storeTables,
+  tables: storeTables + seedTable,
   routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes],
 }

@@ -7,7 +7,7 @@ import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { eraseBusiness, removeStore } from '#server/stores/erase.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { createStore, plant } from '#server/stores/newStore.ts'
 
 /** The default store first, then those that are open: the app enters the first. */
 const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
@@ -95,7 +95,7 @@ export const storeRoutes = [
   del('/store/data/clear/:store', call => {
     const StoreID = mayTakeDown(call)
     eraseBusiness(call.db, StoreID)
-    for (const seed of call.seeds) seed(call.db, StoreID, call.now)
+    plant(call.db, StoreID, call.seeds, call.now)
     return done()
   }, everyone),
 

@@ -58,9 +58,7 @@ const ofCustomer = `
     Point real not null default 0,
     PointPay real not null default 0,
     PointTransPrice real not null default 0,
-    CardPay real not null default 0`
-
-const ofSale = `${ofCustomer},
+    CardPay real not null default 0,
     IsSend integer not null default 0,
     LabelID text not null default '',
     SalesOrderImg text not null default '',
@@ -71,9 +69,7 @@ const ofSale = `${ofCustomer},
 
 const ofSupplier = `
     SupplierID integer not null,
-    SupplierName text not null`
-
-const ofPurchase = `${ofSupplier},
+    SupplierName text not null,
     PurchaseOrderImg text not null default '',
     PurchaseExpressFeeID integer not null default 0,
     IsArrival integer not null default 1,
@@ -83,9 +79,9 @@ const earnings = 'Cost real not null, Profit real not null,'
 
 /** Both kinds of lines with a customer's party know what the goods cost; those with a supplier's are what they cost. */
 export const tradeTables = [
-  orders('salesorder', 'CustomerID', ofSale), lines('saleorderproduct', earnings),
+  orders('salesorder', 'CustomerID', ofCustomer), lines('saleorderproduct', earnings),
   orders('salesreturnorder', 'CustomerID', ofCustomer), lines('salesreturnorderproduct', earnings),
-  orders('purchaseorder', 'SupplierID', ofPurchase), lines('purchaseorderproduct'),
+  orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', ofSupplier), lines('purchasereturnorderproduct'),
   `
   create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;

@@ -1,0 +1,56 @@
+import { openDb, type Db } from '#server/db.ts'
+import { domains, storeSeeds } from '#server/domains.ts'
+import { plant, seedTable } from '#server/stores/newStore.ts'
+
+/**
+ * What a release changes in the data of stores that exist, beyond new tables and columns: those
+ * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
+ * once, before the tables are brought up to date.
+ */
+const steps: readonly ((db: Db) => void)[] = [
+  // What every store was given before that was written down.
+  db => {
+    db.exec(seedTable)
+    const given = ['units', 'memberSetting', 'settleAccounts', 'warehouse', 'salesLabels', 'itemTypes', 'lossReasons']
+    db.run('insert or ignore into storeseed (StoreID, Seed) select StoreID, value from store, json_each(?)', JSON.stringify(given))
+  },
+]
+
+interface Column {
+  name: string
+  type: string
+  notnull: number
+  dflt_value: string | null
+}
+
+const tablesOf = (db: Db) => db.all<{ name: string }>(`select name from sqlite_master where type = 'table' and name not like 'sqlite_%'`)
+
+const columnsOf = (db: Db, table: string) => db.all<Column>('select name, type, "notnull", dflt_value from pragma_table_info(?)', table)
+
+const tables = domains.map(domain => domain.tables ?? '').join('')
+
+/** Gives the tables that stand the columns that they lack. Rows that exist get the column's default: a new column needs one. */
+const addColumns = (db: Db) => {
+  const declared = openDb(':memory:')
+  declared.exec(tables)
+  for (const { name: table } of tablesOf(db)) {
+    const known = new Set(columnsOf(db, table).map(({ name }) => name))
+    for (const { name, type, notnull, dflt_value } of columnsOf(declared, table)) {
+      if (!known.has(name)) db.exec(`alter table "${table}" add column "${name}" ${type}${notnull ? ' not null' : ''}${dflt_value === null ? '' : ` default ${dflt_value}`}`)
+    }
+  }
+  declared.close()
+}
+
+/** Brings a data folder of any age to what this server keeps; an empty one is made ready. */
+export const bringUpToDate = (db: Db, now = new Date()) => db.transaction(() => {
+  const isNew = !tablesOf(db).length
+  const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
+  if (!isNew) {
+    for (const step of steps.slice(user_version)) step(db)
+    addColumns(db)
+  }
+  db.exec(tables)
+  db.exec(`pragma user_version = ${steps.length}`)
+  for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, now)
+})
