@@ -6,6 +6,12 @@ import { setTranslator } from '#src/runtime/words.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
 import { asWritten } from '#src/utils/written.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    Language: string
+  }
+}
+
 interface Language {
   name: string
   /** The code under which the choice is stored. */

@@ -1,6 +1,16 @@
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
-import type { CartLine, ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The goods that were billed before, by `oftenGoodsName`: the picker offers them apart. Saved documents add to them. */
+    oftenGoods: Partial<Record<string, number[]>>
+    /** The customers of saved sales, the last one first. */
+    oftenGuestInfo: ChosenCustomer[]
+  }
+}
 
 /** Each kind of document has a list of its own for each warehouse. */
 export const oftenGoodsName = (kind: string, warehouseID: number | string) => `${kind}_${warehouseID}`

@@ -1,11 +1,11 @@
 import type { Customer, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import type { Supplier } from '#model/supplier.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { may } from '#src/app/rights.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
-import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { initials } from '#src/utils/initials.ts'
 

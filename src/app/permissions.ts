@@ -5,6 +5,13 @@ import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { asWritten } from '#src/utils/written.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** Permission kind to the last answer of the phone; 1 = granted. */
+    permission: Partial<Record<string, number>>
+  }
+}
+
 interface Tip {
   title: string
   tips: string

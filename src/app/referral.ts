@@ -3,6 +3,17 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { ForwardTitle } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** Position in the registration's list of sources. */
+    source: string
+    referrerId: number | string
+    referrerStoreId: number | string
+    /** The code of the advertisement or shop sign that was scanned. */
+    platform: string
+  }
+}
+
 type Options = Readonly<Partial<Record<string, string>>>
 
 /** Keeps who sent a newcomer and through which channel, until the account and its first store are made. */

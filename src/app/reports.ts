@@ -3,6 +3,13 @@ import { may } from '#src/app/rights.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The report that was chosen last. */
+    currentReportType: { currentType: { page: string } }
+  }
+}
+
 interface Group {
   name: string
   icon: string

@@ -5,6 +5,16 @@ import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { formatTime } from '#src/utils/dates.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    storeRoleID: number
+    isMaster: boolean
+    /** Permission numbers joined by ",". */
+    roleStr: string
+    lastLoginTime: string
+  }
+}
+
 /** Whether the person may do something in the current store; without a number, whether as its owner or master. */
 export const may = (right?: number) => rolejudge(storage.get('loginInfo')?.Role, storage.get('isMaster'), storage.get('roleStr'), right)
 

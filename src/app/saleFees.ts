@@ -1,4 +1,22 @@
+import type { ExtraFees, SalesOtherIncomeExpend } from '#model/sales.ts'
 import { asWritten } from '#src/utils/written.ts'
+
+type FeesOf<Side extends 'Income' | 'Expend'> = Pick<ExtraFees, Extract<keyof ExtraFees, `${Side}${string}`>>
+
+/** The fees that the customer pays on top of the goods, with their sum. */
+export type IncomeFees = FeesOf<'Income'> & { otherIncomeAmount: number }
+
+/** The fees that the store paid for the sale, with their sum. */
+export type ExpendFees = FeesOf<'Expend'> & { otherExpendAmount: number }
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    otherIncome: IncomeFees
+    otherExpend: ExpendFees
+    /** The extra fees of a saved sale, while they are edited. */
+    SalesOtherIncomeExpend: SalesOtherIncomeExpend
+  }
+}
 
 /** The extra fees of a sale in the order in which they are entered: what the customer pays. */
 export const incomeFees = asWritten([

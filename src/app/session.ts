@@ -8,8 +8,17 @@ import { reLaunch } from '#src/runtime/pages.ts'
 import { request } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { ofPerson, ofPhone, ofStore } from '#src/runtime/storageKeys.ts'
 import maintain from '#src/static/pictures/maintain.svg'
 import stop from '#src/static/pictures/stop.svg'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The user agreement and the privacy policy were accepted at the first start. */
+    consented: boolean
+    loginCheckAgree: boolean
+  }
+}
 
 export const setToken = (token: string) => {
   DataConfig.Token = token
@@ -18,22 +27,10 @@ export const setToken = (token: string) => {
 
 /** Drops what belonged to the person or store before, when `user` signs in. */
 export const clearStorage = (user: User) => {
-  const sameStore = user.StoreID === storage.get('loginInfo')?.StoreID
-  // These outlive sign-ins and changes of store, but are nobody else's.
-  if (user.Mobile !== storage.get('Mobile')) storage.remove('guestSetting', 'oftenGoods', 'oftenGuestInfo')
-  storage.remove(
-    'loginInfo', 'userId', 'storeRoleID', 'lastLoginTime', 'currentReportType', 'tagDistance', 'settleAccountList', 'industrys', 'isMaster',
-    'roleStr', 'incomeTypes', 'expenseTypes', 'storeList', 'expressCompanys', 'productList', 'customersList', 'supplierList', 'unitList',
-  )
-  // What pages left behind for one another when the app was closed, or a sign-in ended.
-  storage.remove(
-    'shoppingArr', 'shopping', 'newShoppingArr', 'relationShopping', 'guestInfo', 'billingSource', 'supplierInfo', 'selectedUserInfo', 'otherIncome',
-    'otherExpend', 'SalesOtherIncomeExpend', 'relevanceOrderArr', 'fromPayment', 'billExpressItem', 'expressID', 'otherItem', 'salesTemplateID',
-    'reserveTemplateID', 'detailOrder', 'isSeeDetail', 'printOrderInfo', 'printSetting', 'printBarcodeList', 'barCodeProduct',
-  )
-  if (sameStore) return
-  storage.remove('warehouseList', 'storeInfo', 'storeConfig')
-  Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
+  const samePerson = user.Mobile === storage.get('Mobile')
+  const sameStore = samePerson && user.StoreID === storage.get('loginInfo')?.StoreID
+  storage.keepOnly([...ofPhone, ...samePerson ? ofPerson : [], ...sameStore ? ofStore : []])
+  if (!sameStore) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
 /** The password that this phone remembers has ended. */

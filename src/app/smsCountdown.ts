@@ -1,6 +1,13 @@
 import { onUnmounted, ref } from 'vue'
 import { storage } from '#src/runtime/storage.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** When the last SMS code was sent, in milliseconds: its countdown goes on across pages. */
+    startTime: number
+  }
+}
+
 const seconds = 60
 
 /** How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads. */

@@ -1,6 +1,6 @@
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import type { ChosenCustomer, ChosenSupplier } from '#src/runtime/handovers.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** The parties of the counter: known by name only, never stored, and without debts, card or points. */

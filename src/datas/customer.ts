@@ -9,6 +9,14 @@ import type { MemberExpendStat, MemberRechargeStat, RechargeStatQuery } from '#m
 import { cachedRead, dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    customersList: Customer[]
+    /** When the list was read, as YYYY-MM-DD hh:mm:ss. */
+    getCustomerListTime: string
+  }
+}
+
 export const httpCustomer = {
   getCustomerPageList: (query: CustomerPageQuery) => post<Customer[]>('/customer/search/list', query),
   getCustomers: cachedRead('customersList', '/customers', 'getCustomerListTime'),

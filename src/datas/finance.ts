@@ -7,6 +7,13 @@ import type { CustomerOrderQuery, DebtSalesOrder } from '#model/sales.ts'
 import { cachedRead, dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    incomeTypes: IncomeType[]
+    expenseTypes: ExpenditureType[]
+  }
+}
+
 export const httpFinance = {
   getCollectionorderID: () => get<number>('/collectionorderid'),
   postCollectionOrder: (receipt: CollectionOrder) => post<SavedID>('/collectionorder', receipt),

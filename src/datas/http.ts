@@ -7,6 +7,14 @@ import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    token: string
+    /** Sign in again at the next start. */
+    autoLogin: boolean
+  }
+}
+
 /** A record, or a text or number that travels as it stands. */
 type Body = object | string | number
 

@@ -12,6 +12,16 @@ import { cachedRead, dropping } from '#src/datas/cache.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    productList: Product[]
+    /** When the list was read, as YYYY-MM-DD hh:mm:ss. */
+    getProductListTime: string
+    productTypes: ProductType[]
+    unitList: Unit[]
+  }
+}
+
 export const httpProduct = {
   getProductListPageV2: (query: ProductPageQuery) => post<ProductPage>('/product/list/page/v2', query),
   getWarehouseGoodsList: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/page', query),

@@ -4,6 +4,12 @@ import type {
 } from '#model/stock.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    warehouseList: Warehouse[]
+  }
+}
+
 export const httpStock = {
   getWarehousesList: () => get<Warehouse[]>('/warehouses'),
   /** Also saves a warehouse that exists. */

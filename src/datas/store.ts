@@ -1,13 +1,22 @@
 import type { SettleAccount, SettleAccountOrder, SettleAccountOrderQuery } from '#model/finance.ts'
 import type { PrintTemplate, PrintType } from '#model/print.ts'
 import type {
-  FurtherStore, NewStore, StaffInvitation, Store, StoreConfig, StoreConfigItem, StoreGroup, StoreNotice, StoreNoticeQuery, StoreRole,
-  StoreSetting, StoreUser,
+  FurtherStore, NewStore, StaffInvitation, Store, StoreConfig, StoreConfigItem, StoreGroup, StoreListRow, StoreNotice, StoreNoticeQuery, StoreRole, StoreSetting, StoreUser,
 } from '#model/store.ts'
 import type { StoreAuth, User } from '#model/user.ts'
 import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { anonymous, del, get, post, put, seg } from '#src/datas/http.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    storeList: StoreListRow[]
+    storeInfo: Store
+    storeSetting: StoreSetting
+    storeConfig: StoreConfig
+    settleAccountList: SettleAccount[]
+  }
+}
 
 const readSettleAccounts = cachedRead('settleAccountList', '/settleaccounts')
 

@@ -3,6 +3,13 @@ import type { Supplier, SupplierPageQuery } from '#model/supplier.ts'
 import { dropping, keeping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    supplierList: Supplier[]
+    getSupplierListTime: string
+  }
+}
+
 /** The kept list holds the suppliers read last, be they all or one page of a search. */
 export const httpSupplier = {
   getSuppliers: () => keeping('supplierList', get('/suppliers')),

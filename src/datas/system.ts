@@ -1,7 +1,16 @@
 import type { PageQuery } from '#model/reply.ts'
-import type { DevelopmentEnquiry, SystemNotice } from '#model/store.ts'
+import type { ExpressCompany } from '#model/sales.ts'
+import type { Area, DevelopmentEnquiry, Industry, SystemNotice } from '#model/store.ts'
 import { cachedRead } from '#src/datas/cache.ts'
 import { anonymous, get, post } from '#src/datas/http.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    industrys: Industry[]
+    areabaseList: Area[]
+    expressCompanys: ExpressCompany[]
+  }
+}
 
 export const httpSystem = {
   getAreabaseList: cachedRead('areabaseList', '/system/areabase/list'),

@@ -5,6 +5,15 @@ import type {
 import { anonymous, del, get, post, put, seg } from '#src/datas/http.ts'
 import { settings } from '#src/runtime/settings.ts'
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    loginInfo: User
+    userId: number
+    /** The number of the last sign-in; stays after a sign-out. */
+    Mobile: string
+  }
+}
+
 const { AppKey } = settings
 
 /** Passwords travel as their upper-case MD5 digest; the operations add the client key themselves. */

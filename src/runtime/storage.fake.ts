@@ -6,6 +6,8 @@ export const fakeStorage = () => {
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => kept.set(key, value),
+    key: (at: number) => [...kept.keys()][at] ?? null,
+    get length() { return kept.size },
     removeItem: (key: string) => kept.delete(key),
   })
   return kept

@@ -32,6 +32,11 @@ export const storage = {
   get: read,
   set: write,
   remove,
+  keepOnly: (kept: readonly (keyof StorageKeys)[]) => {
+    const names = new Set(kept.map(key => prefix + key))
+    const stored = Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at) ?? '')
+    for (const name of stored) if (name.startsWith(prefix) && !names.has(name)) localStorage.removeItem(name)
+  },
   /** Reads a hand-over and removes it, so that it is used once. */
   take: <K extends keyof StorageKeys>(key: K) => {
     const value = read(key)

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { IncomeFees } from '#src/app/saleFees.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import type { ChosenCustomer, IncomeFees } from '#src/runtime/handovers.ts'
 import { isOwing, withCard, withFees, withItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 

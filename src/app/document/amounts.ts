@@ -1,5 +1,6 @@
 import type { MemberSetting } from '#model/member.ts'
-import type { ChosenCustomer, ExpendFees, IncomeFees } from '#src/runtime/handovers.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { ExpendFees, IncomeFees } from '#src/app/saleFees.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'

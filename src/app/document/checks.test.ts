@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChosenCustomer, DebtRow } from '#src/runtime/handovers.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { DebtRow } from '#src/app/document/debts.ts'
 import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
 import { receiptRefusal, returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'

@@ -1,5 +1,5 @@
+import type { SourceLine } from '#src/app/document/cart.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
-import type { SourceLine } from '#src/runtime/handovers.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'

@@ -1,8 +1,34 @@
 import { openAmount, type SaleAmounts } from '#model/openAmount.ts'
 import type { DebtSalesOrder } from '#model/sales.ts'
-import type { DebtRow } from '#src/runtime/handovers.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatDatetime } from '#src/utils/filter.ts'
+
+/** A document that a receipt or a payment may settle. */
+export interface DebtRow {
+  OrderID: number
+  /** Whose it is. */
+  partyID: number
+  name: string
+  selected: boolean
+  /** YYYY-MM-DD hh:mm */
+  debtOrderDate: string
+  OrderSum: number
+  /** What is still owed of it. */
+  OrderDebtSum: number
+}
+
+export interface RelevanceOrders {
+  /** Whose sales they are; 0 = none were read yet. */
+  CustomerID: number
+  /** All that were offered, chosen or not. */
+  relevanceOrderList: DebtRow[]
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    relevanceOrderArr: RelevanceOrders
+  }
+}
 
 /** A sale that a receipt may settle, with what it came to and what is still owed of it. */
 export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({

@@ -3,8 +3,21 @@ import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
-import type { PendingExpress } from '#src/runtime/handovers.ts'
 import { txt } from '#src/utils/written.ts'
+
+/** An express note that waits for its sale to be saved. */
+export interface PendingExpress extends ExpressOrder {
+  /** 1 = tell the customer by SMS once it is saved. */
+  num: 1 | 2
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    billExpressItem: PendingExpress
+    /** The tracking number of an express note that was changed. */
+    expressID: string
+  }
+}
 
 /** What the message to the customer says of a note. */
 export const smsOf = (note: ExpressOrder): ExpressSms => ({

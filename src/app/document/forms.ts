@@ -1,4 +1,7 @@
-import type { CartLine, DebtRow, ExpendFees, IncomeFees, PendingExpress } from '#src/runtime/handovers.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
+import type { DebtRow } from '#src/app/document/debts.ts'
+import type { PendingExpress } from '#src/app/document/expressNote.ts'
+import type { ExpendFees, IncomeFees } from '#src/app/saleFees.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { CartLine, ChosenCustomer } from '#src/runtime/handovers.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
 import { edited, lineRefusal, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({

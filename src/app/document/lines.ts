@@ -1,5 +1,6 @@
 import type { CustomerOffer, CustomerType } from '#model/customer.ts'
-import type { CartLine, ChosenCustomer, SourceLine } from '#src/runtime/handovers.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'

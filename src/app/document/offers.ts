@@ -1,9 +1,9 @@
 import type { CustomerOffer } from '#model/customer.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
-import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {

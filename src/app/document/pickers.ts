@@ -1,6 +1,6 @@
+import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { PartyKind } from '#src/app/walkIns.ts'
 import { pageUrl } from '#src/runtime/address.ts'
-import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'

@@ -1,14 +1,51 @@
-import type { Reply, SavedID } from '#model/reply.ts'
+import type { Flag, Reply, SavedID } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
-import type { ListedDocument } from '#src/runtime/handovers.ts'
 import { isOnTop, navigateBack, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { useTelling } from './telling.ts'
 import { storePictures } from './uploads.ts'
+
+/** A row of the documents list. The view that it opened writes back what became of its document. */
+export interface ListedDocument {
+  OrderID?: number
+  OrderDate?: string
+  CustomerID?: number
+  CustomerName?: string
+  SupplierID?: number
+  SupplierName?: string
+  /** The party's name under the other names that lists give it. */
+  CounterpartyName?: string
+  Name?: string
+  name?: string
+  Pay?: number
+  TotalPriceFinal?: number
+  SalesOtherIncome?: number
+  SalesOtherExpend?: number
+  LabelID?: string
+  IsRepayment?: Flag
+  /** The document was deleted. */
+  IsDelStatus?: boolean
+}
+
+/** What the view of a receipt did to it. */
+export interface ReceiptChange {
+  fromPayment: true
+  /** It was deleted, not only saved. */
+  delPayment: boolean
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The row of the documents list whose document is looked at, and whether that left it as it was. */
+    detailOrder: ListedDocument
+    isSeeDetail: boolean
+    fromPayment: ReceiptChange
+  }
+}
 
 /** What may stand in the way of a change: a missing right, the document that settled this one, or goods that move through documents of their own. */
 type Obstacle = 'right' | 'link' | 'stockInOut'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import type { Terms } from './amounts.ts'
 import type { GoodsForm } from './forms.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'

@@ -1,9 +1,9 @@
+import type { CartLine } from '#src/app/document/cart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
-import type { CartLine } from '#src/runtime/handovers.ts'
 import { getUnitName } from '#src/utils/filter.ts'
 import { asWritten } from '#src/utils/written.ts'
 

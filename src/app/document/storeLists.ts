@@ -2,9 +2,9 @@ import { reactive } from 'vue'
 import type { SettleAccount } from '#model/finance.ts'
 import type { SalesLabel } from '#model/sales.ts'
 import type { Warehouse } from '#model/stock.ts'
+import type { ChosenUser } from '#src/app/chosen.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
-import type { ChosenUser } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /** What a document chooses from. */

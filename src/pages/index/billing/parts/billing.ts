@@ -1,8 +1,8 @@
 import type { MemberSetting } from '#model/member.ts'
 import type { ButtonTag, Hover } from '#src/app/billing.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { Terms } from '#src/app/document/amounts.ts'
 import { newGoodsForm, newSettleForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
-import type { ChosenCustomer, ChosenSupplier } from '#src/runtime/handovers.ts'
 import type { Entry } from './kind.ts'
 
 /** What is entered on the page: each kind of document has a form of its own. */

@@ -5,8 +5,8 @@ import type { ButtonTag, Hover } from '#src/app/billing.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
+import type { PrintOrderInfo } from '#src/app/printing.ts'
 import type { PartyKind } from '#src/app/walkIns.ts'
-import type { PrintOrderInfo } from '#src/runtime/handovers.ts'
 import type { Billing, Forms } from './billing.ts'
 
 /** One kind of document. Each stands in a file of its own under `kinds`. */

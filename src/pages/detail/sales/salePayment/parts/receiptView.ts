@@ -1,4 +1,5 @@
 import type { CollectionOrder } from '#model/finance.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { debtRow } from '#src/app/document/debts.ts'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
@@ -7,7 +8,6 @@ import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { troubleOf } from '#src/datas/http.ts'
-import type { ChosenCustomer } from '#src/runtime/handovers.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 

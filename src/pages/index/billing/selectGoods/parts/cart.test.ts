@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { CartLine } from '#src/runtime/handovers.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
 import { priceOf, summaryOf, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>

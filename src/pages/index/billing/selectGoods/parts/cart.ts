@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
-import type { CartLine, CartSummary } from '#src/runtime/handovers.ts'
+import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { priceKinds, type Mode, type PriceKind } from './mode.ts'

@@ -1,0 +1,58 @@
+import type { Product } from '#model/goods.ts'
+
+type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>
+type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost'>
+type GoodsStock = Pick<Product, 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'>
+
+/** One line of a cart. `Amount` is the stock of the goods, as their record has it; `count` is the quantity. */
+export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStock> {
+  count: number
+  /** Up to four decimals. */
+  price: number
+  /** What the line comes to; pages that take a cart work it out. */
+  goodsMoney?: number
+  /** The unit's name. */
+  unitName?: string
+  /** The line's remark, and what it was when the picker gave it. */
+  Description?: string
+  copyDesc?: string
+  /** The goods' own prices; `RetailPrice` and `WholesalePrice` may hold what a customer was quoted. */
+  oldRetailPrice?: number
+  oldWholesalePrice?: number
+  /** Where the price came from: 1 typed, 2 retail, 3 wholesale, 4 agent. */
+  PriceType?: 1 | 2 | 3 | 4
+  /** The line's number in a saved document, and how many it held there. */
+  OrderProductID?: number
+  OldAmount?: number
+}
+
+export interface CartSummary {
+  count: number
+  money: number
+  /** The price of the goods that were changed last. */
+  price?: number
+  /** What the goods of a saved document were sold for, in percent of their prices: they come back at the same. */
+  discountRate?: number
+}
+
+/** What a document held from which goods come back. */
+export type SourceLine = Pick<CartLine, 'ProductID' | 'count'>
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** A cart on its way to the goods picker, and back. */
+    shoppingArr: CartLine[]
+    shopping: CartSummary
+    /** A second cart of the same page, such as the goods that an assembly yields. */
+    newShoppingArr: CartLine[]
+    /** What may come back at most, when goods of one document do. */
+    relationShopping: SourceLine[]
+    /** Which picker answered last: only a choice of customer prices the goods anew. */
+    billingSource: 'customer' | 'goods'
+    /** The template that the cart came from. */
+    salesTemplateID: number
+    reserveTemplateID: number
+    /** The goods whose bar code was scanned: billing starts with them. */
+    barCodeProduct: Product
+  }
+}

@@ -1,0 +1,97 @@
+import type { PrintableDocument } from '#model/document.ts'
+import type { Product } from '#model/goods.ts'
+import type { ReceiptTemplate } from '#model/print.ts'
+
+/** A saved document on its way to the print page. */
+export interface PrintOrderInfo {
+  orderType: PrintableDocument
+  /** Whether goods came back. */
+  isReturn: '0' | '1'
+  order: PrintedOrder
+  products: PrintedLine[]
+}
+
+export interface PrintedOrder {
+  OrderID: number
+  OrderDate: string
+  /** Sales kinds name a customer, purchase kinds a supplier too. */
+  CustomerID?: number
+  CustomerName: string
+  SupplierID?: number
+  SupplierName?: string
+  CustomerMobile?: string
+  /** Where the goods go. */
+  CustomerAddress?: string
+  Count: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  /** In percent: 100 = none. */
+  discountRate?: number
+  Pay?: number
+  CardPay?: number
+  PointTransPrice?: number
+  SalesOtherIncome?: number
+  SalesOtherExpend?: number
+  SettleAccountID: number
+  ExpressID?: string | 0
+  Desc: string
+  /** What the party owes, or is owed, with this document. */
+  AccumulativeArrears?: number
+}
+
+export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {
+  BarCode?: string
+  UnitID?: number
+  UnitName?: string
+  /** The quantity. */
+  Amount: number
+  Price: number
+  TotalPrice: number
+  Desc?: string
+}
+
+/** The printer that was chosen last; without an id, the last attempt to connect one failed. */
+export interface RememberedPrinter {
+  deviceId?: string
+  name: string
+}
+
+/** How this phone prints the labels of goods. */
+export interface LabelSettings {
+  /** What stands under the bar code. */
+  fieldList: { id: number, name: string, selected: 0 | 1 | boolean }[]
+  barcodeType: 'EAN13'
+  labelType: '58*30mm' | '58*40mm'
+  labelTypeData: '58*30' | '58*40'
+  /** As many labels as there are goods; else `printNumber` of each. */
+  printAll: boolean
+  printNumber: number | string
+  printTopRowHeight: number | string
+  printBottomRowHeight: number | string
+}
+
+export interface LabelGoods extends Pick<Product, 'ProductID' | 'ProductName'> {
+  BarCode?: string
+  BrandName?: string
+  Spec?: string
+  UnitName?: string
+  RetailPrice?: number
+  /** The price in the document; it serves goods without a retail price. */
+  Price?: number
+  /** How many labels. */
+  Amount: number
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    printOrderInfo: PrintOrderInfo
+    /** The receipt template as the print page shows it, on its way to the print settings. */
+    printSetting: ReceiptTemplate
+    /** The goods to print labels for. */
+    printBarcodeList: LabelGoods[]
+    /** The paper of the receipt printer: 58 or 80 mm wide. */
+    pageSizeType: '1' | '2'
+    buleToothItem: RememberedPrinter
+    settingData: LabelSettings
+  }
+}
