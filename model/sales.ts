@@ -61,6 +61,8 @@ export interface SalesOrder {
   ProductNames: string
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
+  /** In a return: the sale that it started from, whose cost comes back with the goods. Absent or 0 = none. */
+  SalesOrderID?: number
   /** What the reservation's deposit paid of it. */
   EarnestPay?: number
   /** 1 = settled by a receipt. */

@@ -7,7 +7,7 @@ import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
-import { openingBalance, openingCost } from '#server/ledger/opening.ts'
+import { openingBalance, openingCost, openingStock } from '#server/ledger/opening.ts'
 import { corrected, show } from '#server/shown.ts'
 
 const record = {
@@ -37,8 +37,7 @@ const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number
   const ProductID = call.db.insert('product', {
     ...checked(call, 0, fields), StoreID: call.StoreID, WarehouseID, InitialStock: Amount, Created: stamp(call.now),
   })
-  openingBalance(call, 'stock', ProductID, WarehouseID, Amount)
-  if (UnitCost || PurchaseCost) openingCost(call, ProductID, UnitCost || PurchaseCost)
+  openingStock(call, ProductID, WarehouseID, Amount, UnitCost || PurchaseCost)
   return ProductID
 }
 

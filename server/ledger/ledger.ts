@@ -1,5 +1,5 @@
 import type { CounterpartyKind } from '#model/document.ts'
-import { costsToRenew, renewCost } from '#server/ledger/cost.ts'
+import { costsMoved, renewCost } from '#server/ledger/cost.ts'
 import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
@@ -51,7 +51,7 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
   const { db, StoreID } = books
   const before = movementsOf(books, Kind, OrderID)
   const after = settled(books, movements)
-  const costs = new Set(before.length ? costsToRenew(books, Kind, OrderID) : [])
+  const costsBefore = before.length ? costsMoved(books, Kind, OrderID) : []
 
   const changes = new Map<string, Change>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {
@@ -76,8 +76,8 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
       returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
   }
 
-  for (const ProductID of costsToRenew(books, Kind, OrderID)) costs.add(ProductID)
-  for (const ProductID of costs) renewCost(books, ProductID)
+  const costs = Map.groupBy([...costsBefore, ...costsMoved(books, Kind, OrderID)], ({ ItemID }) => ItemID)
+  for (const [ProductID, moved] of costs) renewCost(books, ProductID, moved.map(moment => moment.OrderDate).sort()[0] ?? '')
   return changed
 }
 

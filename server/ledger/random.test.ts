@@ -1,6 +1,28 @@
 import { expect, test } from 'vitest'
-import { renewCost } from '#server/ledger/cost.ts'
+import { cents, round } from '#model/rounding.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+
+interface Moved {
+  ItemID: number
+  OrderDate: string
+  Units: number
+  Price: number | null
+}
+
+/** What goods cost from when on, worked out plainly from all that ever moved them. */
+const plainCosts = (movements: readonly Moved[]) => {
+  let [held, cost] = [0, NaN]
+  const costs = new Map<string, number>()
+  for (const { OrderDate, Units, Price } of movements) {
+    const met = Math.max(held, 0)
+    if (Price !== null) {
+      cost = Units > 0 && !Number.isNaN(cost) ? (met * cost + Units * Price) / (met + Units) : Price
+      costs.set(OrderDate, cost)
+    }
+    held += Units
+  }
+  return [...costs]
+}
 
 /** The same numbers in every run. */
 const seeded = (seed: number) => () => {
@@ -29,7 +51,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
   const amounts = () => ({ TotalPriceFinal: money(300), Pay: money(200), SettleAccountID: pick([cash, bank]), OrderDate: date(), WarehouseID: pick([0, store]) })
   const trade = (header: string, rows: string, party: object) => (OrderID: number) =>
     ({ [header]: { OrderID, ...amounts(), ...party, CardPay: pick([0, 0, money(20)]), Point: Math.floor(random() * 9), IsArrival: pick([0, 1, 1]) }, [rows]: lines() })
-  const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', { CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]) })(OrderID)
+  const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', { CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]), SalesOrderID: pick([0, 1, 2, 3, 4, 5, 6]) })(OrderID)
   const purchase = (OrderID: number) => trade('PurchaseOrder', 'PurchaseOrderProducts', { SupplierID: pick([0, supplier]) })(OrderID)
   const fund = (OrderID: number) => ({ OrderID, ...amounts(), CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer })
 
@@ -81,11 +103,24 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
     where coalesce(Units, 0) <> coalesce(Sum, 0)`, StoreID)
   expect(wrong()).toEqual([])
 
-  // Whatever order things were typed in, goods cost what their movements say.
-  const costs = () => db.all('select ProductID, UnitCost from product')
-  const kept = costs()
-  for (const ProductID of [goods, rice, service]) renewCost({ db, StoreID }, ProductID)
-  expect(costs()).toEqual(kept)
+  // Whatever order things were typed in, goods cost what their movements say, now and on the day of each sale.
+  const movements = Map.groupBy(db.all<Moved>(`select * from movement where StoreID = ? and Account = 'stock' order by OrderDate, Kind, OrderID, Line`, StoreID), ({ ItemID }) => ItemID)
+  const costs = new Map([...movements].map(([ProductID, moved]) => [ProductID, plainCosts(moved)]))
+  const costOn = (ProductID: number, date: string) => (costs.get(ProductID)?.findLast(([from]) => from <= date) ?? costs.get(ProductID)?.[0])?.[1] ?? 0
+  for (const { ProductID, UnitCost } of db.all<{ ProductID: number, UnitCost: number }>('select * from product')) expect(UnitCost).toBe(round(costOn(ProductID, '9999'), 4))
+
+  const sold = db.all<{ ProductID: number, Amount: number, Cost: number, SoldOn: string }>(`
+    select ProductID, Amount, line.Cost, OrderDate as SoldOn from saleorderproduct as line join salesorder using (StoreID, OrderID)
+    union all
+    select ProductID, Amount, line.Cost, coalesce(sale.OrderDate, own.OrderDate)
+    from salesreturnorderproduct as line join salesreturnorder as own using (StoreID, OrderID) left join salesorder as sale on sale.StoreID = own.StoreID and sale.OrderID = own.SalesOrderID
+    where SalesOrderID = 0 or sale.OrderID is not null`)
+  expect(sold.length).toBeGreaterThan(50)
+  expect(sold.map(({ Cost }) => Cost)).toEqual(sold.map(({ ProductID, Amount, SoldOn }) => cents(costOn(ProductID, SoldOn) * Amount)))
+  for (const table of ['salesorder', 'salesreturnorder']) {
+    expect(db.all(`select * from ${table} where Cost <> (select round(sum(line.Cost), 2) from ${table === 'salesorder' ? 'saleorderproduct' : 'salesreturnorderproduct'} as line where line.OrderID = ${table}.OrderID)
+      or Profit <> round(TotalPriceFinal - Cost, 2)`)).toEqual([])
+  }
 
   // Receipts free the sales that they settled, and sales the reservations that they delivered.
   for (const path of ['/collectionorder', '/salesorderinfo', '']) {

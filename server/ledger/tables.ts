@@ -33,7 +33,14 @@ export const ledgerTables = `
   ) without rowid;
   create index if not exists movementItem on movement (StoreID, Account, ItemID, OrderDate);
   create index if not exists movementMoney on movement (StoreID, OrderDate) where Account = 'account';
-  create index if not exists movementPrice on movement (StoreID, ItemID, OrderDate) where Price is not null;
+
+  create table if not exists goodscost (
+    StoreID integer not null,
+    ItemID integer not null,
+    OrderDate text not null,
+    UnitCost real not null,
+    primary key (StoreID, ItemID, OrderDate)
+  ) without rowid;
 
   create table if not exists balance (
     StoreID integer not null,

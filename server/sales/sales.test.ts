@@ -44,8 +44,8 @@ test('an entry that a phone sends again is still one sale, with what was sent la
 })
 
 test('an edited sale keeps its lines, their cost and the cents of its total', async () => {
-  const { api, customer, goods, service, cash, books, db } = await openTestBooks()
-  const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash }
+  const { api, customer, goods, service, cash } = await openTestBooks()
+  const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }
   const third = (ProductID: number) => line(ProductID, 1, 3.33, { TotalPriceFinal: 3.3333 })
   await api('POST', '/salesorderinfo', { SalesOrder: { ...order, TotalPriceFinal: 10 }, SaleOrderProducts: [third(goods), third(service), third(goods)] })
   const read = async () => (await api<SalesOrderInfo>('GET', '/SalesOrderInfo/1')).Data
@@ -53,12 +53,12 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
   expect(stored?.SaleOrderProducts.map(({ TotalPriceFinal }) => TotalPriceFinal)).toEqual([3.33, 3.34, 3.33])
   expect(stored?.SalesOrder).toMatchObject({ Cost: 8, Profit: 2, ProductNames: '茶杯,送货上门,茶杯' })
 
-  // The goods became dearer since, and one line goes.
-  db.update('product', { UnitCost: 9 }, { ProductID: goods, StoreID: books.StoreID })
+  // The goods became dearer since, but not for this sale; one line goes.
+  await api('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: 900, OrderDate: '2024-05-02' }, PurchaseOrderProducts: [line(goods, 100, 9)] })
   const lines = stored?.SaleOrderProducts.map((row, place) => place === 1 ? { ...row, Amount: 0 } : row) ?? []
   expect(await api('PUT', '/salesorderinfo', { SalesOrder: { ...stored?.SalesOrder, TotalPriceFinal: 7 }, SaleOrderProducts: [...lines, line(goods, 1, 0)] })).toEqual({ ret: 204 })
   const edited = await read()
-  expect(edited?.SalesOrder).toMatchObject({ Cost: 4 + 4 + 9, Profit: 7 - 17, Created: stored?.SalesOrder.Created })
+  expect(edited?.SalesOrder).toMatchObject({ Cost: 4 + 4 + 4, Profit: 7 - 12, Created: stored?.SalesOrder.Created })
   expect(edited?.SaleOrderProducts.map(({ OrderProductID, TotalPriceFinal }) => [OrderProductID, TotalPriceFinal])).toEqual([[10001, 3.5], [10003, 3.5], [10004, 0]])
 })
 

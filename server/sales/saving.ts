@@ -2,6 +2,7 @@ import { openAmount } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
 import { forbid, refuse, type Call } from '#server/http.ts'
+import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
@@ -11,8 +12,8 @@ import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { postGoods } from '#server/stock/steps.ts'
-import { withProfit, type CostedLine } from '#server/trade/lines.ts'
-import { knownOrder, removeOrder, sale, salesReturn, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import type { SentLine } from '#server/trade/lines.ts'
+import { knownOrder, removeOrder, sale, salesReturn, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
 
@@ -33,21 +34,28 @@ const checkCovered = (call: Call, changes: readonly Change[]) => {
  * The customers of the counter can't owe: what they didn't pay would be lost. A sale below
  * purchase cost passes, since the person who sold was asked about it and confirmed.
  */
-const checkCounter = ({ db }: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly CostedLine[]) => {
+const checkCounter = ({ db }: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly SentLine[]) => {
   if (!atCounter(order.CustomerID) || order.OpenAmount === 0) return
   const confirmed = lines.some(({ ProductID, Price }) =>
     db.get('select 1 from product where ProductID = ? and IsZeroStock <> 1 and (PurchaseCost > ? or ? = 0)', ProductID, Price, Price))
   if (!confirmed) refuse('零售客户/批发客户不能欠款')
 }
 
-/** What sales and their returns have in common: beside the customer, what the goods cost the store. */
+/** What sales and their returns have in common. */
 const prepare = (call: Call, trade: Trade, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale) => {
   checkPayment(order)
-  const { header, lines: sold, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts)
-  const lines = sold.map(withProfit)
+  const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts)
+  return { ...rest, header: { ...header, ...namedCustomer(call, order.CustomerID, order.CustomerName) } }
+}
+
+/** What the goods cost the store when they were sold, whatever the phone sends for that. */
+const costed = <Order extends { TotalPriceFinal: number }>(call: Call, order: Order, sold: readonly SentLine[], CostDate: string) => {
+  const lines = sold.map(line => {
+    const Cost = cents(unitCost(call, line.ProductID, CostDate) * line.Amount)
+    return { ...line, Cost, Profit: cents(line.TotalPriceFinal - Cost), CostDate }
+  })
   const Cost = cents(sumOf(lines, line => line.Cost))
-  const Profit = cents(order.TotalPriceFinal - Cost)
-  return { ...rest, lines, header: { ...header, ...namedCustomer(call, order.CustomerID, order.CustomerName), Cost, Profit } }
+  return { lines, order: { ...order, Cost, Profit: cents(order.TotalPriceFinal - Cost) } }
 }
 
 const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, CustomerID, CustomerName }: ReturnType<typeof prepare>['header'], RequestID: string): Posting => ({
@@ -59,17 +67,28 @@ const keepExtraFees = ({ db, StoreID }: Call, SalesOrderID: number, fees: SentSa
   if (fees) db.insert('salesotherincomeexpend', { ...fees, StoreID, SalesOrderID })
 }
 
+/** What came back of a sale goes on costing what it did then, when the sale gets another date. */
+const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
+  const { db, StoreID } = call
+  const returned = db.all<{ ProductID: number }>(`
+    update salesreturnorderproduct set CostDate = ?1
+    where StoreID = ?2 and CostDate <> ?1 and OrderID in (select OrderID from salesreturnorder where StoreID = ?2 and SalesOrderID = ?3)
+    returning ProductID`, CostDate, StoreID, SalesOrderID)
+  for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
+}
+
 export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
-  const { before, header, lines } = prepare(call, sale, OrderID, sent)
+  const { before, header, lines: sold } = prepare(call, sale, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
   if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID)
   const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
-  const order = { ...header, ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }
+  const { order, lines } = costed(call, { ...header, ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }, sold, header.OrderDate)
   checkCounter(call, order, lines)
 
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
+  if (before) followSale(call, OrderID, order.OrderDate)
   const changes = postGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
   checkCovered(call, changes)
   tellOf(call, changes)
@@ -81,15 +100,20 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
 const unsigned = (sent: SentSale): SentSale => ({
   ...sent,
   SalesOrder: { ...sent.SalesOrder, Point: Math.abs(sent.SalesOrder.Point) },
-  SaleOrderProducts: sent.SaleOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })),
+  SaleOrderProducts: sent.SaleOrderProducts.map(line => ({
+    ...line, Amount: Math.abs(line.Amount), TotalPrice: Math.abs(line.TotalPrice), TotalPriceFinal: Math.abs(line.TotalPriceFinal),
+  })),
 })
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
 export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
-  const { before, header, lines, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
-  const order = { ...header, OpenAmount: 0 }
-  if (before && unchanged(before, order, linesBefore, lines)) return
+  const { before, header, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
+  const SalesOrderID = before?.SalesOrderID || header.SalesOrderID
+  const unpriced = { ...header, SalesOrderID, OpenAmount: 0 }
+  if (before && unchanged(before, unpriced, linesBefore, returned)) return
   if (!mayEdit) forbid()
+  const from = storedOrder<SaleRow>(call, sale, SalesOrderID)
+  const { order, lines } = costed(call, { ...unpriced, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
   postGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
 }

@@ -18,15 +18,15 @@ test('home cards, reports and profits show the same sales, less what came back',
   const seller = addUser(db, { UserName: '小李' })
   joinStore(db, StoreID, seller, 4, new Date())
 
+  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
-  const order = (fields: object, ...lines: ReturnType<typeof line>[]) => ({ SalesOrder: { SettleAccountID: cash, TotalPrice: 200, ...fields }, SaleOrderProducts: lines })
+  const order = (fields: object, ...lines: ReturnType<typeof line>[]) => ({ SalesOrder: { OrderDate: day, SettleAccountID: cash, TotalPrice: 200, ...fields }, SaleOrderProducts: lines })
   // Sold at 10 % off with a delivery fee; the goods cost 4 each.
   await api('POST', '/salesorderinfo', order({ CustomerID: customer, TotalPriceFinal: 180, Pay: 80, SalesOtherIncome: 9 }, line(goods, 10, 10), line(service, 1, 100)))
   await api('POST', '/salesorderinfo', order({ TotalPriceFinal: 30, Pay: 30, TotalPrice: 30, OperatorID: seller }, line(goods, 3, 10)))
   await api('POST', '/salesreturnorderinfo', order({ CustomerID: customer, TotalPriceFinal: 18, Pay: 18, TotalPrice: 20 }, line(goods, 2, 10)))
   await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 50, Pay: 20, SettleAccountID: cash }, PurchaseOrderProducts: [line(goods, 10, 5)] })
 
-  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const month = day.slice(0, 6)
   const read = async (path: string) => (await api<object[]>('GET', path)).Data
   const total = { TotalPrice: 192, Cost: 44, Profit: 148 }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { cents, round } from '#model/rounding.ts'
+import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
 import { int, money, num, pictures, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
@@ -16,17 +16,6 @@ export const sentLine = z.object({
 
 export type SentLine = z.infer<typeof sentLine>
 
-export type StoredLine = SentLine & { Cost?: number }
-
-export interface Line extends SentLine {
-  /** What one piece cost when the line was first saved. */
-  UnitCost: number
-}
-
-export interface CostedLine extends Line {
-  Cost: number
-  Profit: number
-}
 
 const fine = (number: number) => round(number, 4)
 
@@ -35,14 +24,14 @@ const fine = (number: number) => round(number, 4)
  * the cent, so that figures by goods agree with figures by document. A line without goods left
  * is a removed one.
  */
-export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[], TotalPriceFinal: number, before: readonly StoredLine[]) => {
+export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[], TotalPriceFinal: number, before: readonly SentLine[]) => {
   const lines = sent.filter(({ Amount }) => Amount !== 0)
   const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
   // Unique in the store: the document's number and a running one.
   let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
-  return lines.map((line, place): Line => {
+  return lines.map((line, place): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
-    const goods = describe(call, line, known)
+    const { UnitCost: _, ...goods } = describe(call, line, known)
     return {
       ...line,
       ...goods,
@@ -50,18 +39,11 @@ export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[
       Amount: fine(line.Amount),
       Price: fine(line.Price),
       TotalPriceFinal: shares[place] ?? 0,
-      UnitCost: known?.Cost !== undefined ? known.Cost / known.Amount : goods.UnitCost,
     }
   })
 }
 
-/** Cost and profit are the store's own figures, whatever the phone sends for them. */
-export const withProfit = (line: Line): CostedLine => {
-  const Cost = cents(line.UnitCost * line.Amount)
-  return { ...line, Cost, Profit: cents(line.TotalPriceFinal - Cost) }
-}
-
-export const lineTotals = (lines: readonly Line[]) => ({
+export const lineTotals = (lines: readonly SentLine[]) => ({
   Count: fine(sumOf(lines, ({ Amount }) => Amount)),
   ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
 })

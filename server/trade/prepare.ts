@@ -1,7 +1,7 @@
 import { dated, stamp } from '#server/fields.ts'
 import { refuse, type Call } from '#server/http.ts'
 import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
-import { lineTotals, orderLines, type SentLine, type StoredLine } from '#server/trade/lines.ts'
+import { lineTotals, orderLines, type SentLine } from '#server/trade/lines.ts'
 import { storedLines, storedOrder, type OrderRow, type Trade } from '#server/trade/orders.ts'
 
 interface SentOrder {
@@ -15,11 +15,12 @@ interface SentOrder {
 
 /** A document with goods as it is to be stored, all but its party, and what was stored under its number before. */
 export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call: Call, trade: Trade, OrderID: number, order: Order, sentLines: readonly SentLine[]) => {
-  if (sentLines.some(({ Amount }) => Amount < 0) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
+  const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
+  if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
   // Goods that were struck out go along with quantity 0.
   if (!sentLines.some(({ Amount }) => Amount > 0)) refuse('请选择货品')
   const before = storedOrder<Row>(call, trade, OrderID)
-  const linesBefore = before ? storedLines<StoredLine>(call, trade, OrderID) : []
+  const linesBefore = before ? storedLines<SentLine>(call, trade, OrderID) : []
   const lines = orderLines(call, OrderID, sentLines, order.TotalPriceFinal, linesBefore)
   const header = {
     ...order,

@@ -27,7 +27,7 @@ const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: stri
   create index if not exists ${table}Date on ${table} (StoreID, OrderDate);
   create index if not exists ${table}Party on ${table} (StoreID, ${party}, OrderDate);`
 
-const lines = (table: string, columns = '') => `
+const lines = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -47,7 +47,7 @@ const lines = (table: string, columns = '') => `
     ${columns}
     primary key (StoreID, OrderID, OrderProductID)
   ) without rowid;
-  create index if not exists ${table}Product on ${table} (StoreID, ProductID);`
+  create index if not exists ${index};`
 
 const ofCustomer = `
     CustomerID integer not null,
@@ -65,6 +65,7 @@ const ofCustomer = `
     SalesOtherIncome real not null default 0,
     SalesOtherExpend real not null default 0,
     ReserveOrderID integer not null default 0,
+    SalesOrderID integer not null default 0,
     EarnestPay real not null default 0`
 
 const ofSupplier = `
@@ -75,16 +76,19 @@ const ofSupplier = `
     IsArrival integer not null default 1,
     IsReserveOrder integer not null default 0`
 
-const earnings = 'Cost real not null, Profit real not null,'
+/** Lines with a customer's party know what the goods cost, as of the moment at which they left; those with a supplier's are what they cost. */
+const soldLines = (table: string) => lines(
+  table, `Cost real not null, Profit real not null, CostDate text not null default '',`, `${table}Cost on ${table} (StoreID, ProductID, CostDate)`,
+)
 
-/** Both kinds of lines with a customer's party know what the goods cost; those with a supplier's are what they cost. */
 export const tradeTables = [
-  orders('salesorder', 'CustomerID', ofCustomer), lines('saleorderproduct', earnings),
-  orders('salesreturnorder', 'CustomerID', ofCustomer), lines('salesreturnorderproduct', earnings),
+  orders('salesorder', 'CustomerID', ofCustomer), soldLines('saleorderproduct'),
+  orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', ofSupplier), lines('purchasereturnorderproduct'),
   `
   create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;
+  create index if not exists salesreturnorderSale on salesreturnorder (StoreID, SalesOrderID) where SalesOrderID > 0;
   create index if not exists salesorderReserved on salesorder (StoreID, ReserveOrderID) where ReserveOrderID > 0;
   create index if not exists purchaseorderSettled on purchaseorder (StoreID, SettledBy) where SettledBy > 0;`,
 ].join('')
