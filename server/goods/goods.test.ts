@@ -68,6 +68,30 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
   expect(await read(id)).toMatchObject({ ProductName: '大茶杯', Initials: 'DCB', Amount: 20, UnitCost: 3, ImageList: picture })
 })
 
+test.each([
+  ['an expected price is no cost that came in', { PurchaseCost: 20 }, 19, 19],
+  ['opening stock was there before the purchase', { Amount: 10, UnitCost: 4 }, 6, 5],
+  ['opening stock without a price costs what the first purchase did', { Amount: 10 }, 6, 6],
+])('%s, though it is dated before the goods were entered', async (_name, fields, Price, UnitCost) => {
+  const { add, read, api } = shop()
+  const id = await add('茶杯', fields)
+  const line = { ProductID: id, Amount: 10, Price, TotalPrice: Price * 10, TotalPriceFinal: Price * 10 }
+  await api('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: Price * 10, OrderDate: '2024-05-01' }, PurchaseOrderProducts: [line] })
+  expect((await read(id))?.UnitCost).toBe(UnitCost)
+})
+
+test('goods that stopped keeping stock get none back from an old document', async () => {
+  const { add, read, api } = shop()
+  const id = await add('茶杯', { Amount: 10 })
+  const line = { ProductID: id, Amount: 3, Price: 1, TotalPrice: 3, TotalPriceFinal: 3 }
+  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 3, Pay: 3, SettleAccountID: 1 }, SaleOrderProducts: [line] })
+  const keepStock = async (keeps: boolean) => api('PUT', '/product', { ...await read(id), IsZeroStock: keeps ? 0 : 1 })
+  await keepStock(false)
+  expect((await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).ret).toBe(200)
+  await keepStock(true)
+  expect((await read(id))?.Amount).toBe(0)
+})
+
 test('categories keep their names, levels and paths in order', async () => {
   const { api, add, addCategory } = shop()
   const a = await addCategory('甲')

@@ -2,6 +2,7 @@ import type { CounterpartyKind } from '#model/document.ts'
 import { costsMoved, renewCost } from '#server/ledger/cost.ts'
 import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
 
 /** What a document says about itself in account flows and lists of funds. */
 export interface Posting {
@@ -44,14 +45,26 @@ const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number)
   db.all<Movement>('select Account, ItemID, PlaceID, Units from movement where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
 
 /**
+ * Goods that stopped keeping stock have none, and an old document can't give them any back:
+ * what it moved of them stays in the books without it.
+ */
+const keepMoved = (books: Books, Kind: PostingKind, OrderID: number) => {
+  const { db, StoreID } = books
+  const kept = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0 and ItemID in (select ProductID from product where IsZeroStock = 1)`
+  if (!db.get(`select 1 from movement where ${kept}`, StoreID, Kind, OrderID)) return
+  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${kept}`, takeNumber(books, 'QC'), StoreID, Kind, OrderID)
+}
+
+/**
  * Replaces what a document moved before by what it moves now; the only writer of balances.
  * Saving, editing and deleting are the same act, so an edit takes back exactly what was saved.
  */
 const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[]): Change[] => {
   const { db, StoreID } = books
+  const costsBefore = costsMoved(books, Kind, OrderID)
+  keepMoved(books, Kind, OrderID)
   const before = movementsOf(books, Kind, OrderID)
   const after = settled(books, movements)
-  const costsBefore = before.length ? costsMoved(books, Kind, OrderID) : []
 
   const changes = new Map<string, Change>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {

@@ -12,6 +12,20 @@ test.each([
   expect(orderedAfter({ Amount: sent, SendedAmount: stored.SendedAmount, Price: 2, TotalPrice: sent * 2 }, stored)).toEqual({ Amount, TotalPrice: Amount * 2 })
 })
 
+test('once goods were delivered, a reservation stays with its customer', async () => {
+  const { api, customer, goods, cash } = await openTestBooks()
+  const other = (await api('POST', '/customer', { Name: '李四' })).Data
+  const line = { ProductID: goods, Amount: 4, Price: 1, TotalPrice: 4 }
+  const reserve = (CustomerID: unknown, IsUpdate: 0 | 1, change = {}) =>
+    api('POST', '/sales/reserveorder/v2', { ReserveOrder: { OrderID: IsUpdate, IsUpdate, CustomerID, SettleAccountID: cash }, ReserveOrderProducts: [{ ...line, ...change }] })
+  for (const change of [{ Amount: -4 }, { TotalPrice: -4 }]) expect(await reserve(customer, 0, change)).toMatchObject({ ret: -1, Data: '数量和金额不能小于零' })
+  await reserve(customer, 0)
+  expect((await reserve(other, 1)).ret).toBe(204)
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: other, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line] })
+  expect(await reserve(customer, 1)).toMatchObject({ ret: -1, Data: '该订单已发货，不能更换客户' })
+  expect((await reserve(other, 1)).ret).toBe(204)
+})
+
 test('the reports tell what is still to be delivered', async () => {
   const { api, customer, goods, service, cash } = await openTestBooks()
   const line = (ProductID: number, Amount: number) => ({ ProductID, Amount, Price: 1, TotalPrice: Amount })

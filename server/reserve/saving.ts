@@ -65,9 +65,12 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
   }).filter(({ Amount }) => Amount !== 0)
 }
 
+const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
+  db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID) !== undefined
+
 export const removeReservation = (books: Books, OrderID: number) => {
   const { db, StoreID } = books
-  if (db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID)) refuse('该订单已发货，不能删除', 205)
+  if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
   for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   unpost(books, 'XSDD', OrderID)
 }
@@ -78,15 +81,18 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   const key = { StoreID, OrderID }
   const before = db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
   const linesBefore = db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  if (ReserveOrderProducts.some(({ Amount, Price, TotalPrice }) => Math.min(Amount, Price, TotalPrice) < 0)) refuse('数量和金额不能小于零')
   const lines = reservedLines(call, OrderID, ReserveOrderProducts, linesBefore)
   if (!lines.length) refuse('请填写单据明细')
   if (order.EarnestMoney < 0) refuse('订金不能小于零')
   if (before && order.EarnestMoney < cents(before.EarnestMoney - depositLeft(call, OrderID))) refuse('订金不能少于发货时已抵扣的金额')
+  const customer = namedCustomer(call, order.CustomerID, order.CustomerName)
+  if (before && before.CustomerID !== customer.CustomerID && isDelivered(call, OrderID)) refuse('该订单已发货，不能更换客户')
 
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
   const row = {
     ...order,
-    ...namedCustomer(call, order.CustomerID, order.CustomerName),
+    ...customer,
     // Pages send the day alone; the same day keeps its time.
     OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
     DeliveryDate: dated(order.DeliveryDate, call.now),

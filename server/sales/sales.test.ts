@@ -20,6 +20,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     [sale({ CustomerID: 99 }), '没有找到该客户'],
     [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
     [sale({ Pay: -1 }), '金额不能小于零'],
+    [sale({}, [line(goods, 1, 30), line(goods, 1, -10)]), '数量和金额不能小于零'],
     [sale({}, [line(99, 1, 1, { ProductName: '茶壶' })]), '货品“茶壶”不存在或已被删除'],
   ]
   const before = balances()
@@ -60,6 +61,32 @@ test('an edited sale keeps its lines, their cost and the cents of its total', as
   const edited = await read()
   expect(edited?.SalesOrder).toMatchObject({ Cost: 4 + 4 + 4, Profit: 7 - 12, Created: stored?.SalesOrder.Created })
   expect(edited?.SaleOrderProducts.map(({ OrderProductID, TotalPriceFinal }) => [OrderProductID, TotalPriceFinal])).toEqual([[10001, 3.5], [10003, 3.5], [10004, 0]])
+})
+
+test('a sale keeps the cost of its day through edits, and goods that come back take it along', async () => {
+  const { api, db, supplier } = await openTestBooks()
+  const screws = Number((await api('POST', '/product', { ProductName: '螺丝' })).Data)
+  const buy = (OrderDate: string, Amount: number, Price: number) =>
+    api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, OrderDate, TotalPriceFinal: Amount * Price }, PurchaseOrderProducts: [line(screws, Amount, Price)] })
+  const order = (OrderDate: string, Amount: number, fields = {}) =>
+    ({ SalesOrder: { OrderDate, TotalPriceFinal: Amount * 12, Pay: Amount * 12, SettleAccountID: 1, ...fields }, SaleOrderProducts: [line(screws, Amount, 12)] })
+  const costs = () => db.all<{ Cost: number }>('select Cost from salesorder union all select Cost from salesreturnorder').map(({ Cost }) => Cost)
+
+  await buy('2024-05-01', 1000, 0.004)
+  await api('POST', '/salesorderinfo', order('2024-05-02', 1))
+  expect(costs()).toEqual([0])
+  await api('PUT', '/salesorderinfo', order('2024-05-02', 1000, { OrderID: 1 }))
+  expect(costs()).toEqual([4])
+
+  await buy('2024-05-03', 10, 8)
+  await api('POST', '/salesorderinfo', order('2024-05-04', 10))
+  await buy('2024-05-05', 10, 11)
+  await api('POST', '/salesreturnorderinfo', order('2024-05-06', 10))
+  await api('POST', '/salesreturnorderinfo', order('2024-05-06', 10, { SalesOrderID: 2 }))
+  expect(costs()).toEqual([4, 80, 110, 80])
+  // The sale was dated wrongly: what came back of it follows.
+  await api('PUT', '/salesorderinfo', order('2024-05-05', 10, { OrderID: 2 }))
+  expect(costs()).toEqual([4, 95, 95, 95])
 })
 
 test('sales are found by what people remember of them, and staff see their own', async () => {

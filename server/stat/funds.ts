@@ -6,17 +6,18 @@ import { done, get, post, type Call } from '#server/http.ts'
 import { period, sum } from '#server/stat/sold.ts'
 
 /**
- * Money that really moved, as the accounts have it. Reports keep the types 1 for goods and 2 for
- * debts; all others are the store's own items of other incomes and expenses.
+ * Money that really moved, as the accounts have it, on the day on which it did. Reports keep the
+ * types 1 for goods and 2 for debts; all others are the store's own items of other incomes and expenses.
  */
 const moved = (goods: string, debts: string, other: string, sign: '' | '-') => `(
-  select case when Kind in (${goods}) then 1 when Kind = ${debts} then 2 else TypeID end as Type,
+  select case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else TypeID end as Type,
     Kind, OrderID, movement.OrderDate, CounterpartyName, ${sign}Units / 10000.0 as Pay
   from movement join posting using (StoreID, Kind, OrderID)
   where movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account' and Kind in (${goods}, ${debts}, ${other})
 )`
 
-const income = moved(`'XSD', 'XTD'`, `'SKD'`, `'SRD'`, '')
+/** Deposits and recharged cards stand with the receipts: goods that are paid with them later bring no money any more. */
+const income = moved(`'XSD', 'XTD'`, `'SKD', 'XSDD', 'CZD'`, `'SRD'`, '')
 const expense = moved(`'JHD', 'JTD'`, `'FKD'`, `'ZCD'`, '-')
 
 const newestFirst = 'order by OrderDate desc, OrderID desc'
@@ -39,7 +40,7 @@ const expenseDetails = (path: string, typeOf: (call: Call) => number) => get(pat
 export const fundReports = [
   get('/stat/incomemonth/:start/:end', call => done(call.db.all<IncomeStat>(`
     select Type as IncomeTypeID, ${sum('Pay')} as TotalPrice,
-      case Type when 1 then '销售收入' when 2 then '客户还款' else coalesce(IncomeTypeName, '其他收入') end as IncomeTypeName
+      case Type when 1 then '销售收入' when 2 then '收款' else coalesce(IncomeTypeName, '其他收入') end as IncomeTypeName
     from ${income} left join incometype on IncomeTypeID = Type group by Type order by Type`,
     ...period(call, call.params.start, call.params.end))), { right: Right.incomeAnalysis }),
   incomeDetails('/stat/sales/incomedetail', () => 1),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import type { SalesIndexRow } from '#model/stat.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
@@ -52,4 +53,41 @@ test('home cards, reports and profits show the same sales, less what came back',
   expect(await read(`/stat/incomemonth/${day}/${day}`)).toMatchObject([{ IncomeTypeID: 1, TotalPrice: 80 + 30 - 18 }])
   expect(await read(`/stat/expenditure/${day}/${day}`)).toMatchObject([{ ExpenditureTypeID: 1, TotalPrice: 20 }])
   expect(await api('GET', `/customer/expend/stat/${day}/${day}/10/1`)).toMatchObject({ Amount: 1, Data: [{ CustomerID: customer, UserName: '张三', TotalPrice: 180, TotalPriceFinal: 162, CardBalance: 200 }] })
+})
+
+test('a purchase price that is corrected later corrects the profit of the sales between, wherever it shows', async () => {
+  const { api, customer, supplier, cash } = await openTestBooks()
+  const teapot = Number((await api('POST', '/product', { ProductName: '茶壶', RetailPrice: 25 })).Data)
+  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
+  const purchase = (Price: number, OrderID = 0) => ({
+    PurchaseOrder: { OrderID, OrderDate: day, SupplierID: supplier, TotalPriceFinal: Price * 10 }, PurchaseOrderProducts: [{ ProductID: teapot, Amount: 10, Price, TotalPriceFinal: Price * 10 }],
+  })
+  await api('POST', '/purchaseorder', purchase(190))
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 25, Pay: 25, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: teapot, Amount: 1, Price: 25, TotalPriceFinal: 25 }] })
+
+  const period = { StartDate: day, EndDate: day, Page: 1, PageSize: 10 }
+  const answers = async () => {
+    const [today] = (await api<SalesIndexRow[]>('GET', '/stat/salesindex/0')).Data ?? []
+    const rows = await Promise.all([
+      `/stat/profit/${day}/${day}`, `/stat/profit/customer/flow/${customer}/${day}/${day}`, `/stat/profit/product/detail/${day}/${day}`,
+      `/stat/profit/product/flow/${teapot}/${day}/${day}`, `/stat/user/sales/${day}/${day}`,
+    ].map(async path => (await api<{ Profit: number }[]>('GET', path)).Data?.[0]))
+    const total = await api<{ TotalProfit: number }>('POST', '/v1/stat/profit/customer/detail', period)
+    const goods = await api<{ Profit: number }[]>('POST', '/stat/product/sales/orderbypage', { ...period, ProductTypeID: -1 })
+    const document = await api<SalesOrderInfo>('GET', '/salesorderinfo/1')
+    return [today, ...rows, { Profit: total.Data?.TotalProfit }, goods.Data?.[0], document.Data?.SalesOrder, document.Data?.SaleOrderProducts[0]].map(row => row?.Profit)
+  }
+  expect(await answers()).toEqual(Array(10).fill(-165))
+  expect(await api('PUT', '/purchaseorder', purchase(19, 1))).toEqual({ ret: 204 })
+  expect(await answers()).toEqual(Array(10).fill(6))
+})
+
+test('money is income on the day on which it came in, and goods paid with it later add nothing', async () => {
+  const { api, customer, goods, cash } = await openTestBooks()
+  const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
+  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
+  await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 20, SettleAccountID: cash }, ReserveOrderProducts: [line] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, CardPay: 30, Pay: 0 }, SaleOrderProducts: [line] })
+  expect((await api('GET', `/stat/incomemonth/${day}/${day}`)).Data).toEqual([{ IncomeTypeID: 2, IncomeTypeName: '收款', TotalPrice: 320 }])
 })
