@@ -9,6 +9,8 @@ import { bringUpToDate } from '#server/upgrade.ts'
 export const linesPerSale = 20
 const sales = 50_000
 export const goods = 5000
+/** Three lines of ten hold these goods. */
+export const popular = 1
 const customers = 1000
 const secondsBetweenSales = Math.floor(730 * 86_400 / sales)
 
@@ -22,9 +24,10 @@ export const buildLargeStore = (folder: string) => {
 
   const counting = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
   // Every sale holds goods from all over the shelves.
-  const product = `1 + i * 7919 % ${goods}`
+  const product = `iif(i % 10 < 3, ${popular}, 1 + i * 7919 % ${goods})`
   const order = `1 + i / ${linesPerSale}`
-  const date = `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - i) * ${secondsBetweenSales}, 'unixepoch')`
+  const dateOf = (sale: string) => `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - ${sale}) * ${secondsBetweenSales}, 'unixepoch')`
+  const date = dateOf('i')
 
   db.exec('pragma cache_size = -1000000')
   db.transaction(() => db.exec(`
@@ -32,8 +35,8 @@ export const buildLargeStore = (folder: string) => {
       select ${StoreID}, '货品' || (i + 1), 5, 10, 1, '' from n;
     ${counting(customers)} insert into customer (StoreID, Name, Created) select ${StoreID}, '客户' || (i + 1), '' from n;
 
-    ${counting(sales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName, ProductPic, BarCode, UnitID, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit)
-      select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}), 'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10 from n;
+    ${counting(sales * linesPerSale)} insert into saleorderproduct (StoreID, OrderID, OrderProductID, ProductID, ProductName, ProductPic, BarCode, UnitID, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Cost, Profit, CostDate)
+      select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}), 'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10, ${dateOf(`i / ${linesPerSale}`)} from n;
 
     ${counting(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
       select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1, '货品1,货品2,货品3', 40, 400, 400, 400, 0, 3 + i % ${customers}, '客户' || (i % ${customers}), 200, 200 from n;
@@ -46,6 +49,7 @@ export const buildLargeStore = (folder: string) => {
 
     insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price)
       select StoreID, 'QC', ProductID, 0, '2000-01-01T00:00:00', 'stock', ProductID, 1, 100000000000, 5 from product;
+    insert into goodscost select StoreID, ItemID, OrderDate, Price from movement where Price is not null;
     insert into balance select StoreID, Account, ItemID, PlaceID, sum(Units) from movement group by 1, 2, 3, 4;
     insert into lastnumber values (${StoreID}, 'XSD', ${sales});`))
   db.exec('pragma optimize = 0x10002')

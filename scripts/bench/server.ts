@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/app.ts'
-import { buildLargeStore, goods, linesPerSale } from './largeStore.ts'
-import { typical, type Row } from './row.ts'
+import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
+import { middle, typical, type Row } from './row.ts'
 
 const measuredSales = 1000
 const phones = 4
@@ -25,6 +25,10 @@ const sale = () => {
     SalesOtherIncomeExpend: null,
   })
 }
+
+const purchase = (ProductID: number) => JSON.stringify({
+  PurchaseOrder: { TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 }, PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
+})
 
 const digits = (date: Date) => date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
 
@@ -93,6 +97,14 @@ export const measureServer = async (): Promise<Row[]> => {
     await sell(measuredSales)
     const saving = (performance.now() - start) / measuredSales
 
+    // In turns, so that both meet the same disk.
+    const purchases: { often: number, seldom: number }[] = []
+    for (let run = 0; run < 50; run++) {
+      const buy = (ProductID: number) => typical(1, () => ask('/purchaseorder', purchase(ProductID)))
+      purchases.push({ often: await buy(popular), seldom: await buy(popular + 1 + run) })
+    }
+    const [often, seldom] = [middle(purchases.map(run => run.often)), middle(purchases.map(run => run.seldom))]
+
     const reports: number[] = []
     for (const path of monthlyReports()) reports.push(await typical(5, () => ask(`/stat/${path}`)))
     const memory = Number(execFileSync('ps', ['-o', 'rss=', '-p', String(server.pid)])) / 1024
@@ -105,6 +117,10 @@ export const measureServer = async (): Promise<Row[]> => {
       {
         what: `a sale of ${linesPerSale} lines, against its rows in a bare loop`,
         measured: `${(bare / saving).toFixed(2)} (${saving.toFixed(1)} ms / ${bare.toFixed(1)} ms)`, target: 'at least 0.5', reached: bare / saving >= 0.5,
+      },
+      {
+        what: 'a purchase of goods with 300,000 movements, against goods with 140',
+        measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`, target: 'below 2', reached: often / seldom < 2,
       },
       { what: `a month's statistics, the slowest of ${reports.length} reports`, measured: `${slowest.toFixed(0)} ms`, target: 'within 100 ms', reached: slowest <= 100 },
       { what: 'memory of the server after all that', measured: `${memory.toFixed(0)} MB`, target: 'below 200 MB', reached: memory < 200 },

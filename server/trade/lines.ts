@@ -31,10 +31,10 @@ export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[
   let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
   return lines.map((line, place): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
-    const { UnitCost: _, ...goods } = describe(call, line, known)
+    const { ProductName, ProductPic, BarCode, UnitID, Spec } = describe(call, line, known)
     return {
       ...line,
-      ...goods,
+      ProductName, ProductPic, BarCode, UnitID, Spec,
       OrderProductID: known?.OrderProductID ?? ++last,
       Amount: fine(line.Amount),
       Price: fine(line.Price),
