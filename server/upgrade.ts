@@ -1,19 +1,33 @@
 import { openDb, type Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
+import { renewCost } from '#server/ledger/cost.ts'
+import { beginning } from '#server/ledger/opening.ts'
 import { plant, seedTable } from '#server/stores/newStore.ts'
+
+/** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
+const costSales = (db: Db) => {
+  db.exec('drop index if exists movementPrice; drop index if exists saleorderproductProduct; drop index if exists salesreturnorderproductProduct')
+  for (const [lines, orders] of [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']]) {
+    db.run(`update ${lines} set CostDate = OrderDate from ${orders} as sold where sold.StoreID = ${lines}.StoreID and sold.OrderID = ${lines}.OrderID`)
+  }
+  db.run(`update movement set OrderDate = ? from product where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, beginning)
+  const priced = db.all<{ StoreID: number, ItemID: number }>(`select distinct StoreID, ItemID from movement where Account = 'stock' and Price is not null`)
+  for (const { StoreID, ItemID } of priced) renewCost({ db, StoreID }, ItemID, '')
+}
 
 /**
  * What a release changes in the data of stores that exist, beyond new tables and columns: those
  * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
- * once, before the tables are brought up to date.
+ * once, before the tables are brought up to date or after that.
  */
-const steps: readonly ((db: Db) => void)[] = [
+const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
   // What every store was given before that was written down.
-  db => {
+  { before: db => {
     db.exec(seedTable)
     const given = ['units', 'memberSetting', 'settleAccounts', 'warehouse', 'salesLabels', 'itemTypes', 'lossReasons']
     db.run('insert or ignore into storeseed (StoreID, Seed) select StoreID, value from store, json_each(?)', JSON.stringify(given))
-  },
+  } },
+  { after: costSales },
 ]
 
 interface Column {
@@ -46,11 +60,13 @@ const addColumns = (db: Db) => {
 export const bringUpToDate = (db: Db, now = new Date()) => db.transaction(() => {
   const isNew = !tablesOf(db).length
   const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
+  const due = steps.slice(user_version)
   if (!isNew) {
-    for (const step of steps.slice(user_version)) step(db)
+    for (const { before } of due) before?.(db)
     addColumns(db)
   }
   db.exec(tables)
+  if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
   for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, now)
 })

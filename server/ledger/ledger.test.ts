@@ -3,7 +3,9 @@ import { post, unpost } from '#server/ledger/ledger.ts'
 import { customerDebt, stock } from '#server/ledger/movements.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
 import { startTestStore } from '#server/testing.ts'
+import { bringUpToDate } from '#server/upgrade.ts'
 
 const setUp = (goods = {}) => {
   const { db, StoreID } = startTestStore()
@@ -79,4 +81,22 @@ test('an entry that is sent twice keeps its number', () => {
   expect([save('a'), save('a'), save(), save(), save('b'), nextNumber(books, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
   unpost(books, 'SKD', 4)
   expect(nextNumber(books, 'SKD')).toBe(5)
+})
+
+test('the sales of the first release get the cost of their day', async () => {
+  const { api, db, goods } = await openTestBooks()
+  const line = (Amount: number, Price: number) => ({ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+  const sell = (OrderDate: string) => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 }, SaleOrderProducts: [line(1, 10)] })
+  await sell('2024-05-01')
+  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '2024-05-02', TotalPriceFinal: 594 }, PurchaseOrderProducts: [line(99, 6)] })
+  await sell('2024-05-03')
+
+  // As it was kept then: opening stock on the day on which it was typed, sales at whatever cost stood there.
+  db.exec(`
+    update movement set OrderDate = (select Created from product where ProductID = ItemID) where Kind = 'QC' and Account = 'stock';
+    delete from goodscost; update saleorderproduct set CostDate = '', Cost = 9, Profit = 1; update salesorder set Cost = 9, Profit = 1;
+    pragma user_version = 1`)
+  bringUpToDate(db)
+  expect(db.all('select Cost, Profit from salesorder')).toMatchObject([{ Cost: 4, Profit: 6 }, { Cost: 5, Profit: 5 }])
+  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toMatchObject({ UnitCost: 5 })
 })

@@ -114,7 +114,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
     union all
     select ProductID, Amount, line.Cost, coalesce(sale.OrderDate, own.OrderDate)
     from salesreturnorderproduct as line join salesreturnorder as own using (StoreID, OrderID) left join salesorder as sale on sale.StoreID = own.StoreID and sale.OrderID = own.SalesOrderID
-    where SalesOrderID = 0 or sale.OrderID is not null`)
+    where own.SalesOrderID = 0 or sale.OrderID is not null`)
   expect(sold.length).toBeGreaterThan(50)
   expect(sold.map(({ Cost }) => Cost)).toEqual(sold.map(({ ProductID, Amount, SoldOn }) => cents(costOn(ProductID, SoldOn) * Amount)))
   for (const table of ['salesorder', 'salesreturnorder']) {

@@ -46,8 +46,7 @@ export const storeOrder = ({ db, StoreID }: Call, { orders, lines: table }: Trad
   const key = { StoreID, OrderID }
   if (db.update(orders, order, key)) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   else db.insert(orders, { ...order, ...key })
-  // What one piece cost is no part of a line.
-  for (const line of lines) db.insert(table, { ...line, ...key, UnitCost: undefined })
+  for (const line of lines) db.insert(table, { ...line, ...key })
 }
 
 export const removeOrder = (call: Call, { Kind, orders, lines }: Trade, OrderID: number) => {
