@@ -10,6 +10,7 @@ import type { Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { endpoints } from '#server/endpoints.ts'
 import { checkGuard, refuse, Refusal, type Call, type Route } from '#server/http.ts'
+import { doOnce } from '#server/repeats.ts'
 import type { Services } from '#server/services.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
 
@@ -48,7 +49,7 @@ const readFile = async (request: FastifyRequest) => {
   return part?.file.truncated ? refuse('文件太大，最多20M') : content
 }
 
-const answer = (db: Db, services: Services, route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>): Promise<Reply> => {
+const answer = (db: Db, services: Services, once: ReturnType<typeof doOnce>, route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>): Promise<Reply> => {
   const token = tokenOf(request)
   const caller = token ? callerOf(db, token) : undefined
   if (!caller && !('open' in route)) return expired
@@ -57,8 +58,8 @@ const answer = (db: Db, services: Services, route: Route) => async (request: Fas
   try {
     checkGuard(route, call)
     const body = route.file ? await readFile(request) : readBody(request.body ?? '', route.rawText)
-    const run = () => route.run(call, body)
-    const reply = await (route.waits ? run() : db.transaction(run))
+    const sent = { url: request.url, id: request.headers['request-id'], raw: request.body ?? '', body }
+    const reply = await once(call, route, sent, () => route.run(call, body))
     // The answer doesn't wait for them, nor do they change it.
     for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
     return reply
@@ -110,17 +111,18 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy }: Conn
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
     if (request.method === 'OPTIONS') {
-      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type' }).send()
+      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id' }).send()
     }
   })
 
+  const once = doOnce(db)
   const routes = domains.flatMap(domain => domain.routes)
   const form = (method: string, path: string) => `${method} ${path.toLowerCase().replace(/:\w+/g, ':')}`
   const built = new Set(routes.map(({ method, path }) => form(method, path)))
   const missing = endpoints.filter(({ method, path }) => !built.has(form(method, path)))
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
-    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, bodyLimit: largestBody(route), handler: answer(db, services, route) })
+    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, bodyLimit: largestBody(route), handler: answer(db, services, once, route) })
     for (const { method, path } of missing) {
       api.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
     }

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
+import { forgetAnswers } from '#server/repeats.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import type { Services } from '#server/services.ts'
 import { appKey, appSettings, dataDir, demo, port, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
@@ -58,8 +59,11 @@ ready = true
 console.log(`Vantrel is open at ${https ? 'https' : 'http'}://localhost:${address.port}`)
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
-// A growing store changes what is fast.
-setInterval(() => db.exec('pragma optimize'), 3_600_000).unref()
+setInterval(() => {
+  forgetAnswers(db)
+  // A growing store changes what is fast.
+  db.exec('pragma optimize')
+}, 3_600_000).unref()
 
 const close = async () => {
   await app.close()

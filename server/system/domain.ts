@@ -4,9 +4,11 @@ import { tooMany } from '#server/accounts/attempts.ts'
 import type { Domain } from '#server/domain.ts'
 import { limits, paging, stamp, text } from '#server/fields.ts'
 import { created, done, get, post, refuse } from '#server/http.ts'
+import { answerTables } from '#server/repeats.ts'
 import { areas, expressCompanies, industries } from '#server/system/lists.ts'
 
-const tables = `
+const tables = `${answerTables}
+
   create table if not exists notice (
     NoticeID integer primary key autoincrement,
     Title text not null,

@@ -57,6 +57,23 @@ test.each([['00123', '"00123"'], ['SF1029', '"SF1029"'], ['12345678901234567890'
     expect(fetch.mock.calls[0]?.[1].body).toContain(`"ExpressOrderNum":${sent}`)
   })
 
+test('a request keeps its name until it is answered or something else was saved', async () => {
+  const idOf = (call: number) => new Headers(fetch.mock.calls[call]?.[1].headers).get('request-id')
+  const lost = () => fetch.mockRejectedValueOnce(new Error('no network'))
+  lost()
+  for (let time = 0; time < 3; time++) await put('/storesetting', goods)
+  expect(idOf(0)).toBeTruthy()
+  expect(idOf(1)).toBe(idOf(0))
+  expect(idOf(2)).not.toBe(idOf(0))
+
+  lost()
+  await put('/storesetting', goods)
+  answer({ ret: 204 })
+  await put('/storesetting', { CustomerID: 4 })
+  await put('/storesetting', goods)
+  expect(idOf(5)).not.toBe(idOf(3))
+})
+
 test('every outcome is a reply whose ret is a number', async () => {
   answer({ ret: '204', Data: 1 })
   expect(await put('/store')).toEqual({ ret: 204, Data: 1 })

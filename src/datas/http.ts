@@ -5,6 +5,7 @@ import { reLaunch } from '#src/runtime/pages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -56,11 +57,26 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
   return new Promise<never>(() => {})
 }
 
+/** Writing requests that have no answer yet, or lost it, with their names. */
+const unanswered = new Map<string, string>()
+
+/** A request that is sent again because no answer came keeps its name, until something else was saved: then it is meant anew. */
+const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
+  const what = JSON.stringify([method, path, body])
+  const id = unanswered.get(what) ?? newRequestID()
+  unanswered.set(what, id)
+  const answer = await request({ method, url, body, id })
+  const { ret } = readReply(answer)
+  if (ret === 201 || ret === 204) unanswered.clear()
+  else if (ret) unanswered.delete(what)
+  return answer
+}
+
 const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
 const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    ask<T>(path, url => request({ method, url, body }), { signedIn })
+    ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
     get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url }), {
       signedIn,

@@ -4,6 +4,8 @@ export interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   url: string
   body?: string
+  /** The phone's name for a request that changes something: the server does what comes twice under one name once. */
+  id?: string
   timeout?: number
 }
 
@@ -17,8 +19,8 @@ const send = async (url: string, init: RequestInit, timeout: number): Promise<un
   }
 }
 
-export const request = ({ method, url, body, timeout = requestTimeout }: Call) =>
-  send(url, { method, body, headers: body === undefined ? {} : { 'content-type': 'application/json' } }, timeout)
+export const request = ({ method, url, body, id, timeout = requestTimeout }: Call) =>
+  send(url, { method, body, headers: { ...body !== undefined && { 'content-type': 'application/json' }, ...id !== undefined && { 'request-id': id } } }, timeout)
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string) => {

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { prove } from '#server/accounts/codes.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { apiRoot } from '#server/app.ts'
+import { digestOf } from '#server/stores/staff.ts'
+import { startTestStore } from '#server/testing.ts'
+
+const { app, db, owner, StoreID, api } = startTestStore()
+const token = openSession(db, owner, StoreID)
+
+const send = async (id: string, method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body: unknown, as = token) =>
+  (await app.inject({ method, url: `${apiRoot}${path}/${as}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json' } })).json()
+
+const names = async () => (await api<{ ProductName: string }[]>('GET', '/products')).Data?.map(({ ProductName }) => ProductName)
+
+test('what is sent again under its name is done once and answered as before', async () => {
+  const first = await send('a', 'POST', '/product', { ProductName: '大米' })
+  expect(first.ret).toBe(201)
+  expect(await send('a', 'POST', '/product', { ProductName: '大米' })).toEqual(first)
+  await send('a', 'POST', '/product', { ProductName: '面粉' })
+  await send('b', 'POST', '/product', { ProductName: '大米' })
+  expect(await names()).toEqual(['大米', '面粉', '大米'])
+
+  // What was not done is tried again, and what only reads is not kept.
+  expect((await send('c', 'POST', '/product', { ProductName: '' })).ret).toBe(202)
+  expect((await send('c', 'POST', '/notices/1/1', {})).ret).toBe(200)
+  expect(db.get('select count(*) as kept from answer')).toEqual({ kept: 3 })
+})
+
+test('an entry is known by its own name until its document is deleted', async () => {
+  const income = { RequestID: 'entry', Pay: 5, SettleAccountID: 1 }
+  const { Data } = await send('d', 'POST', '/otherincome', income)
+  expect((await send('e', 'POST', '/otherincome', income)).Data).toBe(Data)
+  expect((await send('f', 'DELETE', `/otherincome/${Data}`, {})).ret).toBeGreaterThan(0)
+  expect((await send('g', 'POST', '/otherincome', income)).Data).not.toBe(Data)
+})
+
+test('a request that waits for something runs once, and no answer keeps a token', async () => {
+  const person = { Mobile: '13900000077', Password: digestOf('abc123') }
+  const GUID = prove({ db, now: new Date() }, person.Mobile, 'newNumber')
+  const register = () => send('h', 'POST', '/user/regsiter', { ...person, GUID }, '')
+  expect(await Promise.all([register(), register()])).toEqual([{ ret: 201 }, { ret: 201 }])
+  expect(await register()).toEqual({ ret: 201 })
+
+  const { Data } = await send('i', 'POST', `/user/applet/login/${'0'.repeat(32)}`, person, '')
+  expect(Data.Token).toBeTruthy()
+  expect(JSON.stringify(db.all('select * from answer'))).not.toContain(Data.Token)
+})
