@@ -1,7 +1,6 @@
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyReply, type FastifyRequest } from 'fastify'
-import { ZodError } from 'zod'
 import type { IncomingMessage } from 'node:http'
 import type { Reply } from '#model/reply.ts'
 import { callerOf, tokenForm, type Caller } from '#server/accounts/sessions.ts'
@@ -9,7 +8,8 @@ import { readBody } from '#server/body.ts'
 import type { Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { endpoints } from '#server/endpoints.ts'
-import { checkGuard, refuse, Refusal, type Call, type Route } from '#server/http.ts'
+import { checkGuard, refusalOf, refuse, type Call, type Route } from '#server/http.ts'
+import type { startReader } from '#server/reader.ts'
 import { doOnce } from '#server/repeats.ts'
 import type { Services } from '#server/services.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
@@ -49,32 +49,9 @@ const readFile = async (request: FastifyRequest) => {
   return part?.file.truncated ? refuse('文件太大，最多20M') : content
 }
 
-const answer = (db: Db, services: Services, once: ReturnType<typeof doOnce>, route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>): Promise<Reply> => {
-  const token = tokenOf(request)
-  const caller = token ? callerOf(db, token) : undefined
-  if (!caller && !('open' in route)) return expired
-  const tasks: (() => unknown)[] = []
-  const call: Call = { ...caller ?? nobody, db, now: new Date(), params: request.params, services, seeds: storeSeeds, token, address: request.ip, whenSaved: task => tasks.push(task) }
-  try {
-    checkGuard(route, call)
-    const body = route.file ? await readFile(request) : readBody(request.body ?? '', route.rawText)
-    const sent = { url: request.url, id: request.headers['request-id'], raw: request.body ?? '', body }
-    const reply = await once(call, route, sent, () => route.run(call, body))
-    // The answer doesn't wait for them, nor do they change it.
-    for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
-    return reply
-  } catch (error) {
-    if (error instanceof Refusal) return error.reply
-    if (error instanceof ZodError) {
-      const reason = '提交的内容有误，请检查后重试'
-      return { ret: -400, Data: reason, Msg: reason }
-    }
-    request.log.error({ err: error, route: `${route.method} ${route.path}` })
-    return { ret: 500, Msg: '服务器出错，请稍后再试' }
-  }
-}
-
-interface Connection {
+interface Surroundings {
+  /** Answers beside the counter what reads for long; without it everything is answered in turn. */
+  read?: ReturnType<typeof startReader>
   /** The certificate and its key; without them the server speaks plain http. */
   https?: { cert: Buffer, key: Buffer }
   /** The reverse proxies whose word counts for where a request comes from. */
@@ -87,7 +64,7 @@ const misread = (error: FastifyError): Reply => {
 }
 
 /** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
-export const buildApp = (db: Db, services: Services, { https, trustProxy }: Connection = {}) => {
+export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: Surroundings = {}) => {
   bringUpToDate(db)
 
   const app = Fastify({
@@ -116,13 +93,41 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy }: Conn
   })
 
   const once = doOnce(db)
+
+  const answer = (route: Route) => async (request: FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>, answer: FastifyReply): Promise<Reply | string> => {
+    const { params, url, headers, body: raw = '' } = request
+    const token = tokenOf(request)
+    const caller = token ? callerOf(db, token) : undefined
+    if (!caller && !('open' in route)) return expired
+    const tasks: (() => unknown)[] = []
+    const asked = { ...caller ?? nobody, now: new Date(), params, token, address: request.ip }
+    const call: Call = { ...asked, db, services, seeds: storeSeeds, whenSaved: task => tasks.push(task) }
+    try {
+      checkGuard(route, call)
+      if (route.reads && read) {
+        answer.type('application/json; charset=utf-8')
+        return await read({ ...asked, route: `${route.method} ${route.path}`, raw }, () => request.socket.destroyed)
+      }
+      const body = route.file ? await readFile(request) : readBody(raw, route.rawText)
+      const reply = await once(call, route, { url, id: headers['request-id'], raw, body }, () => route.run(call, body))
+      // The answer doesn't wait for them, nor do they change it.
+      for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
+      return reply
+    } catch (error) {
+      const refusal = refusalOf(error)
+      if (refusal) return refusal
+      request.log.error({ err: error, route: `${route.method} ${route.path}` })
+      return { ret: 500, Msg: '服务器出错，请稍后再试' }
+    }
+  }
+
   const routes = domains.flatMap(domain => domain.routes)
   const form = (method: string, path: string) => `${method} ${path.toLowerCase().replace(/:\w+/g, ':')}`
   const built = new Set(routes.map(({ method, path }) => form(method, path)))
   const missing = endpoints.filter(({ method, path }) => !built.has(form(method, path)))
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
-    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, bodyLimit: largestBody(route), handler: answer(db, services, once, route) })
+    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, bodyLimit: largestBody(route), handler: answer(route) })
     for (const { method, path } of missing) {
       api.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
     }

@@ -11,15 +11,15 @@ const bind = (value: unknown): SQLInputValue => {
 }
 
 /** The one way to the data: statements are prepared once and every value is bound. */
-export const openDb = (file: string) => {
+export const openDb = (file: string, { readOnly = false } = {}) => {
   // Another program may be at the data: a copy that is being made, or a second server.
-  const sqlite = new DatabaseSync(file, { timeout: 5000 })
+  const sqlite = new DatabaseSync(file, { timeout: 5000, readOnly })
   // A document that was answered as saved survives a power cut.
   sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on; pragma temp_store = memory')
-  // Room for a busy month, so that reports don't read it again and again.
-  sqlite.exec('pragma cache_size = -32000')
+  // Reports find a busy month still in memory; at the counter the same few pages are asked for.
+  sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
   // Without knowing how many rows are alike, queries on a large store take the wrong index.
-  sqlite.exec('pragma optimize = 0x10002')
+  if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, Set<string>>()
 

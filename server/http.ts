@@ -1,4 +1,4 @@
-import type { z } from 'zod'
+import { ZodError, type z } from 'zod'
 import type { Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
@@ -38,6 +38,8 @@ type Access =
 export const everyone = { everyone: true } as const
 
 interface Handling {
+  /** Reads much and writes nothing: answered beside the counter, so that no sale waits for it. */
+  reads?: boolean
   /** The handler waits for something: it opens its own transactions. */
   waits?: boolean
   /** The body is a text that is never read as JSON. */
@@ -85,6 +87,14 @@ export class Refusal extends Error {
 /** Refuses with a reason in plain words; documents show `Data`, all others `Msg`. */
 export const refuse = (reason: string, ret = -1): never => {
   throw new Refusal({ ret, Data: reason, Msg: reason })
+}
+
+/** What a phone is told of an error that is its own doing; nothing for the server's own errors. */
+export const refusalOf = (error: unknown): Reply | undefined => {
+  if (error instanceof Refusal) return error.reply
+  if (!(error instanceof ZodError)) return undefined
+  const reason = '提交的内容有误，请检查后重试'
+  return { ret: -400, Data: reason, Msg: reason }
 }
 
 export const forbid = () => refuse('没有相关权限', -403)

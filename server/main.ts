@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
+import { startReader } from '#server/reader.ts'
 import { forgetAnswers } from '#server/repeats.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import type { Services } from '#server/services.ts'
@@ -44,8 +45,9 @@ const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
     // A file named `maintenance` in the data folder takes the store out of service.
     maintenance: () => !ready || existsSync(join(dataDir, 'maintenance')),
   }
-  const db = openDb(join(dataDir, 'store.db'))
-  return { db, services, app: buildApp(db, services, { https, trustProxy }) }
+  const file = join(dataDir, 'store.db')
+  const db = openDb(file)
+  return { db, services, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 

@@ -110,6 +110,6 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
   })
   const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: `total(${Pay}) as Sum` }) ?? {}
   return { ...done<FundOrderPage>({ Datas, StatisMoney: cents(Sum) }), Amount }
-}, everyone)
+}, { ...everyone, reads: true })
 
 export const flowRoutes = [flowOf, fundsList]

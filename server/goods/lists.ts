@@ -73,7 +73,7 @@ export const goodsLists = [
   }, everyone),
 
   get('/products', ({ db, StoreID }) =>
-    done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), everyone),
+    done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), { ...everyone, reads: true }),
 
   post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), ({ db, StoreID }, { Name }) =>
     done(db.get<{ TotalCost: number }>(`

@@ -44,7 +44,7 @@ export const saleLists = [
     const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
     const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
     return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
-  }, everyone),
+  }, { ...everyone, reads: true }),
 
   ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, seeAll: Right.seeAllSales }),
 

@@ -5,4 +5,6 @@ import { memberReports } from '#server/stat/members.ts'
 import { profitReports } from '#server/stat/profit.ts'
 import { salesReports } from '#server/stat/sales.ts'
 
-export const stat: Domain = { routes: [...homeRoutes, ...salesReports, ...profitReports, ...fundReports, ...memberReports] }
+const reports = [...salesReports, ...profitReports, ...fundReports, ...memberReports].map(route => ({ ...route, reads: true }))
+
+export const stat: Domain = { routes: [...homeRoutes, ...reports] }

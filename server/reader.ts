@@ -1,0 +1,45 @@
+import { once } from 'node:events'
+import { Worker } from 'node:worker_threads'
+import type { Call } from '#server/http.ts'
+
+/** A request that only reads, as it travels to the thread beside the counter. */
+export interface Question extends Omit<Call, 'db' | 'services' | 'seeds' | 'whenSaved'> {
+  /** Method and path of its route. */
+  route: string
+  raw: string
+}
+
+/** Its memory is given back once nobody has looked at figures for so long. */
+const patience = 600_000
+
+/**
+ * Answers what reads for long, such as reports over years, in a thread with a connection of its own,
+ * so that nobody waits at the counter meanwhile. One after the other; who no longer waits is passed over.
+ */
+export const startReader = (file: string) => {
+  let thread: Worker | undefined
+  let rest: NodeJS.Timeout | undefined
+  let last: Promise<unknown> = Promise.resolve()
+
+  const start = () =>
+    new Worker(new URL('./readerThread.ts', import.meta.url), { workerData: file, resourceLimits: { maxYoungGenerationSizeMb: 4 } })
+      .on('error', () => { thread = undefined })
+
+  const ask = async (question: Question): Promise<string> => {
+    clearTimeout(rest)
+    thread ??= start()
+    thread.postMessage(question)
+    const [reply] = await once(thread, 'message')
+    rest = setTimeout(() => {
+      void thread?.terminate()
+      thread = undefined
+    }, patience).unref()
+    return reply
+  }
+
+  return (question: Question, isGone: () => boolean) => {
+    const answer = last.then(() => isGone() ? '' : ask(question))
+    last = answer.catch(() => {})
+    return answer
+  }
+}

@@ -1,0 +1,30 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { readBody } from '#server/body.ts'
+import { openDb } from '#server/db.ts'
+import { domains } from '#server/domains.ts'
+import { refusalOf, type Call } from '#server/http.ts'
+import type { Question } from '#server/reader.ts'
+import type { Services } from '#server/services.ts'
+
+const db = openDb(workerData, { readOnly: true })
+const routes = new Map(domains.flatMap(domain => domain.routes).filter(({ reads }) => reads).map(route => [`${route.method} ${route.path}`, route]))
+
+const none = (): never => { throw new Error('A request that only reads needs nothing from outside') }
+const services: Services = { sendSms: none, weChatIdentity: none, appKey: '', smsPerMonth: 0, uploads: '', maintenance: none }
+
+const answer = ({ route, raw, ...question }: Question) => {
+  const call: Call = { ...question, db, services, seeds: {}, whenSaved: none }
+  // All figures of an answer are of one moment.
+  db.exec('begin')
+  try {
+    return (routes.get(route) ?? none()).run(call, readBody(raw))
+  } catch (error) {
+    const refusal = refusalOf(error)
+    if (refusal) return refusal
+    throw error
+  } finally {
+    db.exec('rollback')
+  }
+}
+
+parentPort?.on('message', (question: Question) => parentPort?.postMessage(JSON.stringify(answer(question))))
