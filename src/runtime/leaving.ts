@@ -6,14 +6,14 @@ import { say } from '#src/runtime/words.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Whether the person agrees to lose what was entered. */
-export const mayDropEntries = () => showModal({ content: say(txt('已录入的内容会被清空，是否继续？')), danger: true })
+export const mayDropEntries = (question: string = txt('已录入的内容会被清空，是否继续？')) => showModal({ content: say(question), danger: true })
 
 /** Makes a page ask before the person leaves it, while it holds entries that would be lost. */
-export const keepEntries = (hasEntries: () => boolean) => {
+export const keepEntries = (hasEntries: () => boolean, question?: string) => {
   let release = () => {}
   const cover = (has = hasEntries()) => {
     release()
-    if (has) release = coverPage(async () => await mayDropEntries() ? navigateBack() : cover())
+    if (has) release = coverPage(async () => await mayDropEntries(question) ? navigateBack() : cover())
   }
   watch(hasEntries, cover, { immediate: true })
   onUnmounted(() => release())

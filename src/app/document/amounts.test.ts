@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { IncomeFees } from '#src/app/saleFees.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import { isOwing, withCard, withFees, withItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
+import { owedOf, withCard, withFees, withItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -34,18 +34,20 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['a sale on credit keeps what was paid of it', withItems({ ...bill(100, walkIn), realIncome: 40 }, [lineOf(200)], { ...walkIn, keepsPaid: true }), { amountReceivable: 200, realIncome: 40 }],
   ['but never more than is due', withItems({ ...bill(100, walkIn), realIncome: 40 }, [lineOf(30)], { ...walkIn, keepsPaid: true }), { realIncome: 30 }],
   ['a card amount typed leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())), { memberDebit: 20, realIncome: 170 }],
+  ['what was typed for the card stays while goods come', withItems(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())), { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })), { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
 ])('%s', (_, form, expected) => expect(form).toMatchObject(expected))
 
-test.each([
+test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, number[], boolean?]>([
   ['whole money units, within what one sale may use', { MemberPoints: 1000, CardBalance: 100 }, {}, 392, [196, 0.5, 0]],
   ['a multiple of what buys one unit', { MemberPoints: 301, CardBalance: 100 }, {}, 300, [150, 46.5, 0]],
   ['the card reaches only so far', { MemberPoints: 301, CardBalance: 20 }, {}, 300, [150, 20, 26.5]],
   ['never more than one sale may use, however many there are', { MemberPoints: 390, CardBalance: 0 }, { PointMax: 101 }, 100, [50, 0, 146.5]],
+  ['to the cent where a saved sale is edited', { MemberPoints: 1000, CardBalance: 100 }, {}, 393, [196.5, 0, 0], true],
   ['none where a sale may use none', { MemberPoints: 1000, CardBalance: 0 }, { PointMax: 0 }, 0, [0, 0, 196.5]],
-])('points pay %s', (_, customer, setting, pointDebit, paid) => {
-  const terms = termsOf(member({ ...customer, MemberLevel: 1 }), { memberSetting: { ...memberSetting, DiscountLevel1: 10, ...setting } })
+])('points pay %s', (_, customer, setting, pointDebit, paid, exactPoints = false) => {
+  const terms = termsOf(member({ ...customer, MemberLevel: 1 }), { exactPoints, memberSetting: { ...memberSetting, DiscountLevel1: 10, ...setting } })
   const form = withPoints(bill(196.5, terms), true, terms)
   expect([form.pointDebit, form.Point, paidBy(form)]).toEqual([pointDebit, 0, paid])
-  expect(isOwing(form)).toBe(false)
+  expect(owedOf(form)).toBe(0)
 })

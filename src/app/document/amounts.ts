@@ -3,6 +3,7 @@ import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/saleFees.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 
 /** On what terms a document is paid. Without a customer there is neither discount, card nor points. */
@@ -15,6 +16,8 @@ export interface Terms {
   keepsPaid?: boolean
   /** The goods come back. */
   isReturn: boolean
+  /** Points pay to the cent, not only whole money units. */
+  exactPoints?: boolean
 }
 
 const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
@@ -38,19 +41,20 @@ const pointsFor = (amount: number, terms: Terms) => {
   return terms.isReturn ? Math.max(0, Math.min(points, found.MemberPoints ?? points)) : points
 }
 
-/** As many points as pay for the whole money units of an amount, within what the customer has and one sale may use. */
+/** As many points as pay for an amount, within what the customer has and one sale may use. */
 const pointsToUse = (amount: number, terms: Terms) => {
   const found = member(terms)
   if (!found?.setting.PointPay) return 0
   const { PointPay, PointMax } = found.setting
-  const wished = Math.trunc(amount) * PointPay
+  const wished = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
   const most = Math.min(found.MemberPoints ?? 0, PointMax)
   return wished <= most ? wished : Math.trunc(most / PointPay) * PointPay
 }
 
 const pointsMoney = (points: number, terms: Terms) => {
   const PointPay = member(terms)?.setting.PointPay
-  return PointPay ? Math.trunc(points / PointPay) : 0
+  if (!PointPay) return 0
+  return terms.exactPoints ? twoDecimal(points / PointPay) : Math.trunc(points / PointPay)
 }
 
 export const mayUsePoints = (terms: Terms) => pointsMoney(member(terms)?.MemberPoints ?? 0, terms) > 0
@@ -61,16 +65,16 @@ export const due = ({ amountReceivable, otherIncome, EarnestPay = 0 }: GoodsForm
 /** What neither points nor card have paid. */
 const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit]))
 
-/** Whether something is left to be paid. */
-export const isOpen = (form: GoodsForm) => form.realIncome < rest(form)
+/** What is left to be paid. */
+export const openOf = (form: GoodsForm) => Math.max(0, sum([rest(form), -form.realIncome]))
 
-/** Whether less than the discounted amount was paid. */
-export const isOwing = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
-  sum([deductibleAmount, memberDebit, realIncome, EarnestPay]) < amountReceivable
+/** What is missing of the discounted amount: extra fees aside. */
+export const owedOf = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
+  Math.max(0, sum([amountReceivable, -deductibleAmount, -memberDebit, -realIncome, -(EarnestPay ?? 0)]))
 
 const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Math.min(form.realIncome, rest(form)) })
 
-/** Shares what is due out: first the points that the customer wants to use, then the card as far as it reaches, the rest in money. */
+/** Shares what is due out: first the points that the customer wants to use, then what was typed for the card, else as far as it reaches, the rest in money. */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   const usesPoints = form.isMemberPointPrice && hasPoints(terms)
   const pointDebit = usesPoints ? pointsToUse(form.amountReceivable, terms) : 0
@@ -84,15 +88,16 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   }
   if (terms.defaultReceive) return { ...next, realIncome: 0 }
   if (terms.keepsPaid) return withoutExcess({ ...next, memberDebit: Math.min(form.memberDebit, rest(next)) })
-  if (!terms.isReturn && hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(terms.customer?.CardBalance ?? 0, rest(next)))
+  if (!terms.isReturn && hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, rest(next)))
   return { ...next, realIncome: rest(next) }
 }
 
-/** Puts lines on the bill at a discount. */
+/** Puts lines on the bill at a discount. What follows an emptied bill is another document. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   return settled({
     ...form,
+    RequestID: items.length ? form.RequestID : newRequestID(),
     items,
     Total: sum(items.map(({ count }) => count)),
     totalAmount,
@@ -111,14 +116,17 @@ export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>
   settled({ ...form, amountReceivable, discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate }, terms)
 
-export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
-  settled({ ...form, discountRate, amountReceivable: twoDecimal(form.totalAmount * discountRate / 100) }, terms)
+/** The points that a return takes back stay as they are, maybe typed. */
+export const withRate = (form: GoodsForm, discountRate: number, terms: Terms): GoodsForm => {
+  const next = settled({ ...form, discountRate, amountReceivable: twoDecimal(form.totalAmount * discountRate / 100) }, terms)
+  return terms.isReturn ? { ...next, Point: form.Point } : next
+}
 
 export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) => settled({ ...form, isMemberPointPrice }, terms)
 
 /** An amount typed for the card. One above its balance stands, to be refused when the document is saved. */
 export const withCard = (form: GoodsForm, memberDebit: number, terms: Terms): GoodsForm => {
-  const next = { ...form, memberDebit }
+  const next = { ...form, memberDebit, typedDebit: memberDebit }
   if (memberDebit > (terms.customer?.CardBalance ?? 0)) return next
   if (terms.keepsPaid) return withoutExcess(next)
   return { ...next, realIncome: terms.defaultReceive ? 0 : rest(next) }

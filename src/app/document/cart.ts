@@ -47,6 +47,10 @@ declare module '#src/runtime/storageKeys.ts' {
     newShoppingArr: CartLine[]
     /** What may come back at most, when goods of one document do. */
     relationShopping: SourceLine[]
+    /** The goods picker was closed since. */
+    selectBack: boolean
+    /** 1 = the page for new goods has saved some. */
+    isAddSuccess: 0 | 1
     /** Which picker answered last: only a choice of customer prices the goods anew. */
     billingSource: 'customer' | 'goods'
     /** The template that the cart came from. */

@@ -38,8 +38,9 @@ export interface GoodsForm extends Entry {
   deductibleAmount: number
   /** Points that the document earns, or that a return takes back. */
   Point: number
-  /** Paid from the member's card, and in money. */
+  /** Paid from the member's card, and in money. What was typed for the card stays. */
   memberDebit: number
+  typedDebit?: number
   realIncome: number
   /** What a reservation's deposit has paid of a delivery. */
   EarnestPay?: number

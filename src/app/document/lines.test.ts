@@ -20,6 +20,13 @@ test.each<[string, number[], ChosenCustomer, Quote[]]>([
   ['a quote of 0, which is none', [10, 10, 10], customer(0), [offer(1, 0)]],
 ])('prices for %s', (_, expected, to, offers) => expect(prices(pricedFor(to, cart, offers))).toEqual(expected))
 
+test('goods without a price of his kind cost the next customer what they cost everybody', () => {
+  const bare = taken([goods(1, { WholesalePrice: 0 })])
+  for (const before of [pricedFor(customer(2), bare), pricedFor(customer(0), bare, [offer(1, 6)])]) {
+    expect(prices(pricedFor(customer(1), unpriced(before)))).toEqual([10])
+  }
+})
+
 test('the next customer gets neither the prices nor the remarks of the last one', () => {
   const quoted = pricedFor(customer(0), cart, [offer(1, 7)])
   expect(quoted[0]?.Description).toBe('老客户')

@@ -18,8 +18,8 @@ export const withMoney = <T extends CartLine>(line: T): T & BillLine => ({
 export const taken = (cart: readonly CartLine[]) => cart.map(line => withMoney({
   ...line,
   copyDesc: line.copyDesc ?? line.Description,
-  oldRetailPrice: line.oldRetailPrice || line.RetailPrice,
-  oldWholesalePrice: line.oldWholesalePrice || line.WholesalePrice,
+  oldRetailPrice: line.oldRetailPrice ?? line.RetailPrice,
+  oldWholesalePrice: line.oldWholesalePrice ?? line.WholesalePrice,
 }))
 
 const priceFields = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof CartLine>
@@ -36,8 +36,8 @@ const withQuote = (line: BillLine, offer: Quote | undefined): BillLine => {
   const quote = quoteOf(offer)
   return {
     ...line,
-    RetailPrice: quote || line.oldRetailPrice || line.RetailPrice,
-    WholesalePrice: quote || line.oldWholesalePrice || line.WholesalePrice,
+    RetailPrice: quote || (line.oldRetailPrice ?? line.RetailPrice),
+    WholesalePrice: quote || (line.oldWholesalePrice ?? line.WholesalePrice),
     Description: offer?.Desc || line.Description,
   }
 }
@@ -46,7 +46,7 @@ const offersByGoods = (offers: readonly Quote[]) => new Map(offers.map(offer => 
 
 /**
  * Prices a bill for its customer: by the customer's type or, once one of the goods was quoted, all at wholesale.
- * A price that is typed on the line stays, and so does any price where the goods have none of the kind.
+ * A price that is typed on the line stays. Goods without a price of the kind cost him what they cost everybody.
  */
 export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly Quote[] = []) => {
   const byGoods = offersByGoods(offers)
@@ -54,7 +54,7 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
   const field = isQuoted ? 'WholesalePrice' : priceFields[CustomerType]
   return lines.map(line => {
     const quoted = withQuote(line, byGoods.get(line.ProductID))
-    return isTyped(line) ? quoted : withMoney({ ...quoted, price: quoted[field] || line.price })
+    return isTyped(line) ? quoted : withMoney({ ...quoted, price: quoted[field] || quoted.RetailPrice || line.price })
   })
 }
 
@@ -69,6 +69,13 @@ export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[])
 
 /** What a new customer begins with: neither prices typed for the last one nor remarks that came with his quotes. */
 export const unpriced = (lines: readonly BillLine[]) => lines.map((line): BillLine => ({ ...line, PriceType: 2, Description: line.copyDesc }))
+
+/** How many of each goods the lines hold, whatever they cost there. */
+export const countsOf = (lines: readonly SourceLine[]) => {
+  const counts = new Map<number, number>()
+  for (const { ProductID, count } of lines) counts.set(ProductID, sum([counts.get(ProductID), count]))
+  return counts
+}
 
 /** One more of the scanned goods, with the stock they have now. */
 export const scanned = (lines: readonly BillLine[], goods: CartLine) =>

@@ -5,6 +5,7 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm, SettleForm } from './forms.ts'
+import { warehouseOf } from './storeLists.ts'
 
 type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
 type Picker = Below<'/pages/index/billing/'>
@@ -21,7 +22,7 @@ export const chooseParty = (kind: PartyKind, isDefault = false) =>
 export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsForm, query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string }) => {
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: Total, money: totalAmount })
-  openPicker('selectGoods/selectGoods', { ...query, warehouseID: WarehouseID })
+  openPicker('selectGoods/selectGoods', { ...query, warehouseID: warehouseOf(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0 })
 }
 
 /** The customer's unpaid sales, for a receipt to settle. `fromType` 1: it is a saved one, which has settled some already. */

@@ -38,7 +38,7 @@ const productOf = (line: BillLine, rate: number): SaleOrderProduct => {
 }
 
 /** Both sides of the extra fees in one record. */
-export const feeRecord = ({ otherIncome, otherExpend }: GoodsForm): SalesOtherIncomeExpend => ({
+export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
   SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
   IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '',
   ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0, ExpendDesc: '',

@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
-import { isOpen, type Terms } from '#src/app/document/amounts.ts'
+import { openOf, type Terms } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
@@ -68,7 +68,8 @@ export const termsOf = ({ customer, stored, memberSetting, saleShipment }: SaleV
   memberSetting,
   isReturn: false,
   defaultReceive: false,
-  keepsPaid: !may(Right.receivePayment) || isStoredCustomer(customer) && isOpen(saleShipment),
+  keepsPaid: !may(Right.receivePayment) || isStoredCustomer(customer) && openOf(saleShipment) > 0,
+  exactPoints: true,
 }) satisfies Terms
 
 /** The sale as it goes back to the server. */

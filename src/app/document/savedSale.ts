@@ -10,7 +10,7 @@ import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
 import { stockRefusal, type Refusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { changedDate, salesOrderInfo, type SaleChoices } from './records.ts'
+import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
 
 const lineOf = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalPrice, TotalAmount, Cost, Desc } = line
@@ -69,7 +69,7 @@ export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncom
   const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
   return {
     ...newGoodsForm(order),
-    ...fees && feeSides(fees, order),
+    ...feeSides(fees ?? feeRecord({}), order),
     date: order.OrderDate.slice(0, 10),
     items: SaleOrderProducts.map(line => lineOf(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)),
     Total: sum(SaleOrderProducts.map(({ Amount }) => Amount)),
@@ -82,6 +82,8 @@ export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncom
     deductibleAmount: order.PointTransPrice,
     Point: order.Point,
     memberDebit: order.CardPay,
+    // A card that paid all pays for what is added too; what came in cash is never taken from the card.
+    typedDebit: order.Pay || !order.CardPay ? order.CardPay : undefined,
     realIncome: order.Pay,
     EarnestPay: order.EarnestPay,
     labels: labelsOf(order),

@@ -56,4 +56,8 @@ export const readStoreLists = (lists: StoreLists, readNames = readOperators) => 
 export const accountOf = (accounts: SettleAccount[], accountID: number) =>
   accounts.find(({ SettleAccountID }) => SettleAccountID === accountID) ?? accounts.find(({ IsDefault }) => IsDefault) ?? accounts[0]
 
+/** 0 stands for the main one. */
+export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
+  warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
+
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]

@@ -4,9 +4,9 @@ import { may } from '#src/app/rights.ts'
 import { WalkInRetailCustomer, WalkInSupplier } from '#src/app/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { newForms, type Billing, type Forms } from './billing.ts'
-import type { Entry } from './kind.ts'
-import { kindOf } from './kinds.ts'
+import { newForms, type Billing, type Forms } from './kinds/billing.ts'
+import type { Entry } from './kinds/kind.ts'
+import { kindOf } from './kinds/kinds.ts'
 import { firstButton, firstTab, openTabs } from './tabs.ts'
 
 const buttonOf = (tag: string | undefined, hover: Hover) => ([1, 2, 3] as const).find(known => String(known) === tag) ?? firstButton(hover, may)

@@ -1,16 +1,19 @@
+import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
+import type { PendingExpress } from '#src/app/document/expressNote.ts'
 import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/filter.ts'
-import { termsOf, type Billing } from './billing.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
+import { termsOf, type Billing } from './kinds/billing.ts'
 import { currentKind } from './entries.ts'
-import { hasGoods } from './kind.ts'
-import { kinds } from './kinds.ts'
-import { changeItems, layQuotes, priceForCustomer } from './pricing.ts'
+import { hasGoods } from './kinds/kind.ts'
+import { kinds } from './kinds/kinds.ts'
+import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
 
 const goodsEntries = kinds.map(({ entry }) => entry).filter(hasGoods)
 /** Whose lines follow the customer. */
@@ -32,19 +35,34 @@ export const readMemberSetting = async (bill: Billing) => {
   for (const entry of customerEntries) changeItems(bill, entry, items => items)
 }
 
-/** A new customer brings his own prices, discount, card and points. */
+/** A parcel goes to the customer of its sale. What was typed in the note stays. */
+const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
+  const said = (customer: ChosenCustomer) => isStoredCustomer(customer) ? { name: customer.Name, mobile: customer.Mobile ?? '' } : { name: '', mobile: '' }
+  const [before, now] = [said(from), said(to)]
+  return {
+    ...note,
+    CustomerName: note.CustomerName === before.name ? now.name : note.CustomerName,
+    CustomerMobile: note.CustomerMobile === before.mobile ? now.mobile : note.CustomerMobile,
+  }
+}
+
+/** A new customer brings his own prices, discount, card and points: what is entered for him is another document. */
 const takeCustomer = (bill: Billing) => {
   const customer = storage.take('guestInfo')
   const wasChosen = storage.take('billingSource') === 'customer'
   if (!customer) return
+  const { salePayment, saleShipment } = bill.forms
+  if (saleShipment.expressItem) saleShipment.expressItem = readdressed(saleShipment.expressItem, bill.customer, customer)
+  const isOther = customer.CustomerID !== bill.customer.CustomerID
   bill.customer = customer
-  const { salePayment } = bill.forms
+  if (isOther) salePayment.RequestID = newRequestID()
   if (salePayment.debtParty !== customer.CustomerID) Object.assign(salePayment, { relevanceOrderList: [], debtParty: 0 })
   // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
   const priced = customerEntries.filter(({ isReturn }) => isReturn ? !bill.relation : wasChosen || !isStoredCustomer(customer))
   for (const entry of customerEntries) {
     const form = bill.forms[entry.form]
-    form.discountRate = form.memberDiscountRate
+    if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })
+    if (priced.includes(entry)) form.discountRate = form.memberDiscountRate
     changeItems(bill, entry, items => priced.includes(entry) ? unpriced(items) : items)
   }
   void priceForCustomer(bill, ...priced)
@@ -59,8 +77,6 @@ const takeCart = (bill: Billing) => {
   const entry = currentKind(bill)?.entry
   if (!cart || !hasGoods(entry)) return
   const form = bill.forms[entry.form]
-  // A picker that was left without a choice leaves the cart as it got it.
-  if (JSON.stringify(cart) === JSON.stringify(form.items)) return
   const terms = termsOf(bill, entry)
   // The rate of a sale counts like a typed one, also before the customer's own is known.
   const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }

@@ -3,7 +3,7 @@ import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import { accountOf, operatorOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { useTelling } from '#src/app/document/telling.ts'
 import { storePictures } from '#src/app/document/uploads.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -17,9 +17,9 @@ import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Billing } from './billing.ts'
+import type { Billing } from './kinds/billing.ts'
 import { clearForm } from './entries.ts'
-import { hasGoods, type Entry } from './kind.ts'
+import { hasGoods, type Entry } from './kinds/kind.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
@@ -54,7 +54,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
 
   const choicesOf = (form: Billing['forms'][Entry['form']]): Choices => ({
     OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
-    WarehouseID: 'WarehouseID' in form ? form.WarehouseID : 0,
+    WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0 : 0,
     SettleAccountID: accountOf(lists.accounts, bill.buttonAccount)?.SettleAccountID ?? 0,
   })
 

@@ -3,9 +3,9 @@ import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/records.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from '../billing.ts'
-import type { Kind, SettleEntry } from '../kind.ts'
-import SettleBill from '../SettleBill.vue'
+import { termsOf } from './billing.ts'
+import type { Kind, SettleEntry } from './kind.ts'
+import SettleBill from './SettleBill.vue'
 
 const entry: SettleEntry = {
   form: 'salePayment',

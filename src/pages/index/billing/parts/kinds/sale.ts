@@ -2,8 +2,8 @@ import { isBelowCost, saleBalanceRefusal, saleRefusal } from '#src/app/document/
 import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from '../billing.ts'
-import type { GoodsEntry, Kind } from '../kind.ts'
+import { termsOf } from './billing.ts'
+import type { GoodsEntry, Kind } from './kind.ts'
 import SaleBill from './SaleBill.vue'
 
 const entry: GoodsEntry = {

@@ -19,23 +19,33 @@ export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitNam
   price: prices ? priceOf(goods, prices, offer?.WholesalePrice) : 0,
   PriceType: 2,
   Description: offer?.Desc || goods.Description,
+  copyDesc: goods.Description,
   RetailPrice: offer?.RetailPrice || goods.RetailPrice,
   WholesalePrice: offer?.WholesalePrice || goods.WholesalePrice,
   oldRetailPrice: goods.RetailPrice,
   oldWholesalePrice: goods.WholesalePrice,
 })
 
+/** Goods that are in the cart go on at the price that they have there: nobody gets the same at two prices unasked. Pieces that were given away don't count. */
+export const asHeld = (goods: CartLine, lines: readonly CartLine[]): CartLine => {
+  const held = lines.findLast(({ ProductID, price }) => ProductID === goods.ProductID && Number(price) > 0)
+  return held ? { ...goods, price: Number(held.price), PriceType: held.PriceType } : goods
+}
+
+/** Whether more of the goods is in the cart than the stock gives, with what an edited document took before. */
+export const isShort = ({ ProductID, Amount, IsZeroStock }: Product, lines: readonly CartLine[]) => {
+  const own = lines.filter(line => line.ProductID === ProductID)
+  return !IsZeroStock && sum(own.map(({ count, OldAmount = 0 }) => count - OldAmount)) > Math.max(0, Amount) && own.length > 0
+}
+
+/** Documents that take goods back count them below zero; here they are counted like any others. */
+export const turned = (lines: CartLine[], { returnTag }: { returnTag?: string }) =>
+  returnTag ? lines.map(line => ({ ...line, count: -line.count })) : lines
+
 export const summaryOf = (lines: readonly CartLine[]): CartSummary => ({
   count: sum(lines.map(({ count }) => count)),
   money: twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count)))),
 })
-
-/** How many of each goods are in the cart, whatever they cost there. */
-export const countsOf = (lines: readonly CartLine[]) => {
-  const counts = new Map<number, number>()
-  for (const { ProductID, count } of lines) counts.set(ProductID, sum([counts.get(ProductID), count]))
-  return counts
-}
 
 const isLineOf = (line: CartLine, goods: CartLine, { countsOnly }: Pick<Mode, 'countsOnly'>) =>
   line.ProductID === goods.ProductID && (countsOnly || Number(line.price) === goods.price)
@@ -61,6 +71,6 @@ export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Pick
 
 export const withEntry = (lines: CartLine[], entry: CartLine, mode: Pick<Mode, 'countsOnly'>): CartLine[] => {
   const line = sameLine(lines, entry, mode)
-  const { count, Description, PriceType } = entry
-  return line ? lines.map(other => other === line ? { ...line, count, Description, PriceType } : other) : [...lines, entry]
+  const { count, Description, copyDesc, PriceType } = entry
+  return line ? lines.map(other => other === line ? { ...line, count, Description, copyDesc, PriceType } : other) : [...lines, entry]
 }

@@ -7,16 +7,24 @@ import type { Mode } from './mode.ts'
 const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
   [ProductName, Initials, Code, ProductNumber, BarCode, Spec])
 
-const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
+type Selection = Pick<Mode, 'warehouseID' | 'zero'>
 
-/** The goods of one warehouse that are on sale. */
-export const useGoodsList = ({ warehouseID, zero }: Mode, search: () => string) =>
-  useGoods(`${warehouseID} ${zero}`, async (page, Name) => {
+const goodsList = () => {
+  const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
+  return ({ warehouseID, zero }: Selection, search: () => string) => useGoods(`${warehouseID} ${zero}`, async (page, Name) => {
     const reply = await httpProduct.getWarehouseGoodsList({
       WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: 1, ...page,
     })
     return { ...reply, Data: reply.Data?.Products }
   }, search)
+}
+
+/** The goods of one warehouse that are on sale. */
+export const useGoodsList = goodsList()
+
+const useAllGoods = goodsList()
+/** The same whatever their stock: among them are those that are billed often. */
+export const useOftenGoods = ({ warehouseID }: Selection, search: () => string) => useAllGoods({ warehouseID, zero: 0 }, search)
 
 const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product) => a < b ? -1 : Number(a > b)
 

@@ -20,6 +20,8 @@ export interface Mode {
   warehouseID: number
   /** 0 all goods, 1 only those that keep stock, 2 only those in stock. */
   zero: 0 | 1 | 2
+  /** What is chosen leaves the stock. */
+  takesStock: boolean
   /** Under which documents the goods were billed often. */
   often: string
   /** The cart becomes an offer to customers. */
@@ -48,6 +50,7 @@ export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCa
     customerID: Number(customerid ?? WalkInRetailCustomerID),
     warehouseID: Number(warehouseID ?? 0),
     zero: prices === 'purchase' ? 1 : from === 'sales_sale' ? 2 : 0,
+    takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn',
     often: fromPage ?? from,
     isOffer,
     countsOnly: !prices || options.fromSelectComponent === 'true',

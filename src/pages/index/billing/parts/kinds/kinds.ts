@@ -1,0 +1,15 @@
+import type { ButtonTag, Hover } from '#src/app/billing.ts'
+import { otherExpense } from './otherExpense.ts'
+import { otherIncome } from './otherIncome.ts'
+import { payment } from './payment.ts'
+import { purchase } from './purchase.ts'
+import { purchaseReturn } from './purchaseReturn.ts'
+import { receipt } from './receipt.ts'
+import { reservation } from './reservation.ts'
+import { sale } from './sale.ts'
+import { saleReturn } from './saleReturn.ts'
+
+export const kinds = [sale, saleReturn, receipt, purchase, purchaseReturn, payment, otherIncome, otherExpense, reservation]
+
+/** The kind that is entered on a tab, or under one of its buttons. */
+export const kindOf = (hover: Hover | undefined, tag: ButtonTag) => kinds.find(kind => kind.hover === hover && (kind.tag ?? tag) === tag)

@@ -1,0 +1,12 @@
+/** Milliseconds within which a second tap on the same place is a slip of a hurried thumb. */
+const slip = 500
+
+/** For rows that move up when one is taken out: answers whether a tap on a place is meant, not the second of a double tap. */
+export const steadyTaps = () => {
+  let last = { place: -1, time: 0 }
+  return (place: number) => {
+    const isMeant = place !== last.place || Date.now() - last.time >= slip
+    last = { place, time: Date.now() }
+    return isMeant
+  }
+}
