@@ -32,5 +32,16 @@ export interface NewEntry {
   RequestID?: string
 }
 
+/**
+ * A changed record on its way back. `Before` names the fields that the person changed, with what stood there: the server
+ * writes these only. A figure that documents move as well changes by the difference.
+ */
+export type Edited<T> = T & { Before?: Partial<T> }
+
+/** A saved document. `Version` grows with each save; a change to an older one is refused with `ret` -409. */
+export interface Versioned {
+  Version?: number
+}
+
 /** A flag that travels as a number. */
 export type Flag = 0 | 1

@@ -1,5 +1,6 @@
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
+import { uploadFile, type UploadPurpose } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 
@@ -14,4 +15,21 @@ export const choosePictures = async (count = 1) => {
   if (!chosen[0] || chosen[0].size <= largest) return chosen.map(({ path }) => path)
   showToast(translateTxt('上传的附件不能超过1M'), { mask: true })
   return []
+}
+
+const isStored = (path: string) => path.includes('uploadfile')
+
+const upload = async (path: string, purpose: UploadPurpose) => {
+  const file = await device.pictures.read(path)
+  const { ret, Data } = file ? await uploadFile(purpose, file) : {}
+  return (ret === 200 || ret === 201) && Data ? Data : path
+}
+
+/**
+ * Stores the pictures that are only on the phone, side by side. What was stored is not sent again when
+ * the form needs a second try. Answers whether all are stored.
+ */
+export const storePictures = async (form: { imgArr: string[] }, purpose: UploadPurpose) => {
+  form.imgArr = await Promise.all(form.imgArr.map(path => isStored(path) ? path : upload(path, purpose)))
+  return form.imgArr.every(isStored)
 }

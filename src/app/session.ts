@@ -1,6 +1,7 @@
 import type { User } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
+import { noAnswer } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
@@ -47,7 +48,7 @@ export const logout = () => {
 export const logoutConfirm = async () => {
   if (!await showModal({ content: translateTxt('是否退出当前登录账号') })) return
   const { ret } = await httpUser.unlogin()
-  if (ret === 0) return showToast(translateTxt('网络异常，请稍后再试'))
+  if (ret === 0) return showToast(translateTxt(noAnswer))
   logout()
   reLaunch('/pages/login/login')
 }

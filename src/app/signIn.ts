@@ -3,7 +3,7 @@ import type { User } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/session.ts'
-import { reasonOf, troubleOf } from '#src/datas/http.ts'
+import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
@@ -17,8 +17,6 @@ import { txt } from '#src/utils/written.ts'
  * Every way in has two steps: somebody signs in, by password or through WeChat, and `goToStore` leads on.
  * A text in place of the user, or of nothing, tells the person why it went no further.
  */
-
-const noAnswer = () => translateTxt('网络异常，请稍后再试')
 
 /** Who works here, in the store that the record names. Whoever came through WeChat has a name there. */
 export const keepUser = (user: User) => {
@@ -56,7 +54,7 @@ export const signInWithPassword = async (Mobile: string, Password: string, refus
 /** Enters a store on the server; the answer tells what the person is there. A refusal leaves everything as it was. */
 const enterStore = async (user: User, StoreID: number) => {
   const { ret, Data } = await httpStore.postStoreLogin(StoreID)
-  if (ret === 0) return noAnswer()
+  if (ret === 0) return translateTxt(noAnswer)
   if (!Data?.User) return user
   keepUser(Data.User)
   return Data.User
@@ -66,11 +64,11 @@ const enterStore = async (user: User, StoreID: number) => {
 export const switchStore = async (StoreID: number) => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
-  if (!user) return reply.ret === 0 ? noAnswer() : reasonOf(reply) || translateTxt('该门店已停用')
+  if (!user) return reply.ret === 0 ? translateTxt(noAnswer) : reasonOf(reply) || translateTxt('该门店已停用')
   clearStorage(user)
   keepUser(user)
   void httpStore.putStoreDefault(StoreID)
-  if (!await updataRolejudge()) return noAnswer()
+  if (!await updataRolejudge()) return translateTxt(noAnswer)
   // No page of the store that was left stays below.
   reLaunch('/pages/index/index')
 }
@@ -90,7 +88,7 @@ export const signInWithWeChat = async ({ only, unbound, wanted }: WeChatOptions)
   if (!wanted()) return undefined
   if (!identity) return only === undefined ? translateTxt('取消授权') : undefined
   const { ret, Data } = await httpUser.wxAppLogin(identity.code)
-  if (ret === 0) return noAnswer()
+  if (ret === 0) return translateTxt(noAnswer)
   if (ret !== 200 || !Data) return translateTxt('微信登录失败，请使用手机号登录')
   const { Token, User } = Data
   if (!Token) return translateTxt('siml_stop账号停用')
@@ -124,7 +122,7 @@ interface Ways {
 export const goToStore = async (user: User, { noStore, noMobile, home }: Ways): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
-  if (!hasRights || stores.ret === 0) return noAnswer()
+  if (!hasRights || stores.ret === 0) return translateTxt(noAnswer)
   if (setting.ret !== 200) return translateTxt(troubleOf(setting))
   if (noMobile && !user.Mobile) return noMobile()
   const way = wayOn(user, stores.Data ?? [])

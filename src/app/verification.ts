@@ -1,15 +1,15 @@
-import { NewImageCode } from '#model/user.ts'
 import type { Reply } from '#model/reply.ts'
+import { NewImageCode } from '#model/user.ts'
+import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { useSmsCountdown } from '#src/app/smsCountdown.ts'
 import { kinds, type VerificationKind } from '#src/app/verificationKinds.ts'
+import { noAnswer } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { pageState } from '#src/runtime/pages.ts'
-import { useToast } from '#src/runtime/toast.ts'
 import { txt } from '#src/utils/written.ts'
 
-const noAnswer = txt('网络异常，请稍后再试')
 const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在', [-1]: '请求太频繁', [-100]: '请求太频繁' })
 
 /** Why no SMS was sent; nothing when one is on its way. */
@@ -28,10 +28,9 @@ const provedBefore: Partial<Record<keyof typeof kinds, { accepted: string, proof
  */
 export const useVerification = (name: keyof typeof kinds) => {
   const kind: VerificationKind = kinds[name]
-  const toast = useToast()
   const countdown = useSmsCountdown(kind)
   const say = (text: string) => kind.chinese ? text : translateTxt(text)
-  const tell = (text: string) => toast.show({ type: 'text', text: say(text) })
+  const { tell } = useEntry({ isChinese: kind.chinese })
 
   const state = pageState({
     mobile: '',

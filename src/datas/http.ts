@@ -103,13 +103,18 @@ const uploadPaths = {
   claim: '/upload/file/2',
 }
 
+/** What a file belongs to. */
+export type UploadPurpose = keyof typeof uploadPaths
+
 /** Answers the path under which the server keeps the file, relative to `API_URL`. */
-export const uploadFile = (purpose: keyof typeof uploadPaths, file: Blob) =>
+export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
   ask<string>(uploadPaths[purpose], url => upload(url, file, 'file'))
 
 /** Why the server refused, in its own words; empty when it gave none. */
 export const reasonOf = ({ Data, Msg }: Reply) => typeof Data === 'string' ? Data : Msg ?? ''
 
+export const noAnswer = txt('网络异常，请稍后再试')
+
 /** What to tell of a call that failed: that no answer came, else the server's own words, else `otherwise`. */
 export const troubleOf = (reply: Reply, otherwise: string = txt('操作失败')) =>
-  reply.ret === 0 ? txt('网络异常，请稍后再试') : reply.ret < 0 && reasonOf(reply) || otherwise
+  reply.ret === 0 ? noAnswer : reply.ret < 0 && reasonOf(reply) || otherwise

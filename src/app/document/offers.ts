@@ -3,6 +3,7 @@ import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
+import { noAnswer } from '#src/datas/http.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
@@ -10,6 +11,6 @@ export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffe
   if (!isStoredCustomer(customer)) return []
   const { ret, Data } = await httpCustomer.getOffersCustomer(customer.CustomerID)
   // Without them the goods stand at their usual prices.
-  if (ret !== 200) showToast(translateTxt('网络异常，请稍后再试'))
+  if (ret !== 200) showToast(translateTxt(noAnswer))
   return ret === 200 ? Data ?? [] : []
 }

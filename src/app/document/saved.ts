@@ -1,13 +1,11 @@
 import type { Flag, Reply, SavedID } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
-import { troubleOf } from '#src/datas/http.ts'
-import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
-import { isOnTop, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { useTelling } from './telling.ts'
-import { storePictures } from './uploads.ts'
+import { useDocumentEntry } from './entry.ts'
 
 /** A row of the documents list. The view that it opened writes back what became of its document. */
 export interface ListedDocument {
@@ -74,10 +72,7 @@ export const writeBack = (changes: ListedDocument) => {
 
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. */
 export const useSaved = (kind: SavedKind, isLinked = () => false) => {
-  const page = usePage()
-  const telling = useTelling()
-  const { tell } = telling
-  let isSending = false
+  const entry = useDocumentEntry()
 
   /** Whether the person may change the document now; says why not. */
   const mayChange = (how: keyof SavedKind) => {
@@ -85,34 +80,22 @@ export const useSaved = (kind: SavedKind, isLinked = () => false) => {
     const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 }
     const obstacle = obstacles.find(each => stands[each])
     if (obstacle === 'right') showNoPermission()
-    if (obstacle === 'link') void tell(linked)
+    if (obstacle === 'link') void entry.tell(linked)
     if (obstacle === 'stockInOut') showToast(translateTxt(inOut[how]))
     return !obstacle
   }
 
   /** Answers whether the server took the change; says why not. */
-  const send = async (call: () => Promise<Reply>, failed: string) => {
-    if (isSending) return false
-    isSending = true
-    const reply = await call().finally(() => { isSending = false })
-    if (reply.ret === 200 || reply.ret === 204) {
-      // Stock and debts in the phone's own lists are those from before.
-      storage.remove('productList', 'customersList', 'supplierList')
-      return true
-    }
-    void tell(troubleOf(reply, failed))
-    return false
+  const send = async (call: () => Promise<Reply>, failed?: string) => {
+    const isSent = await entry.send(call, failed) !== undefined
+    // Stock and debts in the phone's own lists are those from before.
+    if (isSent) storage.remove('productList', 'customersList', 'supplierList')
+    return isSent
   }
 
   /** Stores the new pictures, then the document. */
   const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }) =>
-    send(() => whileSaving(async () => !form || await storePictures(form) ? call() : { ret: 0 }), txt('保存失败'))
-
-  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. */
-  const finish = async (text: string, next: () => void = navigateBack) => {
-    await tell(text)
-    if (isOnTop(page)) next()
-  }
+    send(async () => !form || await storePictures(form, 'document') ? call() : { ret: 0 })
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败')) => {
@@ -120,5 +103,5 @@ export const useSaved = (kind: SavedKind, isLinked = () => false) => {
     return send(call, failed)
   }
 
-  return { ...telling, mayChange, save, remove, finish }
+  return { ...entry, mayChange, save, remove }
 }

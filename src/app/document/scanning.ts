@@ -1,6 +1,7 @@
 import type { CartLine } from '#src/app/document/cart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
+import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
@@ -17,7 +18,7 @@ export const scanProduct = async (): Promise<CartLine | undefined> => {
     const { Data: units } = await httpProduct.getUnits()
     return { ...Data, unitName: getUnitName(Data.UnitID, units), count: 1, price: Data.RetailPrice }
   }
-  if (ret === 0) showToast(translateTxt('网络异常，请稍后再试'))
+  if (ret === 0) showToast(translateTxt(noAnswer))
   else if (ret === 200 && Data) showToast(translateTxt('当前货品已禁用'))
   else void showModal({ content: `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code.result}`, cancel: false })
   return undefined

@@ -1,5 +1,6 @@
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
+import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -14,7 +15,7 @@ export const scanGoods = async () => {
   const txt = code.result
   // The bill names the goods' unit from the list that is kept then.
   const [{ ret, Data }] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
-  if (ret === 0) return showToast(translateTxt('网络异常，请稍后再试'))
+  if (ret === 0) return showToast(translateTxt(noAnswer))
   if (ret !== 200 || !Data) return navigateTo(pageUrl('/pages/goods/crud/add', { txt }))
   storage.set('barCodeProduct', Data)
   navigateTo(pageUrl('/pages/index/billing/billing', { txt }))

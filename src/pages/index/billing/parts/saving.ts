@@ -1,24 +1,25 @@
 import type { Reply, SavedID } from '#model/reply.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
+import { useDocumentEntry } from '#src/app/document/entry.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
-import { useTelling } from '#src/app/document/telling.ts'
-import { storePictures } from '#src/app/document/uploads.ts'
+import { isDone } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/often.ts'
+import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { reasonOf } from '#src/datas/http.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Billing } from './kinds/billing.ts'
 import { clearForm } from './entries.ts'
+import type { Billing } from './kinds/billing.ts'
 import { hasGoods, type Entry } from './kinds/kind.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -32,14 +33,14 @@ const noAnswer: Reply<SavedID> = { ret: 0 }
 /** The one way in which every kind of document is saved. */
 export const useSaving = (bill: Billing, lists: StoreLists) => {
   const page = usePage()
-  const telling = useTelling()
-  const { tell } = telling
+  const entering = useDocumentEntry()
+  const { tell } = entering
   let isSaving = false
   let pausedUntil = 0
 
   const refuse = (refusal: Refusal) => {
     if (refusal.again) pausedUntil = 0
-    void telling.refuse(refusal)
+    void entering.refuse(refusal)
     return false
   }
 
@@ -86,13 +87,12 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     const { customer } = bill
     const choices = choicesOf(form)
     const { reply, printed } = await whileSaving(async () => {
-      if ('imgArr' in form && !await storePictures(form)) return { reply: noAnswer }
+      if ('imgArr' in form && !await storePictures(form, 'document')) return { reply: noAnswer }
       const { send, printed } = entry.prepare(bill, choices)
       return { reply: await send(), printed }
     }).finally(() => { isSaving = false })
     // The entry keeps its name: sent again, it is still one document.
-    if (reply.ret === 0) return void refuse({ text: txt('网络异常，请稍后再试'), again: true })
-    if (reply.ret !== 200 && reply.ret !== 201) return void refuse({ text: reply.ret < 0 && reasonOf(reply) || txt('保存单据失败') })
+    if (!isDone(reply)) return void refuse({ text: troubleOf(reply, txt('保存单据失败')), again: !reply.ret })
 
     const OrderID = Number(reply.Data)
     const told = tell(txt('保存单据成功'))

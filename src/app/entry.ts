@@ -1,0 +1,49 @@
+import type { Reply } from '#model/reply.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { may, showNoPermission } from '#src/app/rights.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { whileSaving } from '#src/runtime/dialogs.ts'
+import { isOnTop, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { useToast } from '#src/runtime/toast.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Whether the server did what it was asked for. */
+export const isDone = ({ ret }: Reply) => ret === 200 || ret === 201 || ret === 204
+
+/** Whether the person holds a right; says so when not. */
+export const mayChange = (right: number) => {
+  if (may(right)) return true
+  showNoPermission()
+  return false
+}
+
+/** What all pages do alike on which something is entered: speak, send it once, go on. Some pages speak Chinese in every language. */
+export const useEntry = ({ isChinese = false } = {}) => {
+  const page = usePage()
+  const toast = useToast()
+  let isSending = false
+
+  /** Says something in passing; resolves when it is gone. */
+  const tell = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
+
+  /**
+   * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again:
+   * `refusal` is the text for an answer without a reason, or finds the text itself.
+   */
+  const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
+    if (isSending) return undefined
+    isSending = true
+    const reply = await whileSaving(call).finally(() => { isSending = false })
+    if (isDone(reply)) return reply
+    void tell(typeof refusal === 'string' || !reply.ret ? troubleOf(reply, String(refusal)) : refusal(reply))
+    return undefined
+  }
+
+  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. */
+  const finish = async (text: string, next: () => void = navigateBack, timer?: number) => {
+    await tell(text, timer)
+    if (isOnTop(page)) next()
+  }
+
+  return { tell, send, finish }
+}

@@ -1,0 +1,95 @@
+import type { Edited, Reply } from '#model/reply.ts'
+import { isDone } from '#src/app/entry.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { pageState } from '#src/runtime/pages.ts'
+import { copy } from '#src/utils/lists.ts'
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** The fields that a person changed, each with what stood there before. */
+export const changedFrom = <T extends object>(loaded: T, typed: T) => {
+  const before: Partial<T> = {}
+  for (const field in { ...typed, ...loaded }) if (!isSame(loaded[field], typed[field])) before[field] = loaded[field]
+  return before
+}
+
+/** What a person typed into a copy of a record. */
+export interface Typed<T> {
+  loaded: T
+  typed: T
+}
+
+/** A record as it stands today, with what a person changed in an older copy of it. */
+export const withChanges = <T extends object>(today: T, { loaded, typed }: Typed<T>) => {
+  const merged = { ...today }
+  for (const field in changedFrom(loaded, typed)) merged[field] = typed[field]
+  return merged
+}
+
+interface Held<T> {
+  /** As it stands on the screen, and as the server gave it last. */
+  item?: T
+  loaded?: T
+  isEditing: boolean
+  /** Why it can't be shown. */
+  trouble?: string
+  /** What was typed before somebody else's change came first: it can still be taken over. */
+  overtaken?: Typed<T>
+}
+
+interface RecordOptions<T> {
+  /** What is said when the server doesn't have it. */
+  missing?: string
+  merge?: (today: T, typed: Typed<T>) => T
+}
+
+/**
+ * A record that a page shows and, perhaps, edits; `read` brings it. What is being edited outlives a reload of the page, and
+ * one of the record: the fields that the person changed stay, all others are those of today.
+ */
+export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { missing, merge = withChanges }: RecordOptions<T> = {}) => {
+  const record = pageState<Held<T>>({ isEditing: false }, 'record') as Held<T>
+
+  const show = (today: T, typed?: Typed<T>) => {
+    record.item = typed ? merge(copy(today), typed) : copy(today)
+    record.loaded = today
+  }
+
+  const load = async () => {
+    record.trouble = undefined
+    const reply = await read()
+    const { isEditing, loaded, item } = record
+    if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
+    else record.trouble = troubleOf(reply, missing)
+  }
+
+  return Object.assign(record, {
+    load,
+    edit: () => { record.isEditing = true },
+    cancel: () => {
+      record.isEditing = false
+      if (record.loaded) show(record.loaded)
+    },
+    /** The server has taken the record as it stands on the screen. */
+    saved: () => {
+      record.isEditing = false
+      if (record.item) record.loaded = copy(record.item)
+    },
+    /** Shows the record as somebody else has left it. */
+    overtake: () => {
+      const { loaded, item } = record
+      if (loaded && item) record.overtaken = { loaded, typed: item }
+      record.isEditing = false
+      return load()
+    },
+    /** Goes on with what was typed before. */
+    takeOver: () => {
+      if (record.loaded && record.overtaken) show(record.loaded, record.overtaken)
+      record.overtaken = undefined
+      record.isEditing = true
+    },
+  })
+}
+
+/** A changed record as it goes to the server. */
+export const edited = <T extends object>({ loaded, item }: { loaded: T, item: T }): Edited<T> => ({ ...item, Before: changedFrom(loaded, item) })
