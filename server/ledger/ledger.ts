@@ -109,6 +109,15 @@ export const unpost = (books: Books, Kind: PostingKind, OrderID: number) => {
   return replace(books, Kind, OrderID, '', [])
 }
 
+/** Corrects what goods cost that came in with a document. */
+export const reprice = (books: Books, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
+  const { db, StoreID } = books
+  const [came] = db.all<{ OrderDate: string }>(`
+    update movement set Price = ? where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and ItemID = ? and Price is not null
+    returning OrderDate`, Price, StoreID, Kind, OrderID, ProductID)
+  if (came) renewCost(books, ProductID, came.OrderDate)
+}
+
 /** Whether a posting lowered a balance below zero. */
 export const overdrawn = (changes: readonly Change[], account: Account) =>
   changes.find(({ Account, Units, Balance }) => Account === account && Units < 0 && Balance < 0)

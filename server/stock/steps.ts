@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { refuse } from '#server/http.ts'
-import { post, unpost, type Posting } from '#server/ledger/ledger.ts'
+import { post, reprice, unpost, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
@@ -51,10 +51,22 @@ const movesAtOnce = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number)
   !db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID)
   || db.get(`select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`, StoreID, Kind, OrderID) !== undefined
 
+/** Goods that entered already keep their way through the warehouse when only their price is corrected. */
+const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
+  const { db, StoreID } = books
+  const entered = db.all<{ OrderID: number }>(`select OrderID from stockinout where StoreID = ? and Kind = 'RKD' and Source = ? and ROrderID = ?`, StoreID, Source, ROrderID)
+  for (const { ProductID, WarehouseID, Price } of goods) {
+    db.update('waitinggoods', { Price }, { StoreID, Source, ROrderID, ProductID, WarehouseID })
+    if (Price !== null) for (const { OrderID } of entered) reprice(books, 'RKD', OrderID, ProductID, Price)
+  }
+}
+
+const amountsOf = (goods: readonly Goods[]) => goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
+
 const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
   const { db, StoreID } = books
   const before = waitingOf(books, Source, ROrderID)
-  if (isDeepStrictEqual(before.map(({ Rest: _, ...row }) => ({ ...row })), goods)) return
+  if (isDeepStrictEqual(amountsOf(before), amountsOf(goods))) return correctPrices(books, Source, ROrderID, goods)
   if (before.some(({ Units, Rest }) => Units !== Rest)) refuse('货品已出入库，请先作废出入库单')
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })

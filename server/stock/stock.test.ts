@@ -64,6 +64,10 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect([balances().stock, await waiting('/stockouts'), await waiting('/stockins')]).toEqual([103, [['XSD', 1, 2]], []])
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: Math.round((93 * 4 + 90) / 103 * 10_000) / 10_000 })
 
+  // A corrected price reaches what entered already.
+  expect(await api('PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 40 }, PurchaseOrderProducts: [line(goods, 10, 4)] })).toMatchObject({ ret: 204 })
+  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 4 })
+
   // What was confirmed holds its document, and what waits holds the setting.
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: -1 })
   expect(await api('PUT', '/salesorderinfo', sale(1, line(goods, 9, 10)))).toMatchObject({ ret: -1 })
