@@ -88,7 +88,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
     if (request.method === 'OPTIONS') {
-      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id' }).send()
+      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone' }).send()
     }
   })
 
@@ -100,7 +100,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     const caller = token ? callerOf(db, token) : undefined
     if (!caller && !('open' in route)) return expired
     const tasks: (() => unknown)[] = []
-    const asked = { ...caller ?? nobody, now: new Date(), params, token, address: request.ip }
+    const asked = { ...caller ?? nobody, now: new Date(), params, token, address: request.ip, phone: String(headers.phone ?? '') }
     const call: Call = { ...asked, db, services, seeds: storeSeeds, whenSaved: task => tasks.push(task) }
     try {
       checkGuard(route, call)

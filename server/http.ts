@@ -20,6 +20,8 @@ export interface Call extends Caller {
   token: string
   /** Where the request comes from, for limits against strangers. */
   address: string
+  /** The secret by which the phone that asks is known again; empty when it shows none. */
+  phone: string
 }
 
 /** Who may call an address: each one says it. */

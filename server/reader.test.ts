@@ -13,7 +13,7 @@ test('whatever is answered beside the counter only reads, and an error there end
   openDb(file).close()
   const read = startReader(file)
   const ask = async (route: string, raw: string) => JSON.parse(await read({
-    UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', now: new Date(), route, raw,
+    UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', now: new Date(), route, raw,
     params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : '1'])),
   }, () => false))
 

@@ -37,7 +37,7 @@ test('an entry is known by its own name until its document is deleted', async ()
 
 test('a request that waits for something runs once, and no answer keeps a token', async () => {
   const person = { Mobile: '13900000077', Password: digestOf('abc123') }
-  const GUID = prove({ db, now: new Date() }, person.Mobile, 'newNumber')
+  const GUID = prove({ db }, person.Mobile, 'newNumber')
   const register = () => send('h', 'POST', '/user/regsiter', { ...person, GUID }, '')
   expect(await Promise.all([register(), register()])).toEqual([{ ret: 201 }, { ret: 201 }])
   expect(await register()).toEqual({ ret: 201 })

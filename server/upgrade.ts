@@ -28,6 +28,11 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     db.run('insert or ignore into storeseed (StoreID, Seed) select StoreID, value from store, json_each(?)', JSON.stringify(given))
   } },
   { after: costSales },
+  // Who made the accounts of staff: they came into being with their place in the store.
+  { after: db => db.exec(`
+    drop table if exists smscode;
+    update user set Maker = Creator from storeuser join store using (StoreID)
+    where storeuser.UserID = user.UserID and storeuser.Created = user.Created and Creator <> user.UserID`) },
 ]
 
 interface Column {

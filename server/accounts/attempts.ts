@@ -1,20 +1,32 @@
+import { steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
+import type { Call } from '#server/http.ts'
 
 export const attemptTables = `
   create table if not exists attempt (Subject text not null, At text not null);
   create index if not exists attemptSubject on attempt (Subject, At);
   create index if not exists attemptAt on attempt (At);`
 
-const ago = (now: Date, minutes: number) => stamp(new Date(now.getTime() - minutes * 60_000))
+export const day = 24 * 60
 
-/** Whether the subject has had its share of attempts; otherwise this one counts. */
-export const tooMany = ({ db, now }: { db: Db, now: Date }, subject: string, limit: number, minutes: number) => {
-  const { count } = db.get<{ count: number }>('select count(*) as count from attempt where Subject = ? and At > ?', subject, ago(now, minutes)) ?? { count: 0 }
-  if (count >= limit) return true
-  db.run('delete from attempt where At < ?', ago(now, 24 * 60))
-  db.insert('attempt', { Subject: subject, At: stamp(now) })
+type Limit = readonly [subject: string, most: number, minutes: number]
+
+/** Strangers type subjects of any length. */
+const key = (subject: string) => subject.slice(0, 100)
+
+/** Whether one of the subjects has had its share of attempts; otherwise this one counts for all of them. */
+export const tooMany = ({ db }: Pick<Call, 'db'>, ...limits: Limit[]) => {
+  const isFull = limits.some(([subject, most, minutes]) =>
+    db.get('select 1 from attempt where Subject = ? and At > ? limit 1 offset ?', key(subject), steadyTime(db, minutes), most - 1))
+  if (isFull) return true
+  db.run('delete from attempt where At < ?', steadyTime(db, day))
+  for (const [subject] of limits) db.insert('attempt', { Subject: key(subject), At: steadyTime(db) })
   return false
 }
 
-export const forgive = (db: Db, subject: string) => db.run('delete from attempt where Subject = ?', subject)
+/** Forgets the attempts of a subject, and of all whose names go on from its own after a blank. */
+export const forgive = (db: Db, subject: string) => db.run("delete from attempt where Subject = ?1 or Subject between ?1 || ' ' and ?1 || '!'", key(subject))
+
+/** Where a request comes from. Whoever holds one of the longer addresses holds the whole network around it. */
+export const networkOf = ({ address }: Pick<Call, 'address'>) =>
+  address.includes('.') ? address.slice(address.lastIndexOf(':') + 1) : address.split('::')[0]?.split(':').slice(0, 4).join(':') ?? ''

@@ -1,6 +1,8 @@
 import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { forgive, tooMany } from '#server/accounts/attempts.ts'
+import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { isOwnPhone } from '#server/accounts/phones.ts'
+import type { Db } from '#server/db.ts'
 import { refuse, type Call } from '#server/http.ts'
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
@@ -26,14 +28,20 @@ const matches = async (digest: string, kept: string) => {
   return hash !== '' && timingSafeEqual(derived, Buffer.from(hash, 'hex'))
 }
 
-/** Tests a password; whoever guesses has to wait after ten tries. */
-export const passwordFits = async (call: Call, account: string, text: string, kept: string) => {
-  const subject = `password ${account}`
-  if (tooMany(call, subject, 10, 10)) refuse('密码输错次数太多，请10分钟后再试')
-  const fits = await matches(text.trim().toUpperCase(), kept)
-  if (fits) forgive(call.db, subject)
+/** Tests the password of an account, whether there is one or not; `name` is its number. Whoever guesses has to wait after ten tries. */
+export const passwordFits = async (call: Call, name: string, text: string, account?: { UserID: number, PasswordHash: string }) => {
+  const subject = `password ${name}`
+  const network = networkOf(call)
+  const who = account && isOwnPhone(call, account.UserID) ? 'own' : network
+  const many = who === 'own' ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
+  if (tooMany(call, [`${subject} ${who}`, 10, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
+  const fits = await matches(text.trim().toUpperCase(), account?.PasswordHash ?? '')
+  if (fits) forgive(call.db, `${subject} ${who}`)
   return fits
 }
+
+/** A new password begins with no wrong try. */
+export const forgiveGuesses = (db: Db, name: string) => forgive(db, `password ${name}`)
 
 /** Letters and digits that can't be taken for one another. */
 const signs = 'abcdefghjkmnpqrstuvwxyz23456789'

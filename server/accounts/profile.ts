@@ -11,7 +11,7 @@ import { isUpload } from '#server/uploads/files.ts'
 
 const ownPassword = async (call: Call, digest: string) => {
   const account = accountOf(call.db, call.UserID)
-  return await passwordFits(call, account.Mobile || `user ${call.UserID}`, digest, account.PasswordHash) ? account : refuse('密码错误', 203)
+  return await passwordFits(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
 }
 
 export const profileRoutes = [
@@ -30,6 +30,7 @@ export const profileRoutes = [
       if (accountByMobile(call.db, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
       call.db.update('user', { Mobile: NewMobile }, { UserID: call.UserID })
+      endOtherSessions(call.db, call.UserID, call.token)
       return saved()
     })
   }, { waits: true, storeless: true }),

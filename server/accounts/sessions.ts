@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Role } from '#model/user.ts'
+import { steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
 import { masterRole, rightsOf } from '#server/stores/roles.ts'
 
 /** Who calls, in which store, with which rights. */
@@ -30,17 +30,15 @@ export const tokenForm = /^[0-9a-f]{48}$/
 /** The database holds no token that could be used. */
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
-const dayOf = (date: Date) => stamp(date).slice(0, 10)
+const dayOf = (db: Db, daysAgo = 0) => steadyTime(db, daysAgo * 24 * 60).slice(0, 10)
 
 /** A phone that was not used for so many days signs in anew. */
 const lifetime = 90
 
-const lastValidDay = (now: Date) => dayOf(new Date(now.getTime() - lifetime * 86_400_000))
-
-export const openSession = (db: Db, UserID: number, StoreID: number, now = new Date()) => {
+export const openSession = (db: Db, UserID: number, StoreID: number) => {
   const token = randomBytes(24).toString('hex')
-  db.run('delete from session where Seen < ?', lastValidDay(now))
-  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(now) })
+  db.run('delete from session where Seen < ?', dayOf(db, lifetime))
+  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(db) })
   return token
 }
 
@@ -56,16 +54,16 @@ export const endOtherSessions = (db: Db, UserID: number, token = '') =>
 export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
   db.run('delete from session where UserID = ? and StoreID = ?', UserID, StoreID)
 
-export const callerOf = (db: Db, token: string, now = new Date()): Caller | undefined => {
+export const callerOf = (db: Db, token: string): Caller | undefined => {
   const TokenHash = hash(token)
   const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, RoleID: number | null }>(`
     select session.UserID, session.StoreID, Seen, store.Creator, storeuser.RoleID
     from session
     left join store on store.StoreID = session.StoreID
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
-    where TokenHash = ? and Seen >= ?`, TokenHash, lastValidDay(now))
+    where TokenHash = ? and Seen >= ?`, TokenHash, dayOf(db, lifetime))
   if (!row) return undefined
-  if (row.Seen < dayOf(now)) db.update('session', { Seen: dayOf(now) }, { TokenHash })
+  if (row.Seen < dayOf(db)) db.update('session', { Seen: dayOf(db) }, { TokenHash })
   const owner = row.Creator === row.UserID
   const inside = owner || row.RoleID !== null
   return {

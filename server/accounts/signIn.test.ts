@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -69,6 +70,34 @@ test('codes run out: one SMS for an image code and a minute, five wrong tries, t
   await register('13900000001', digest('A'))
   for (let miss = 0; miss < 10; miss++) expect((await signIn('13900000001', digest('B'))).Msg).toBe('用户名或密码错误')
   expect((await signIn('13900000001', digest('A'))).Msg).toContain('10分钟后')
+})
+
+test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', async () => {
+  const { app, db, register, prove, ask } = person()
+  await register('13900000001', digest('A'))
+  const enter = async (Password: string, remoteAddress: string, phone = '') => (await app.inject({
+    method: 'POST', url: `/salesapi/api/user/applet/login/${key}`, payload: JSON.stringify({ Mobile: '13900000001', Password }), remoteAddress, headers: { phone },
+  })).json<Reply<LoginResult>>()
+  expect((await enter(digest('A'), '10.0.0.1', 'the owner\'s phone')).ret).toBe(200)
+
+  for (let round = 0; round < 100; round++) await Promise.all(Array.from({ length: 100 }, (_, index) => enter(digest('B'), `10.1.${round}.${index}`)))
+  expect((await enter(digest('A'), '10.1.200.1')).ret).toBe(-1)
+  expect((await enter(digest('A'), '10.0.0.2', 'the owner\'s phone')).ret).toBe(200)
+
+  // A new phone comes in by SMS, a minute after the last one.
+  db.run("delete from attempt where Subject like 'code to %'")
+  expect((await ask('PUT', '/user/password/reset', { GUID: await prove('13900000001', 2), Mobile: '13900000001', Password: digest('C') })).ret).toBe(204)
+  expect((await enter(digest('C'), '10.0.0.3')).ret).toBe(200)
+})
+
+test('a clock that jumps ends no sign-in and keeps nobody waiting', async () => {
+  const { register, signIn, call } = person()
+  await register('13900000001', digest('A'))
+  const { Token = '' } = (await signIn('13900000001', digest('A'))).Data ?? {}
+  vi.setSystemTime(new Date('2046-01-01'))
+  await signIn('13900000001', digest('A'))
+  vi.useRealTimers()
+  expect((await call(Token, 'GET', '/user/info')).ret).toBe(200)
 })
 
 test('a new password ends the sessions on other phones', async () => {

@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { drawCode } from '#server/accounts/imageCode.ts'
-import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
+import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
+import { rememberPhone } from '#server/accounts/phones.ts'
 import { endOtherSessions, endSession } from '#server/accounts/sessions.ts'
 import { accountByMobile, addUser, signIn } from '#server/accounts/users.ts'
 import { int, text } from '#server/fields.ts'
@@ -17,9 +17,12 @@ export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile
 /** The account behind a number and its password. */
 export const authenticate = async (call: Call, Mobile: string, Password: string) => {
   const account = accountByMobile(call.db, Mobile)
-  const fits = await passwordFits(call, Mobile, Password, account?.PasswordHash ?? '')
+  const fits = await passwordFits(call, Mobile, Password, account)
   return account && fits ? account : refuse('用户名或密码错误', 203)
 }
+
+/** Links carry anything: a referrer that can't be read counts as none. */
+const referrer = int.catch(0)
 
 /** The purposes by which the app asks for an SMS code. */
 const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account' }
@@ -33,10 +36,10 @@ const misfit = (call: Call, Mobile: string, purpose: Purpose) => {
 export const signInRoutes = [
   post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text }), async (call, { Mobile, Password }) => {
     checkKey(call, call.params.clientKey ?? '')
-    return done(signIn(call.db, await authenticate(call, Mobile, Password)))
+    return done(signIn(call, await authenticate(call, Mobile, Password)))
   }, { open: true, waits: true }),
 
-  post('/user/regsiter', z.object({ Referrer: int, ReferrerStoreID: int, GUID: text, Mobile: text, Password: text, From: text }), async (call, body) => {
+  post('/user/regsiter', z.object({ Referrer: referrer, ReferrerStoreID: referrer, GUID: text, Mobile: text, Password: text, From: text }), async (call, body) => {
     const Mobile = readMobile(body.Mobile)
     const PasswordHash = await hashPassword(readDigest(body.Password))
     return call.db.transaction(() => {
@@ -55,6 +58,8 @@ export const signInRoutes = [
       spendProof(call, GUID, 'account', Mobile)
       call.db.update('user', { PasswordHash }, { UserID: account.UserID })
       endOtherSessions(call.db, account.UserID)
+      forgiveGuesses(call.db, Mobile)
+      rememberPhone(call, account.UserID)
       return saved()
     })
   }, { open: true, waits: true }),
@@ -92,9 +97,8 @@ export const signInRoutes = [
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = readMobile(typed.trim())
     if (accountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
-    // No picture stands before this road: a machine could send to ever new numbers.
-    const refused = tooMany(call, 'sms without a picture', 100, 60) || await sendCode(call, mobile, 'changeNumber', '') !== 'sent'
-    return refused ? { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' } : done()
+    const sending = await sendCode(call, mobile, 'changeNumber', '')
+    return sending === 'sent' ? done() : { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
   }, { open: true, waits: true, rawText: true }),
 
   // The code stays good: whoever joins a store sends it once more.

@@ -1,8 +1,9 @@
 import type { LoginResult, User } from '#model/user.ts'
+import { rememberPhone } from '#server/accounts/phones.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
-import { refuse } from '#server/http.ts'
+import { refuse, type Call } from '#server/http.ts'
 
 export const userTables = `
   create table if not exists user (
@@ -23,6 +24,7 @@ export const userTables = `
     ReferrerStoreID integer not null default 0,
     Source text not null default '',
     IsDemo integer not null default 0,
+    Maker integer not null default 0,
     Created text not null
   );
   create unique index if not exists userMobile on user (Mobile) where Mobile <> '';
@@ -35,10 +37,12 @@ export interface Account {
   PasswordHash: string
   /** 0 = a record of staff that may not sign in. */
   Status: number
+  /** The owner who made the account for his staff; 0 = its holder registered. */
+  Maker: number
   IsDemo: number
 }
 
-const account = 'select UserID, UserName, Mobile, PasswordHash, Status, IsDemo from user'
+const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsDemo from user'
 
 export const accountOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('账号不存在')
 
@@ -75,13 +79,15 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
 
-/** Opens a session in the store that the user chose, else in the one entered last, else in the first. */
-export const signIn = (db: Db, { UserID, Status }: Account): LoginResult => {
+/** Opens a session in the store that the user chose, else in the one entered last, else in the first; best where he may do something. */
+export const signIn = (call: Call, { UserID, Status }: Account): LoginResult => {
+  const { db } = call
   if (!Status || hasLeft(db, UserID)) return { Token: '', User: null }
   const store = db.get<{ StoreID: number }>(`
     select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
     where UserID = ? and storeuser.IsValid = 1
-    order by store.StoreID = DefaultStoreID desc, store.Status desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
+    order by storeuser.RoleID > 0 desc, store.StoreID = DefaultStoreID desc, store.Status desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
   const StoreID = store?.StoreID ?? 0
+  rememberPhone(call, UserID)
   return { Token: openSession(db, UserID, StoreID), User: userRecord(db, UserID, StoreID) }
 }

@@ -36,7 +36,7 @@ const bind = (call: Call, OpenID: string, UserID: number, WxNickName: string) =>
 /** An identity without an account gets a token that is good for binding it to one. */
 const signInOrProve = (call: Call, OpenID: string): LoginResult => {
   const account = accountByWeChat(call.db, OpenID)
-  return account ? signIn(call.db, account) : { Token: prove(call, OpenID, 'weChat'), User: null }
+  return account ? signIn(call, account) : { Token: prove(call, OpenID, 'weChat'), User: null }
 }
 
 const withKey = { Code: text, AppKey: text }
@@ -46,7 +46,7 @@ export const weChatRoutes = [
     checkKey(call, AppKey)
     const { OpenID, NickName } = await identify(call, Code)
     const known = accountByWeChat(call.db, OpenID)
-    return done(signIn(call.db, known ?? accountOf(call.db, addWeChatUser(call, OpenID, NickName))))
+    return done(signIn(call, known ?? accountOf(call.db, addWeChatUser(call, OpenID, NickName))))
   }, { open: true, waits: true }),
 
   post('/user/wxapplet/login/:clientKey', text, async (call, code) => {
@@ -70,7 +70,7 @@ export const weChatRoutes = [
     const account = await authenticate(call, Mobile, Password)
     return call.db.transaction(() => {
       bind(call, spendProof(call, AppletAccessToken, 'weChat'), account.UserID, '')
-      return done(signIn(call.db, account))
+      return done(signIn(call, account))
     })
   }, { open: true, waits: true }),
 

@@ -28,7 +28,7 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   const hand = handOf(db, services, owner, StoreID)
 
   const staff = demoStaff.map(({ UserName, RoleID }, index) => {
-    const UserID = addUser(db, { UserName, Mobile: String(BigInt(mobile) + BigInt(index + 1)), PasswordHash, IsDemo: 1 }, now)
+    const UserID = addUser(db, { UserName, Mobile: String(BigInt(mobile) + BigInt(index + 1)), PasswordHash, IsDemo: 1, Maker: owner }, now)
     joinStore(db, StoreID, UserID, RoleID, now)
     return { UserID, RoleID }
   })

@@ -1,5 +1,5 @@
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
-import { tooMany } from '#server/accounts/attempts.ts'
+import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser } from '#server/accounts/users.ts'
@@ -15,9 +15,10 @@ const invite = async (call: Call) => {
   const Mobile = readMobile(call.params.mobile ?? '')
   const store = invitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
+  // The answer tells whether a number works somewhere: nobody goes through them all.
+  if (tooMany(call, [`invitations by ${store.StoreID}`, 50, day], [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
   const ret = hindrance(call.db, Mobile, store.StoreID)
   if (ret) return { ret }
-  if (tooMany(call, `invitation ${call.params.inviter}`, 50, 24 * 60)) refuse('今天的邀请太多了，请明天再试')
   const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
   // Nobody joins by a number alone: it could be anybody's.
   return sending === 'sent' ? created(1) : { ret: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
@@ -41,7 +42,7 @@ export const invitationRoutes = [
       if (ret === -2011) return false
       if (ret) refuse('当前用户已经加入其他门店', ret)
       // Without a role there are no rights: the owner gives one in the staff list.
-      joinStore(db, store.StoreID, known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash }, now), 0, now)
+      joinStore(db, store.StoreID, known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: Number(params.inviter) }, now), 0, now)
       return !known
     })
     if (isNew) await services.sendSms({ To: mobile, Text: `【Vantrel】您已加入${store.ShopName}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` })

@@ -20,7 +20,9 @@ const storeOf = ({ db, UserID }: Call, StoreID: number) => storesOf(db, UserID).
 
 const openStoreOf = (call: Call, StoreID: number) => {
   const store = storeOf(call, StoreID)
-  return store.Status ? store : refuse('该门店已被禁用，请联系管理员')
+  if (!store.Status) refuse('该门店已被禁用，请联系管理员')
+  const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
+  return hasRole ? store : refuse('老板还没有给您分配权限')
 }
 
 const nameOf = (typed: string) => {

@@ -5,7 +5,7 @@ import type { StoreAuth } from '#model/user.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, addUser } from '#server/accounts/users.ts'
+import { accountByMobile, accountOf, addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
@@ -24,9 +24,9 @@ const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
-/** Whether somebody works for this owner alone: an account that others rely on is its holder's to change. */
-const worksOnlyFor = (db: Db, UserID: number, owner: number) =>
-  !db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator <> ?', UserID, owner)
+/** Whether the owner made the account, and it works for nobody else: any other is its holder's to change. */
+const isMadeBy = (db: Db, UserID: number, owner: number) => accountOf(db, UserID).Maker === owner
+  && !db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator <> ?', UserID, owner)
 
 /** Why a number can't join a store: the app knows the reasons by their codes. */
 export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
@@ -73,12 +73,12 @@ export const staffRoutes = [
       db.update('user', person, { UserID })
       return saved()
     }
-    if (worksOnlyFor(db, UserID, owner)) {
+    if (isMadeBy(db, UserID, owner)) {
       const Mobile = readMobile(body.Mobile)
       if (Mobile !== member.Mobile && accountByMobile(db, Mobile)) refuse('该手机号已有账号', 202)
       db.update('user', { ...person, Mobile }, { UserID })
     } else if (body.Mobile !== member.Mobile || UserName !== member.UserName) {
-      refuse('该员工还在其他店铺工作，姓名和手机号由本人修改')
+      refuse('这是员工自己的账号，姓名和手机号由本人修改')
     }
     const RoleID = knownRole(body.RoleID) ? body.RoleID : 0
     db.update('storeuser', { RoleID, IsValid: body.IsValid }, { StoreUserID: member.StoreUserID })
@@ -105,8 +105,9 @@ export const staffRoutes = [
       if (!knownRole(body.RoleID)) refuse('请选择账号权限')
       if (body.Password.length < 6) refuse('密码最少为6位')
       const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名')
-      // Whoever has an account keeps its password: a stranger must not set it.
-      const UserID = accountByMobile(db, Mobile)?.UserID ?? addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status }, now)
+      const known = accountByMobile(db, Mobile)
+      if (known && known.Maker !== call.UserID) refuse('该手机号已有账号，请用微信邀请，由本人确认加入')
+      const UserID = known?.UserID ?? addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now)
       joinStore(db, StoreID, UserID, body.RoleID, now)
       return created()
     })
@@ -115,7 +116,7 @@ export const staffRoutes = [
   put('/user/password/reset/:user', text, async (call, typed) => {
     const { db } = call
     const { UserID } = memberOf(call, 'UserID', Number(call.params.user))
-    if (!worksOnlyFor(db, UserID, call.UserID)) refuse('该员工还在其他店铺工作，密码由本人修改')
+    if (!isMadeBy(db, UserID, call.UserID)) refuse('这是员工自己的账号，密码由本人修改')
     const PasswordHash = await hashPassword(readDigest(typed))
     return db.transaction(() => {
       // A new password lets somebody who had left work here again.

@@ -3,8 +3,6 @@ import type { StoreUser } from '#model/store.ts'
 import type { LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/domains.ts'
-import { createStore } from '#server/stores/newStore.ts'
 import { digestOf } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -41,13 +39,16 @@ test('staff sign in with the rights of their role, until they leave', async () =
 })
 
 test('nobody takes over an account by adding its number to a store', async () => {
-  const { db, api, invite, signIn, member } = shop()
-  const stranger = addUser(db, { UserName: '外人', Mobile: '13900000002' })
-  expect((await invite('13900000002')).ret).toBe(201)
-  expect(await signIn('13900000002')).not.toHaveProperty('Token')
-  createStore(db, stranger, { ShopName: '别的店' }, storeSeeds)
-  expect((await api('PUT', `/user/password/reset/${stranger}`, `'${digestOf('abc123')}'`)).ret).not.toBe(204)
-  expect((await api('PUT', '/storeuser/info', { ...await member('13900000002'), IsValid: true, Mobile: '13900000003' })).ret).not.toBe(204)
+  const { db, owner, call, api, invite, join, member } = shop()
+  const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002' })
+  expect(await invite('13900000002')).toMatchObject({ ret: -1 })
+  expect(await member('13900000002')).toBeUndefined()
+
+  // Who was asked and joined keeps the account.
+  await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000002`)
+  expect((await join('13900000002')).ret).toBe(201)
+  expect((await api('PUT', `/user/password/reset/${newcomer}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
+  expect((await api('PUT', '/storeuser/info', { ...await member('13900000002'), IsValid: true, Mobile: '13900000003' })).ret).toBe(-1)
 })
 
 test('an invited person joins with a code, once and without rights', async () => {
@@ -70,7 +71,7 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   await api('POST', '/unit', { UnitID: 0, UnitName: '麻袋' })
   const units = async () => JSON.stringify((await api('GET', '/units')).Data)
   const erase = () => api('DELETE', `/store/data/clear/${StoreID}`)
-  const proveNumber = (mobile: string) => prove({ db, now: new Date() }, mobile, 'account')
+  const proveNumber = (mobile: string) => prove({ db }, mobile, 'account')
 
   proveNumber('13900000001')
   expect((await call(master, 'DELETE', `/store/${StoreID}`)).ret).toBe(-1)

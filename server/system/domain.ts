@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
-import { tooMany } from '#server/accounts/attempts.ts'
+import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import type { Domain } from '#server/domain.ts'
 import { limits, paging, stamp, text } from '#server/fields.ts'
 import { created, done, get, post, refuse } from '#server/http.ts'
@@ -57,7 +57,7 @@ export const system: Domain = {
     }, { storeless: true }),
 
     post('/openapi/shopdevelopconsult', z.object({ CustomerName: text, Mobile: text, Desc: text }), (call, { CustomerName, Mobile, Desc }) => {
-      if (tooMany(call, 'enquiries', 100, 60) || tooMany(call, `enquiry ${Mobile}`, 5, 24 * 60)) refuse('提交太频繁，请稍后再试')
+      if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('提交太频繁，请稍后再试')
       call.db.insert('enquiry', { CustomerName: CustomerName.slice(0, 30), Mobile: Mobile.slice(0, 18), Desc: Desc.slice(0, 200), Created: stamp(call.now) })
       return created()
     }, { open: true }),

@@ -1,0 +1,26 @@
+import { createHash } from 'node:crypto'
+import { steadyTime } from '#server/accounts/steadyTime.ts'
+import type { Call } from '#server/http.ts'
+
+export const phoneTables = `
+  create table if not exists phone (
+    UserID integer not null,
+    Phone text not null,
+    Seen text not null,
+    primary key (UserID, Phone)
+  ) without rowid;`
+
+/** Each phone has made up a secret of its own, which it shows with its requests. */
+const hash = (secret: string) => createHash('sha256').update(secret).digest('base64')
+
+/** After so many minutes without a sign-in a phone is a stranger again. */
+const lifetime = 90 * 24 * 60
+
+/** Whether the account's own people ask: they are signed in to it, or were on this phone. Strangers' attempts never count against them. */
+export const isOwnPhone = ({ db, phone, UserID: caller }: Call, UserID: number) =>
+  caller === UserID || phone !== '' && db.get('select 1 from phone where UserID = ? and Phone = ? and Seen >= ?', UserID, hash(phone), steadyTime(db, lifetime)) !== undefined
+
+export const rememberPhone = ({ db, phone }: Call, UserID: number) => {
+  db.run('delete from phone where Seen < ?', steadyTime(db, lifetime))
+  if (phone) db.run('insert or replace into phone (UserID, Phone, Seen) values (?, ?, ?)', UserID, hash(phone), steadyTime(db))
+}
