@@ -13,6 +13,8 @@ declare module '#src/runtime/storageKeys.ts' {
     token: string
     /** Sign in again at the next start. */
     autoLogin: boolean
+    /** What this phone made up for the server to know it again: nobody else's wrong passwords count against it. */
+    phone: string
   }
 }
 
@@ -21,6 +23,12 @@ type Body = object | string | number
 
 /** Makes one segment of a path from what somebody typed. */
 export const seg = (typed: string) => encodeURIComponent(typed)
+
+const phoneSecret = () => {
+  const phone = storage.get('phone') ?? newRequestID()
+  storage.set('phone', phone)
+  return phone
+}
 
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
@@ -61,11 +69,11 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
 const unanswered = new Map<string, string>()
 
 /** A request that is sent again because no answer came keeps its name, until something else was saved: then it is meant anew. */
-const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
+const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string, phone?: string) => {
   const what = JSON.stringify([method, path, body])
   const id = unanswered.get(what) ?? newRequestID()
   unanswered.set(what, id)
-  const answer = await request({ method, url, body, id })
+  const answer = await request({ method, url, body, id, phone })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) unanswered.clear()
   else if (ret) unanswered.delete(what)
@@ -75,10 +83,11 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
 const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
 const calls = (signedIn: boolean) => {
+  const phone = () => signedIn ? undefined : phoneSecret()
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    ask<T>(path, url => write(method, path, url, body), { signedIn })
+    ask<T>(path, url => write(method, path, url, body, phone()), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url }), {
+    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: phone() }), {
       signedIn,
       // The store's settings tell of an ended sign-in by 404.
       expired: path.startsWith('/storesetting') ? [401, 404] : [401],

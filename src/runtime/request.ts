@@ -6,6 +6,8 @@ export interface Call {
   body?: string
   /** The phone's name for a request that changes something: the server does what comes twice under one name once. */
   id?: string
+  /** The secret by which the server knows this phone again. */
+  phone?: string
   timeout?: number
 }
 
@@ -19,8 +21,8 @@ const send = async (url: string, init: RequestInit, timeout: number): Promise<un
   }
 }
 
-export const request = ({ method, url, body, id, timeout = requestTimeout }: Call) =>
-  send(url, { method, body, headers: { ...body !== undefined && { 'content-type': 'application/json' }, ...id !== undefined && { 'request-id': id } } }, timeout)
+export const request = ({ method, url, body, id, phone, timeout = requestTimeout }: Call) =>
+  send(url, { method, body, headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone } } }, timeout)
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string) => {

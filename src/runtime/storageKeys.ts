@@ -14,7 +14,7 @@ type Key = keyof StorageKeys
 
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
-  'token', 'autoLogin', 'Mobile', 'consented', 'loginCheckAgree', 'source', 'referrerId', 'referrerStoreId', 'platform', 'startTime', 'Language', 'permission',
+  'phone', 'token', 'autoLogin', 'Mobile', 'consented', 'loginCheckAgree', 'source', 'referrerId', 'referrerStoreId', 'platform', 'startTime', 'Language', 'permission',
   'pageSizeType', 'buleToothItem', 'settingData', 'isShowReturn', 'openEye', 'hiddenPicture', 'hideStock', 'defaultReceive', 'guestHover', 'areabaseList',
 ]
 
