@@ -1,0 +1,42 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { extract } from 'tar'
+import { expect, test } from 'vitest'
+import { openDb } from '#server/db.ts'
+import { digestOf } from '#server/stores/staff.ts'
+import { startServer, testFolder } from '#server/testProcess.ts'
+
+test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {
+  const folder = testFolder()
+  const { url } = await startServer(folder, { DEMO_PASSWORD: 'abc123' })
+  const ask = async (path: string, body: object) => (await fetch(`${url}/salesapi/api${path}`, { method: 'POST', body: JSON.stringify(body) })).json()
+  const { Data: { Token } } = await ask(`/user/applet/login/${'0'.repeat(32)}`, { Mobile: '13800138000', Password: digestOf('abc123') })
+  mkdirSync(join(folder, 'uploadfile/202612'))
+  writeFileSync(join(folder, 'uploadfile/202612/picture.jpg'), 'picture')
+
+  const sale = { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: 1, Amount: 0.01, TotalPriceFinal: 5 }] }
+  let selling = true
+  const replies = new Set<number>()
+  const phones = Array.from({ length: 20 }, async () => {
+    while (selling) replies.add((await ask(`/salesorderinfo/${Token}`, sale)).ret)
+  })
+  const file = join(testFolder(), 'store.tgz')
+  const backup = spawn(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder }, stdio: 'inherit' })
+  expect(await once(backup, 'exit')).toEqual([0, null])
+  selling = false
+  await Promise.all(phones)
+  expect([...replies]).toEqual([201])
+
+  const restored = testFolder()
+  await extract({ file, cwd: restored })
+  expect(existsSync(join(restored, 'uploadfile/202612/picture.jpg'))).toBe(true)
+  const db = openDb(join(restored, 'store.db'))
+  expect(db.get('pragma integrity_check')).toEqual({ integrity_check: 'ok' })
+  expect(db.all(`
+    select Account, ItemID, Units, (select total(Units) from movement where (StoreID, Account, ItemID, PlaceID) = (balance.StoreID, balance.Account, balance.ItemID, balance.PlaceID)) as Moved
+    from balance where Units <> Moved`)).toEqual([])
+  expect(db.get<{ sales: number }>("select count(*) as sales from posting where Kind = 'XSD'")?.sales).toBeGreaterThan(0)
+  db.close()
+})

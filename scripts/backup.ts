@@ -1,0 +1,33 @@
+import { renameSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { create } from 'tar'
+import { dataDir } from '#server/settings.ts'
+
+/** Packs records and pictures into one file, also while the server runs. */
+const backUp = async (file: string) => {
+  const copy = `backup-${process.pid}.db`
+  try {
+    new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
+    // The pictures come second: what the records name is there already.
+    await create({
+      file: `${file}.part`, gzip: true, cwd: dataDir,
+      onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' },
+    }, [copy, 'uploadfile'])
+    renameSync(`${file}.part`, file)
+  } finally {
+    for (const rest of [join(dataDir, copy), `${file}.part`]) rmSync(rest, { force: true })
+  }
+}
+
+const [file] = process.argv.slice(2)
+// The file holds all of the store's books.
+process.umask(0o077)
+try {
+  if (!file) throw new Error('name the file: npm run backup -- store.tgz')
+  await backUp(file)
+  console.log(`The data in ${dataDir} is kept in ${file}`)
+} catch (error) {
+  console.error(`Nothing was kept: ${error instanceof Error ? error.message : String(error)}`)
+  process.exitCode = 1
+}
