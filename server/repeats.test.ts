@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { prove } from '#server/accounts/codes.ts'
 import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
-import { digestOf } from '#server/stores/staff.ts'
+import { digestOf, joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const { app, db, owner, StoreID, api } = startTestStore()
@@ -33,6 +34,27 @@ test('an entry is known by its own name until its document is deleted', async ()
   expect((await send('e', 'POST', '/otherincome', income)).Data).toBe(Data)
   expect((await send('f', 'DELETE', `/otherincome/${Data}`, {})).ret).toBeGreaterThan(0)
   expect((await send('g', 'POST', '/otherincome', income)).Data).not.toBe(Data)
+})
+
+test('whoever may not edit corrects an entry for a few minutes, and nobody else does', async () => {
+  const seller = (UserName: string) => {
+    const UserID = addUser(db, { UserName })
+    joinStore(db, StoreID, UserID, 4, new Date())
+    return openSession(db, UserID, StoreID)
+  }
+  const { Data: ProductID } = await api<number>('POST', '/product', { ProductName: '茶叶', Amount: 9 })
+  const [mine, other] = [seller('小李'), seller('小王')]
+  const sell = (Pay: number, as: string) => send('', 'POST', '/salesorderinfo', {
+    RequestID: 'sale', SalesOrder: { CustomerID: 1, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay }],
+  }, as)
+  const first = await sell(1000, mine)
+  expect(first).toMatchObject({ ret: 201 })
+  expect(await sell(900, mine)).toEqual(first)
+  expect((await sell(10, other)).ret).toBe(-1)
+  db.exec("update answer set At = '2026-01-01'")
+  expect((await sell(10, mine)).ret).toBe(-1)
+  expect(await sell(900, mine)).toEqual(first)
+  expect(db.all('select Pay from salesorder')).toEqual([{ Pay: 900 }])
 })
 
 test('a request that waits for something runs once, and no answer keeps a token', async () => {

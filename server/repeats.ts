@@ -9,6 +9,7 @@ export const answerTables = `
   create table if not exists answer (
     Request text primary key,
     UserID integer not null,
+    Entry text not null default '',
     Reply text not null,
     At text not null
   ) without rowid;`
@@ -26,7 +27,13 @@ interface Sent {
 }
 
 /** Documents carry the name of the entry that they were made from; it outlives a restart of the phone. */
-const entryOf = (body: unknown) => typeof body === 'object' && body !== null && 'RequestID' in body && body.RequestID
+const entryOf = (body: unknown) => typeof body === 'object' && body !== null && 'RequestID' in body ? String(body.RequestID ?? '') : ''
+
+/** Whether the caller himself saved the entry for the first time just now: he may still correct it without further rights. */
+export const sentLately = ({ db, UserID, now }: Call, entry: string) => {
+  const first = db.get<{ At: string | null }>('select min(At) as At from answer where UserID = ? and Entry = ?', UserID, entry)?.At
+  return Boolean(first && first > stamp(new Date(now.getTime() - 5 * 60_000)))
+}
 
 const requestOf = ({ UserID, StoreID }: Call, { method, file }: Route, { url, id, raw, body }: Sent) => {
   const name = entryOf(body) || id
@@ -49,9 +56,9 @@ export const doOnce = (db: Db) => {
     return answer && JSON.parse(answer.Reply)
   }
 
-  const keep = (request: string, { UserID, now }: Call, reply: Reply) => {
+  const keep = (request: string, { UserID, now }: Call, { body }: Sent, reply: Reply) => {
     const text = JSON.stringify(reply)
-    if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Reply, At) values (?, ?, ?, ?)', request, UserID, text, stamp(now))
+    if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At) values (?, ?, ?, ?, ?)', request, UserID, entryOf(body), text, stamp(now))
   }
 
   return async (call: Call, route: Route, sent: Sent, run: () => Reply | Promise<Reply>) => {
@@ -62,7 +69,7 @@ export const doOnce = (db: Db) => {
       if (reply instanceof Promise || changes(db) === before) return reply
       // Who deletes a document and sends its entry again wants it anew.
       if (route.method === 'DELETE') db.run('delete from answer where UserID = ?', call.UserID)
-      if (request) keep(request, call, reply)
+      if (request) keep(request, call, sent, reply)
       return reply
     })
     if (!request) return run()
@@ -70,7 +77,7 @@ export const doOnce = (db: Db) => {
     if (first) return first
     const answer = Promise.try(async () => {
       const reply = known(request) ?? await run()
-      keep(request, call, reply)
+      keep(request, call, sent, reply)
       return reply
     }).finally(() => running.delete(request))
     running.set(request, answer)

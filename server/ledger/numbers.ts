@@ -1,16 +1,33 @@
+import { Right } from '#model/rights.ts'
+import { may, refuse, type Call } from '#server/http.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
+import { sentLately } from '#server/repeats.ts'
 
 /** The number that the next document of a kind will get, if nobody saves one before. */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
   (db.get<{ OrderID: number }>('select OrderID from lastnumber where StoreID = ? and Kind = ?', StoreID, Kind)?.OrderID ?? 0) + 1
 
+/** Who may change a document that is saved; all others stay as they are. */
+const editing: Partial<Record<PostingKind, number>> = {
+  XSD: Right.editSales, XTD: Right.editSales, SKD: Right.editSales,
+  JHD: Right.editPurchases, JTD: Right.editPurchases, FKD: Right.editPurchases,
+  SRD: Right.editFunds, ZCD: Right.editFunds, XSDD: Right.reserve,
+}
+
+const mayReplace = (call: Call, Kind: PostingKind, RequestID: string) =>
+  sentLately(call, RequestID) || editing[Kind] !== undefined && may(call, editing[Kind])
+
 /**
  * Numbers a new document. A phone that lost the answer sends its entry again under the same
- * `RequestID`: that entry keeps the number it got, and its document is saved over itself.
+ * `RequestID`: that entry keeps the number it got, and what was changed in it meanwhile is saved over its document.
  */
-export const takeNumber = ({ db, StoreID }: Books, Kind: PostingKind, RequestID = '') => {
+export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '') => {
+  const { db, StoreID } = books
   const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
-  if (saved) return saved.OrderID
+  if (saved) {
+    if ('UserID' in books && !mayReplace(books, Kind, RequestID)) refuse(`这张单据已经保存过了，单号是${saved.OrderID}，修改需要相关权限`)
+    return saved.OrderID
+  }
   const taken = db.get<{ OrderID: number }>(`
     insert into lastnumber (StoreID, Kind, OrderID) values (?, ?, 1)
     on conflict do update set OrderID = OrderID + 1
