@@ -18,12 +18,28 @@ export interface ShownCategory extends ProductType {
   level: number
 }
 
+const byInitials = (types: readonly ProductType[]) =>
+  types.map(type => ({ ...type, Initials: initials(type.ProductTypeName) })).sort(comparisonSize('Initials'))
+
+/** Those on the top level, and those whose parent is gone. */
+const topLevel = (types: readonly ProductType[]) => {
+  const ids = new Set(types.map(({ ProductTypeID }) => ProductTypeID))
+  return types.filter(({ ParentID }) => !ids.has(ParentID))
+}
+
 /** The top level from A to Z; under the chosen category, and under those above it, stands what they hold. */
 export const shownCategories = (types: readonly ProductType[], chosen: number) => {
   const isOpen = (id: number) => withBelow(types, id).includes(chosen)
   const shown = (list: readonly ProductType[], level: number): ShownCategory[] => list.flatMap(type =>
     [{ ...type, level }, ...isOpen(type.ProductTypeID) ? shown(childrenOf(types, type.ProductTypeID), level + 1) : []])
-  const ids = new Set(types.map(({ ProductTypeID }) => ProductTypeID))
-  const top = types.filter(({ ParentID }) => !ids.has(ParentID)).map(type => ({ ...type, Initials: initials(type.ProductTypeName) }))
-  return shown(top.sort(comparisonSize('Initials')), 0)
+  return shown(byInitials(topLevel(types)), 0)
+}
+
+/** Every level from A to Z, as far as the categories above are open. */
+export const categoryRows = (types: readonly ProductType[], isOpen: (id: number) => boolean) => {
+  const rows = (list: readonly ProductType[], level: number): (ShownCategory & { hasBelow: boolean })[] => byInitials(list).flatMap(type => {
+    const below = childrenOf(types, type.ProductTypeID)
+    return [{ ...type, level, hasBelow: below.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(below, level + 1) : []]
+  })
+  return rows(topLevel(types), 0)
 }
