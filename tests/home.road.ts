@@ -117,6 +117,12 @@ test('a notice is read, whatever its author put into it', async () => {
   await dialog.waitFor({ state: 'hidden' })
   expect(await page.title()).toBe('晨光百货')
   await expect.poll(() => road.db.all('select Title from storenotice join storenoticeread using (NoticeID)')).toEqual([{ Title: '放假' }])
+
+  const seller = store.employ('小王', 4)
+  const second = await store.phone(home, store.signIn(seller))
+  await second.getByRole('dialog').getByRole('button', { name: '下一篇' }).tap()
+  await second.touchscreen.tap(20, 20)
+  await expect.poll(() => road.db.get('select count(*) as read from storenoticeread where UserID = ?', seller)).toEqual({ read: 2 })
 })
 
 test('a scanned code leads to its sale, an unknown one to new goods', async () => {

@@ -32,7 +32,7 @@ export const httpProduct = {
   /** 205: in use; `Amount` then tells by what. */
   delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
   updateIntroduce: (introduction: ProductIntroduction) => put('/product/detail', introduction),
-  postProductByBarcode: (code: string) => post<Product>('/productbybarcode', `"${code}"`),
+  postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),
   postProductPrice: (productIDs: readonly number[]) => post<ProductPriceRow[]>('/ProductPrice', `'${productIDs.join(',')}'`),
   postProductDataSummarizingGet: (query: ProductCostQuery) => post<{ TotalCost: number }>('/ProductDataSummarizingGet', query),
   getOfferProductListPage: (query: OfferProductQuery) => post<QuotedProduct[]>('/product/offer/list/page', query),

@@ -22,4 +22,4 @@ export const ofPhone: Key[] = [
 export const ofPerson: Key[] = ['guestSetting', 'oftenGoods', 'oftenGuestInfo']
 
 /** Lasts until somebody else signs in, or enters another store. */
-export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList']
+export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

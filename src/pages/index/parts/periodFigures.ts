@@ -1,0 +1,36 @@
+import { ref, shallowRef } from 'vue'
+import type { SalesIndexRow } from '#model/stat.ts'
+import { httpStat } from '#src/datas/stat.ts'
+import { drawn, onShow } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { transDate } from '#src/utils/dates.ts'
+
+interface KeptFigures {
+  day: string
+  seller: number
+  rows: SalesIndexRow[]
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The home screen's last figures. */
+    periodFigures: KeptFigures
+  }
+}
+
+/** The sales of one seller, or of the whole store (0). Until figures arrive, the last ones of today stand there, or none. */
+export const usePeriodFigures = (seller: number) => {
+  const kept = storage.get('periodFigures')
+  const rows = shallowRef(kept?.day === transDate() && kept.seller === seller ? kept.rows : undefined)
+  const failed = ref(false)
+  onShow(async () => {
+    await drawn()
+    const day = transDate()
+    const { ret, Data = [] } = await httpStat.getStatsalesUserIndex(seller)
+    failed.value = ret !== 200
+    if (failed.value) return
+    rows.value = Data
+    storage.set('periodFigures', { day, seller, rows: Data })
+  })
+  return { rows, failed }
+}
