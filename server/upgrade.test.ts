@@ -1,0 +1,27 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { openDb, type Db } from '#server/db.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { bringUpToDate } from '#server/upgrade.ts'
+
+const tablesOf = (db: Db) => db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name").map(({ name }) => name)
+const columnsOf = (db: Db, table: string) =>
+  db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) order by name', table).map(({ name, type }) => `${name} ${type}`)
+const schemaOf = (db: Db) => tablesOf(db).map(table => [table, columnsOf(db, table)])
+
+test('the oldest data folder opens with all that it holds, and lacks nothing that a new one has', () => {
+  const old = openDb(':memory:')
+  old.exec(readFileSync(new URL('oldest.sql', import.meta.url), 'utf8'))
+  const tables = tablesOf(old)
+  for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
+  const held = () => tables.map(table => old.get<object>(`select * from "${table}"`))
+  const before = held()
+
+  bringUpToDate(old)
+  bringUpToDate(old)
+  expect(held()).toMatchObject(before)
+  const fresh = openDb(':memory:')
+  bringUpToDate(fresh)
+  expect(schemaOf(old)).toEqual(schemaOf(fresh))
+  expect(old.all<{ Seed: string }>('select Seed from storeseed').map(({ Seed }) => Seed).sort()).toEqual(Object.keys(storeSeeds).sort())
+})
