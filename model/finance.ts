@@ -1,5 +1,5 @@
 import type { CounterpartyKind, DocumentTypeCode } from './document.ts'
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
 
 /** 1 cash, 2 bank, 3 card terminal, 4 WeChat, 5 Alipay, 6 other. */
 export type AccountType = 1 | 2 | 3 | 4 | 5 | 6
@@ -70,7 +70,7 @@ export interface AccountTransferQuery extends PageQuery {
 }
 
 /** Money received from a customer. */
-export interface CollectionOrder extends NewEntry {
+export interface CollectionOrder extends NewEntry, Versioned {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
   OrderID: number
@@ -88,7 +88,7 @@ export interface CollectionOrder extends NewEntry {
 }
 
 /** Money paid to a supplier. */
-export interface PaymentOrder extends NewEntry {
+export interface PaymentOrder extends NewEntry, Versioned {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
   OrderID: number
@@ -135,12 +135,12 @@ export interface OtherFundOrder extends NewEntry {
   OperatorID: number
 }
 
-export interface OtherIncome extends OtherFundOrder {
+export interface OtherIncome extends OtherFundOrder, Versioned {
   IncomeID: number
   IncomeTypeID: number
 }
 
-export interface OtherExpenditure extends OtherFundOrder {
+export interface OtherExpenditure extends OtherFundOrder, Versioned {
   ExpenditureID: number
   ExpenditureTypeID: number
 }

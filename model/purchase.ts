@@ -1,5 +1,5 @@
 import type { OrderLine } from './document.ts'
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
 
 /** A purchase, or a purchase return. */
 export interface PurchaseOrderInfo extends NewEntry {
@@ -7,7 +7,7 @@ export interface PurchaseOrderInfo extends NewEntry {
   PurchaseOrderProducts: PurchaseOrderProduct[]
 }
 
-export interface PurchaseOrder {
+export interface PurchaseOrder extends Versioned {
   /** 0 in a new document: the server numbers it. */
   OrderID: number
   /** The document that an edit changes. */

@@ -1,4 +1,4 @@
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
 
 /** 0 not started, 1 partly delivered, 2 completed. */
 export type ReserveOrderStatus = 0 | 1 | 2
@@ -8,7 +8,7 @@ export interface ReserveOrderInfo extends NewEntry {
   ReserveOrderProducts: ReserveOrderProduct[]
 }
 
-export interface ReserveOrder {
+export interface ReserveOrder extends Versioned {
   /** 0 in a new order: the server numbers it. */
   OrderID: number
   /** The order that an edit changes. */

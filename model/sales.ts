@@ -1,5 +1,5 @@
 import type { OrderLine } from './document.ts'
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
 
 /** A sale, or a sales return. */
 export interface SalesOrderInfo extends NewEntry {
@@ -9,7 +9,7 @@ export interface SalesOrderInfo extends NewEntry {
   SalesOtherIncomeExpend?: SalesOtherIncomeExpend | null
 }
 
-export interface SalesOrder {
+export interface SalesOrder extends Versioned {
   /** 0 in a new document: the server numbers it. */
   OrderID: number
   /** The document that an edit changes. */

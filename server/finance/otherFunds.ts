@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { CounterpartyKind } from '#model/document.ts'
 import type { OtherExpenditure, OtherIncome } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
+import { checkVersion, versionOf } from '#server/edits.ts'
 import { dated, int, moment, money, pictures, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
@@ -47,7 +48,7 @@ const table = ({ table, typeID }: OtherFund) => `
 export const otherFundTables = table(income) + table(expense)
 
 const sent = z.object({
-  OrderID: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text, Counterparty: int, CounterpartyID: int, SettleAccountID: int,
+  OrderID: int, Version: int, IncomeTypeID: int, ExpenditureTypeID: int, Icon: text, Counterparty: int, CounterpartyID: int, SettleAccountID: int,
   BillPic: pictures, Pay: money, OrderDate: moment, Desc: text, OperatorID: int, RequestID: text,
 })
 
@@ -57,11 +58,11 @@ const counterparty = (call: Call, kind: number, ID: number): { Counterparty: Cou
   return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
 }
 
-const known = ({ db, StoreID }: Call, { table, ID }: OtherFund, OrderID: number) =>
-  db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+const known = ({ db, StoreID }: Call, { Kind, table, ID }: OtherFund, OrderID: number) =>
+  db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
     ?? refuse('单据不存在或已被删除')
 
-const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
+const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call
   if (order.Pay <= 0) refuse('请输入正确的金额')
   const TypeID = { IncomeTypeID, ExpenditureTypeID }[typeID]
@@ -92,7 +93,9 @@ const routes = (fund: OtherFund) => {
     }, { right }),
 
     put(`/${table}`, sent, (call, order) => {
-      save(call, fund, order.OrderID, order, known(call, fund, order.OrderID).OperatorID)
+      const before = known(call, fund, order.OrderID)
+      checkVersion(before, order.Version)
+      save(call, fund, order.OrderID, order, before.OperatorID)
       return saved()
     }, { right: Right.editFunds }),
 

@@ -3,6 +3,7 @@ import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
+import { checkVersion, versionOf } from '#server/edits.ts'
 import { dated, int, longText, moment, money, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
@@ -78,7 +79,7 @@ const table = (name: string, party: string) => `
 export const settlementTables = table('collectionorder', 'Customer') + table('paymentorder', 'Supplier')
 
 const sent = z.object({
-  OrderID: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int, OrderDate: moment, Desc: text, OperatorID: int,
+  OrderID: int, Version: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int, OrderDate: moment, Desc: text, OperatorID: int,
   SalesOrderIDs: longText, PurchaseOrderIDs: longText, RequestID: text,
 })
 
@@ -103,11 +104,11 @@ const link = (call: Call, kind: Settlement, OrderID: number, PartyID: number, ID
 }
 
 const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) =>
-  db.get<Row>(`select *, OrderID as CollectionID from ${kind.table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+  db.get<Row>(`select *, OrderID as CollectionID, ${versionOf(kind.table, kind.Kind)} from ${kind.table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
 const known = (call: Call, kind: Settlement, OrderID: number) => stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
 
-const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>) => {
+const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   const PartyID = { CustomerID, SupplierID }[kind.partyID]
   if (atCounter(PartyID)) refuse(kind.nobody)
@@ -137,7 +138,7 @@ const routes = (kind: Settlement) => {
     }, { right: rights.create }),
 
     put(paths.order, sent, (call, order) => {
-      known(call, kind, order.OrderID)
+      checkVersion(known(call, kind, order.OrderID), order.Version)
       save(call, kind, order.OrderID, order)
       return saved()
     }, { right: rights.edit }),
@@ -151,7 +152,7 @@ const routes = (kind: Settlement) => {
     }, { right: rights.remove }),
 
     post(paths.list, orderQuery, (call, asked) => pageOf(call, {
-      columns: `*, OrderID as CollectionID, ${kind.party} as Name`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
+      columns: `*, OrderID as CollectionID, ${kind.party} as Name, ${versionOf(kind.table, kind.Kind)}`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
     }, asked), everyone),
 
     post(paths.sum, orderQuery, (call, asked) => done(totals(call, {

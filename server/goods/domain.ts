@@ -6,10 +6,9 @@ import { goodsLists } from '#server/goods/lists.ts'
 import { productRoutes } from '#server/goods/products.ts'
 import { goodsTables } from '#server/goods/tables.ts'
 import { seedUnits, unitRoutes } from '#server/goods/units.ts'
-import { shownTables } from '#server/shown.ts'
 
 export const goods: Domain = {
-  tables: goodsTables + shownTables,
+  tables: goodsTables,
   seeds: { units: seedUnits },
   routes: [...productRoutes, ...goodsLists, ...categoryRoutes, ...unitRoutes, ...brandRoutes, ...componentRoutes],
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
+import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
@@ -8,7 +9,6 @@ import { created, del, done, everyone, get, post, put, refuse, saved, type Call 
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
 import { openingBalance, openingCost, openingStock } from '#server/ledger/opening.ts'
-import { corrected, show } from '#server/shown.ts'
 
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
@@ -55,20 +55,18 @@ const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('没有找到该货品', 404)
 
 export const productRoutes = [
-  get('/product/:product', call => {
-    const product = asProduct(stored(call, Number(call.params.product)))
-    show(call, 'cost', product.ProductID, product.UnitCost ?? 0)
-    return done<Product>(product)
-  }, everyone),
+  get('/product/:product', call => done<Product>(asProduct(stored(call, Number(call.params.product)))), everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body)), everyone),
 
-  put('/product', z.object({ ...record, ProductID: int }), (call, { ProductID, ...body }) => {
-    const { UnitCost } = stored(call, ProductID)
+  put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
+    const before = stored(call, ProductID)
+    const goods = edited(sent, before, Before)
     // Before the goods stop keeping stock: afterwards nothing moves it.
-    if (body.IsZeroStock) clearStock(call, ProductID)
-    call.db.update('product', checked(call, ProductID, body), { ProductID, StoreID: call.StoreID })
-    if (corrected(call, 'cost', ProductID, body.UnitCost, UnitCost ?? 0)) openingCost(call, ProductID, body.UnitCost)
+    if (goods.IsZeroStock) clearStock(call, ProductID)
+    call.db.update('product', checked(call, ProductID, goods), { ProductID, StoreID: call.StoreID })
+    const change = changeOf(sent.UnitCost, Before?.UnitCost)
+    if (change) openingCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()
   }, { right: Right.editGoods }),
 

@@ -99,7 +99,8 @@ export const post = (books: Books, posting: Posting, movements: readonly Movemen
   const { db, StoreID } = books
   const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
   const known = db.update('posting', { OrderDate, ...rest }, { StoreID, Kind, OrderID })
-  if (!known) db.insert('posting', { StoreID, Kind, OrderID, OrderDate, ...rest, RequestID: RequestID || undefined })
+  if (known) db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  else db.insert('posting', { StoreID, Kind, OrderID, OrderDate, ...rest, RequestID: RequestID || undefined })
   return replace(books, Kind, OrderID, OrderDate, movements)
 }
 

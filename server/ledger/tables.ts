@@ -14,6 +14,7 @@ export const ledgerTables = `
     CounterpartyName text not null default '',
     TypeID integer not null default 0,
     RequestID text,
+    Version integer not null default 1,
     primary key (StoreID, Kind, OrderID)
   ) without rowid;
   create unique index if not exists postingRequest on posting (StoreID, Kind, RequestID) where RequestID is not null;

@@ -14,21 +14,16 @@ const shop = () => {
 }
 
 test('a typed balance corrects what was shown, not what was taken in meanwhile', async () => {
-  const { api, db, StoreID, owner, signIn, named } = shop()
-  const id = (await named('微信'))?.SettleAccountID ?? 0
-  const sell = (OrderID: number) => post({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [account(id, 10)])
-  const { Data: loaded } = await api<SettleAccount>('GET', `/settleaccount/${id}`)
-  sell(1)
-  await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付' })
+  const { api, db, StoreID, named } = shop()
+  const loaded = await named('微信')
+  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(loaded?.SettleAccountID ?? 0, 10)])
+  await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付', Before: { SettleAccountName: '微信' } })
   expect((await named('微信支付'))?.Balance).toBe(10)
-  sell(2)
-  // What another phone of the same person showed doesn't matter.
-  await signIn(owner, StoreID)('GET', `/settleaccount/${id}`)
-  // The answer got lost: the phone sends its correction twice.
-  const retype = () => api('PUT', '/settleaccount', { ...loaded, Balance: '100.50' })
-  await retype()
-  await retype()
-  expect((await named('微信'))?.Balance).toBe(120.5)
+  await api('PUT', '/settleaccount', { ...loaded, Balance: '100.50', Before: { Balance: 0 } })
+  expect((await named('微信支付'))?.Balance).toBe(110.5)
+  // Whoever doesn't say what he saw moves no money.
+  await api('PUT', '/settleaccount', { ...loaded, Balance: 7 })
+  expect((await named('微信'))?.Balance).toBe(110.5)
 })
 
 test('a store always has cash and one default account', async () => {

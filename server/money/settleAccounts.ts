@@ -2,11 +2,11 @@ import { z } from 'zod'
 import type { AccountType, SettleAccount } from '#model/finance.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
+import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { flag, int, money, pictures, text } from '#server/fields.ts'
 import { holders, isBooked } from '#server/holders.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
-import { corrected, show } from '#server/shown.ts'
 
 const tables = `
   create table if not exists settleaccount (
@@ -72,11 +72,7 @@ export const settleAccounts: Domain = {
   routes: [
     get('/settleaccounts', ({ db, StoreID }) => done(db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, StoreID)), everyone),
 
-    get('/settleaccount/:account', call => {
-      const account = stored(call, Number(call.params.account))
-      show(call, 'account', account.SettleAccountID, account.Balance)
-      return done(account)
-    }, everyone),
+    get('/settleaccount/:account', call => done(stored(call, Number(call.params.account))), everyone),
 
     post('/settleaccount', record, (call, body) => {
       const SettleAccountID = save(call, 0, body)
@@ -84,10 +80,10 @@ export const settleAccounts: Domain = {
       return created(SettleAccountID)
     }, { only: 'master' }),
 
-    put('/settleaccount', record, (call, body) => {
-      const { SettleAccountID, Balance } = stored(call, body.SettleAccountID)
-      save(call, SettleAccountID, body)
-      openingBalance(call, 'account', SettleAccountID, 0, Balance + corrected(call, 'account', SettleAccountID, body.Balance, Balance))
+    put('/settleaccount', record.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
+      const account = stored(call, sent.SettleAccountID)
+      save(call, account.SettleAccountID, edited(sent, account, Before))
+      openingBalance(call, 'account', account.SettleAccountID, 0, account.Balance + changeOf(sent.Balance, Before?.Balance))
       return saved()
     }, { only: 'master' }),
 

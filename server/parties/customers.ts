@@ -1,12 +1,14 @@
 import { z } from 'zod'
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import { cents } from '#model/rounding.ts'
+import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { containing, flag, ids, int, limits, money, num, paging, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
-import { balance, clearBalances, correctDebt, hasBusiness } from '#server/parties/parties.ts'
+import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
 
 const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
 
@@ -95,11 +97,13 @@ export const customerRoutes = [
     return created(CustomerID)
   }, everyone),
 
-  put('/customer', record.extend({ CustomerID: int }), (call, { CustomerID, ...body }) => {
-    const { InitalReceivables, MemberLevel } = customerOf(call, CustomerID)
-    if (!call.db.update('customer', checked(call, CustomerID, body), { CustomerID, StoreID: call.StoreID })) refuse('该客户不能修改')
-    correctDebt(call, 'customer', CustomerID, InitalReceivables, body.InitalReceivables)
-    if (!MemberLevel) welcome(call, body)
+  put('/customer', record.extend({ CustomerID: int, Before: oldValues }), (call, { CustomerID, Before, ...sent }) => {
+    const stored = customerOf(call, CustomerID)
+    const change = changeOf(sent.InitalReceivables, Before?.InitalReceivables)
+    const customer = { ...edited(sent, stored, Before), InitalReceivables: cents(stored.InitalReceivables + change) }
+    if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不能修改')
+    changeDebt(call, 'customer', CustomerID, change)
+    if (!stored.MemberLevel) welcome(call, customer)
     return saved()
   }, { right: Right.editCustomer }),
 

@@ -62,9 +62,10 @@ test('an edited record moves a debt by what was typed, whatever was sold meanwhi
   const loaded = await read()
   expect(loaded).toMatchObject({ Receivables: 100, InitalReceivables: 100, CardBalance: 50, MemberPoints: 7 })
   post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(id, 30)])
-  await api('PUT', '/customer', { ...loaded, Name: '张老三', CardBalance: 0 })
-  expect(await read()).toMatchObject({ Name: '张老三', Code: loaded?.Code, Receivables: 130, CardBalance: 50 })
-  await api('PUT', '/customer', { ...loaded, Receivables: 90, InitalReceivables: 90 })
+  await api('PUT', '/customer', { ...loaded, Mobile: '13900000001', Before: { Mobile: '' } })
+  await api('PUT', '/customer', { ...loaded, Name: '张老三', CardBalance: 0, Before: { Name: '张三' } })
+  expect(await read()).toMatchObject({ Name: '张老三', Mobile: '13900000001', Code: loaded?.Code, Receivables: 130, CardBalance: 50 })
+  await api('PUT', '/customer', { ...loaded, Receivables: 90, InitalReceivables: 90, Before: { Receivables: 100, InitalReceivables: 100 } })
   expect(await read()).toMatchObject({ Receivables: 120, InitalReceivables: 90 })
 
   await addSupplier('大厂', 10)

@@ -24,9 +24,9 @@ export const hasBusiness = (call: Call, kind: Kind, ID: number) => {
     || call.db.get('select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1', call.StoreID, counterparty, ID) !== undefined
 }
 
-/** A record comes back with the debt it was loaded with. Its opening balance tells what a person changed; documents did the rest. */
-export const correctDebt = (call: Call, kind: Kind, ID: number, opening: number, typed: number) => {
-  if (typed !== opening) openingBalance(call, kind, ID, 0, balanceOf(call, kind, ID) + typed - opening)
+/** A typed opening debt moves what is owed now by as much. */
+export const changeDebt = (call: Call, kind: Kind, ID: number, change: number) => {
+  if (change) openingBalance(call, kind, ID, 0, balanceOf(call, kind, ID) + change)
 }
 
 /** A deleted party leaves no balance behind. */

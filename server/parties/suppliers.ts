@@ -1,11 +1,13 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
+import { cents } from '#model/rounding.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
+import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
-import { balance, clearBalances, correctDebt, hasBusiness } from '#server/parties/parties.ts'
+import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
 
 const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
 
@@ -56,10 +58,12 @@ export const supplierRoutes = [
     return created(SupplierID)
   }, everyone),
 
-  put('/supplier', record.extend({ SupplierID: int }), (call, { SupplierID, ...body }) => {
-    const { InitalPayables } = supplierOf(call, SupplierID)
-    if (!call.db.update('supplier', checked(call, SupplierID, body), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不能修改')
-    correctDebt(call, 'supplier', SupplierID, InitalPayables, body.InitalPayables)
+  put('/supplier', record.extend({ SupplierID: int, Before: oldValues }), (call, { SupplierID, Before, ...sent }) => {
+    const stored = supplierOf(call, SupplierID)
+    const change = changeOf(sent.InitalPayables, Before?.InitalPayables)
+    const supplier = { ...edited(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
+    if (!call.db.update('supplier', checked(call, SupplierID, supplier), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不能修改')
+    changeDebt(call, 'supplier', SupplierID, change)
     return saved()
   }, { right: Right.editSupplier }),
 

@@ -17,7 +17,7 @@ const stored = (call: Call, trade: Trade) => {
   return done<PurchaseOrderInfo>({ PurchaseOrder, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID) })
 }
 
-const deletion = z.object({ PurchaseOrder: z.object({ OrderID: int }) })
+const deletion = z.object({ PurchaseOrder: z.object({ OrderID: int, Version: int }) })
 
 export const purchases: Domain = {
   tables: freightTables,
@@ -32,12 +32,12 @@ export const purchases: Domain = {
     }, { right: Right.purchase }),
 
     put('/purchaseorder', sentPurchase, (call, sent) => {
-      savePurchase(call, knownOrder(call, purchase, sent.PurchaseOrder.OrderID).OrderID, sent)
+      savePurchase(call, knownOrder(call, purchase, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent)
       return saved()
     }, { right: Right.editPurchases }),
 
-    delWith('/purchaseorder', deletion, (call, { PurchaseOrder: { OrderID } }) => {
-      removePurchase(call, OrderID)
+    delWith('/purchaseorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
+      removePurchase(call, OrderID, Version)
       return done()
     }, { right: Right.deletePurchases }),
 
@@ -51,12 +51,12 @@ export const purchases: Domain = {
     }, { right: Right.returnPurchase }),
 
     put('/purchasereturnorder', sentPurchase, (call, sent) => {
-      savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID).OrderID, sent, may(call, Right.editPurchases))
+      savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent, may(call, Right.editPurchases))
       return saved()
     }, everyone),
 
-    delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID } }) => {
-      removeOrder(call, purchaseReturn, knownOrder(call, purchaseReturn, OrderID).OrderID)
+    delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
+      removeOrder(call, purchaseReturn, knownOrder(call, purchaseReturn, OrderID, Version).OrderID)
       return done()
     }, { right: Right.deletePurchases }),
 

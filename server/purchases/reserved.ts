@@ -59,7 +59,7 @@ const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<
   const OrderID = takeNumber(call, purchase.Kind)
   savePurchase(call, OrderID, {
     PurchaseOrder: {
-      OrderID, SupplierID, SupplierName: ShopName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
+      OrderID, Version: 0, SupplierID, SupplierName: ShopName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
       TotalPrice, TotalPriceFinal, Pay: EarnestMoney, Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
     },
     PurchaseOrderProducts: ReserveOrderProducts.map(line => {

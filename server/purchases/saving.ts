@@ -38,8 +38,8 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   postGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
 }
 
-export const removePurchase = (call: Call, OrderID: number) => {
-  if (knownOrder(call, purchase, OrderID).SettledBy) refuse('不能删除已被关联的采购单')
+export const removePurchase = (call: Call, OrderID: number, Version: number) => {
+  if (knownOrder(call, purchase, OrderID, Version).SettledBy) refuse('不能删除已被关联的采购单')
   removeOrder(call, purchase, OrderID)
   removeFreight(call, OrderID)
 }

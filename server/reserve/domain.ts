@@ -3,6 +3,7 @@ import type { ReserveDemand, ReserveOrder, ReserveOrderInfo, ReserveOrderProduct
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import type { Domain } from '#server/domain.ts'
+import { checkVersion, versionOf } from '#server/edits.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { stock } from '#server/goods/records.ts'
 import { created, del, done, everyone, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
@@ -12,7 +13,7 @@ import { removeReservation, saveReservation, sentReservation } from '#server/res
 import { reserveTables } from '#server/reserve/tables.ts'
 
 const known = ({ db, StoreID }: Call, OrderID: number) =>
-  db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID) ?? refuse('订单不存在或已被删除')
+  db.get<ReserveOrder>(`select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('订单不存在或已被删除')
 
 const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
   if (!may(call, Right.reserve)) forbid()
@@ -54,7 +55,9 @@ export const reserve: Domain = {
 
     post('/sales/reserveorder/v2', sentReservation, (call, sent) => {
       if (!sent.ReserveOrder.IsUpdate) return create(call, sent)
-      saveReservation(call, known(call, sent.ReserveOrder.OrderID).OrderID, sent)
+      const before = known(call, sent.ReserveOrder.OrderID)
+      checkVersion(before, sent.ReserveOrder.Version)
+      saveReservation(call, before.OrderID, sent)
       return saved()
     }, everyone),
 

@@ -18,7 +18,7 @@ const sentLine = z.object({
 
 export const sentReservation = z.object({
   ReserveOrder: z.object({
-    OrderID: int, CustomerID: int, CustomerName: text, OrderDate: moment, DeliveryDate: moment, OperatorID: int,
+    OrderID: int, Version: int, CustomerID: int, CustomerName: text, OrderDate: moment, DeliveryDate: moment, OperatorID: int,
     TotalPrice: money, TotalPriceFinal: money, EarnestMoney: money, SettleAccountID: int, Desc: text, IsUpdate: flag,
   }),
   ReserveOrderProducts: z.array(sentLine),
@@ -76,7 +76,7 @@ export const removeReservation = (books: Books, OrderID: number) => {
 }
 
 /** Saves a new reservation, or an edited one. */
-export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { IsUpdate: _, ...order }, ReserveOrderProducts, RequestID }: SentReservation) => {
+export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { IsUpdate: _, Version: _seen, ...order }, ReserveOrderProducts, RequestID }: SentReservation) => {
   const { db, StoreID } = call
   const key = { StoreID, OrderID }
   const before = db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)

@@ -45,7 +45,7 @@ const stored = (call: Call, trade: Trade) => {
   return done<SalesOrderInfo>({ SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, SaleOrderProducts: lines, SalesOtherIncomeExpend: fees || null })
 }
 
-const deletion = z.object({ SalesOrder: z.object({ OrderID: int }) })
+const deletion = z.object({ SalesOrder: z.object({ OrderID: int, Version: int }) })
 
 export const sales: Domain = {
   tables: feeTables + expressTables + labelTables + shareTables,
@@ -63,13 +63,13 @@ export const sales: Domain = {
     }, everyone),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
-      const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID)
+      const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
       saveSale(call, OrderID, sent)
       return saved()
     }, { right: Right.editSales }),
 
-    delWith('/salesorder', deletion, (call, { SalesOrder: { OrderID } }) => {
-      removeSale(call, OrderID)
+    delWith('/salesorder', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
+      removeSale(call, OrderID, Version)
       return done()
     }, { right: Right.deleteSales }),
 
@@ -83,13 +83,13 @@ export const sales: Domain = {
     }, { right: Right.takeSalesReturn }),
 
     put('/salesreturnorderinfo', sentSale, (call, sent) => {
-      const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID)
+      const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
       saveSalesReturn(call, OrderID, sent, may(call, Right.editSales))
       return saved()
     }, everyone),
 
-    delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID } }) => {
-      removeOrder(call, salesReturn, knownOrder(call, salesReturn, OrderID).OrderID)
+    delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
+      removeOrder(call, salesReturn, knownOrder(call, salesReturn, OrderID, Version).OrderID)
       return done()
     }, { right: Right.deleteSales }),
 

@@ -5,7 +5,7 @@ import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
 const order = z.object({
-  OrderID: int, CustomerID: int, CustomerName: text, CustomerAddress: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
+  OrderID: int, Version: int, CustomerID: int, CustomerName: text, CustomerAddress: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money, Point: num, PointPay: num, PointTransPrice: money, CardPay: money,
   SalesOtherIncome: money, SalesOtherExpend: money, ReserveOrderID: int, SalesOrderID: int, IsSend: int, ExpressID: trackingNumber, Desc: text, LabelID: text, SalesOrderImg: pictures,
 })

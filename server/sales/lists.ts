@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
+import { versionOf } from '#server/edits.ts'
 import { containing, ids, int, moment, paging } from '#server/fields.ts'
 import { done, everyone, get, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
@@ -41,7 +42,7 @@ export const saleLists = [
       place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
       asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
-    const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}`, from: 'salesorder', where }, asked)
+    const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`, from: 'salesorder', where }, asked)
     const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
     return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
   }, { ...everyone, reads: true }),

@@ -118,8 +118,8 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   postGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
 }
 
-export const removeSale = (call: Call, OrderID: number) => {
-  const { SettledBy, ReserveOrderID } = knownOrder<SaleRow>(call, sale, OrderID)
+export const removeSale = (call: Call, OrderID: number, Version: number) => {
+  const { SettledBy, ReserveOrderID } = knownOrder<SaleRow>(call, sale, OrderID, Version)
   if (SettledBy) refuse('不能删除已被关联的销售单')
   removeOrder(call, sale, OrderID)
   keepExtraFees(call, OrderID, undefined)

@@ -66,7 +66,7 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
     .map(({ SettleAccountName, SettleAccountID }) => [SettleAccountName, SettleAccountID]))
   const account = (name: string) => accounts.get(name) ?? 0
   // What the owner put into the shop.
-  hand(now, 'PUT /settleaccount', { SettleAccountID: account('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000 })
+  hand(now, 'PUT /settleaccount', { SettleAccountID: account('银行卡'), SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 80_000, Before: { Balance: 0 } })
 
   return {
     StoreID, owner, hand, goods, customers, suppliers, salespeople, account,

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ProductHistoryLine } from '#model/goods.ts'
+import { versionOf } from '#server/edits.ts'
 import { containing, int, moment, paging, preset, text } from '#server/fields.ts'
 import { done, everyone, may, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
@@ -52,7 +53,7 @@ export const orderList = ({ path, sumPath, trade, seeAll, source = () => ({ from
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
-      return pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}` }, asked)
+      return pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, asked)
     }, everyone),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {

@@ -1,3 +1,4 @@
+import { checkVersion, versionOf } from '#server/edits.ts'
 import { refuse, type Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
 import { unpostGoods } from '#server/stock/steps.ts'
@@ -20,17 +21,21 @@ export interface OrderRow {
   OrderDate: string
   Created?: string
   SettledBy: number
+  Version?: number
 }
 
-export const storedOrder = <Order extends OrderRow>({ db, StoreID }: Call, { orders }: Trade, OrderID: number) =>
-  db.get<Order>(`select * from ${orders} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+export const storedOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kind, orders }: Trade, OrderID: number) =>
+  db.get<Order>(`select *, ${versionOf(orders, Kind)} from ${orders} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
 export const storedLines = <Line>({ db, StoreID }: Call, { lines }: Trade, OrderID: number) =>
   db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
-/** The stored document that a request is about. */
-export const knownOrder = <Order extends OrderRow>(call: Call, trade: Trade, OrderID: number) =>
-  storedOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
+/** The stored document that a request is about. Whoever changes it says which version of it he saw. */
+export const knownOrder = <Order extends OrderRow>(call: Call, trade: Trade, OrderID: number, Version = 0) => {
+  const order = storedOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
+  checkVersion(order, Version)
+  return order
+}
 
 const covers = (stored: object, sent: object) => {
   const given = new Map(Object.entries(sent))

@@ -5,6 +5,7 @@ import { lineTotals, orderLines, type SentLine } from '#server/trade/lines.ts'
 import { storedLines, storedOrder, type OrderRow, type Trade } from '#server/trade/orders.ts'
 
 interface SentOrder {
+  Version: number
   OrderDate: string
   OperatorID: number
   WarehouseID: number
@@ -14,7 +15,7 @@ interface SentOrder {
 }
 
 /** A document with goods as it is to be stored, all but its party, and what was stored under its number before. */
-export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call: Call, trade: Trade, OrderID: number, order: Order, sentLines: readonly SentLine[]) => {
+export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call: Call, trade: Trade, OrderID: number, { Version: _, ...order }: Order, sentLines: readonly SentLine[]) => {
   const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
   if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
   // Goods that were struck out go along with quantity 0.

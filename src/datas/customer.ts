@@ -3,7 +3,7 @@ import type {
   FollowUpQuery, StatementQuery,
 } from '#model/customer.ts'
 import type { MemberLog, MemberLogQuery, MemberRecharge, MemberSetting } from '#model/member.ts'
-import type { SavedID } from '#model/reply.ts'
+import type { Edited, SavedID } from '#model/reply.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import type { MemberExpendStat, MemberRechargeStat, RechargeStatQuery } from '#model/stat.ts'
 import { cachedRead, dropping } from '#src/datas/cache.ts'
@@ -23,7 +23,7 @@ export const httpCustomer = {
   getCustomerById: (customerID: number) => get<Customer>(`/customer/${customerID}`),
   /** 202: the customer number exists. */
   postCustomer: (customer: Customer) => dropping('customersList', post<SavedID>('/customer', customer)),
-  putCustomer: (customer: Customer) => dropping('customersList', put('/customer', customer)),
+  putCustomer: (customer: Edited<Customer>) => dropping('customersList', put('/customer', customer)),
   delCustomer: (customerID: number) => dropping('customersList', del(`/customer/${customerID}`)),
   /** What all customers owe together. */
   getCustomerReceivablesAll: () => get<number>('/store/customer/receivables/sum'),

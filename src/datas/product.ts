@@ -3,6 +3,7 @@ import type {
   Brand, BrandQuery, Product, ProductComponent, ProductCostQuery, ProductIntroduction, ProductPage, ProductPageQuery, ProductPriceRow,
   ProductType, Unit,
 } from '#model/goods.ts'
+import type { Edited } from '#model/reply.ts'
 import type { StockWarningQuery, StockWarningRow } from '#model/stat.ts'
 import type {
   AssembleInfo, AssembleOrder, AssembleQuery, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
@@ -28,7 +29,7 @@ export const httpProduct = {
   getProducts: cachedRead('productList', '/products', 'getProductListTime'),
   getProductById: (productID: number) => get<Product>(`/product/${productID}`),
   createProduct: (product: Product) => dropping('productList', post<number>('/product', product)),
-  updateProduct: (product: Product) => dropping('productList', put('/product', product)),
+  updateProduct: (product: Edited<Product>) => dropping('productList', put('/product', product)),
   /** 205: in use; `Amount` then tells by what. */
   delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
   updateIntroduce: (introduction: ProductIntroduction) => put('/product/detail', introduction),

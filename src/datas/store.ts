@@ -1,5 +1,6 @@
 import type { SettleAccount, SettleAccountOrder, SettleAccountOrderQuery } from '#model/finance.ts'
 import type { PrintTemplate, PrintType } from '#model/print.ts'
+import type { Edited } from '#model/reply.ts'
 import type {
   FurtherStore, NewStore, StaffInvitation, Store, StoreConfig, StoreConfigItem, StoreGroup, StoreListRow, StoreNotice, StoreNoticeQuery, StoreRole, StoreSetting, StoreUser,
 } from '#model/store.ts'
@@ -68,7 +69,7 @@ export const httpStore = {
   },
   getSettleAccountDetail: (accountID: number) => get<SettleAccount>(`/settleaccount/${accountID}`),
   creatSettleAccount: (account: SettleAccount) => dropping('settleAccountList', post('/settleaccount', account)),
-  updateSettleAccount: (account: SettleAccount) => dropping('settleAccountList', put('/settleaccount', account)),
+  updateSettleAccount: (account: Edited<SettleAccount>) => dropping('settleAccountList', put('/settleaccount', account)),
   delSettleAccount: (accountID: number) => dropping('settleAccountList', del(`/settleaccount/${accountID}`)),
   postSettleAccountOrdersByPage: (query: SettleAccountOrderQuery) => post<SettleAccountOrder[]>('/settleaccountorders', query),
 

@@ -1,0 +1,31 @@
+import { z } from 'zod'
+import { num } from '#server/fields.ts'
+import { refuse } from '#server/http.ts'
+import type { PostingKind } from '#server/ledger/movements.ts'
+
+/*
+ * Two people edit the same thing, each on a phone that shows it as it was a while ago. Of a record
+ * each writes only what he changed himself. A document that somebody else changed meanwhile has to
+ * be looked at first.
+ */
+
+/** The old values of the fields that a person changed in a record. */
+export const oldValues = z.record(z.string(), z.unknown()).optional()
+
+type OldValues = z.infer<typeof oldValues>
+
+/** A record as it is to be stored: what this person changed, and all else as it stands. A phone that doesn't say what changed means all of it. */
+export const edited = <Fields extends object>(sent: Fields, stored: object, before: OldValues): Fields =>
+  before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
+
+/** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
+export const changeOf = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - num.parse(shown)
+
+/** The version of the documents in a table, for a select: the ledger counts how often each was saved. */
+export const versionOf = (table: string, Kind: PostingKind) =>
+  `(select Version from posting where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`
+
+/** Refuses to change a document that is no longer as the phone showed it; 0 comes from phones that don't tell. */
+export const checkVersion = (stored: { Version?: number }, seen: number) => {
+  if (seen && seen !== stored.Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
+}
