@@ -14,7 +14,10 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   old.exec(readFileSync(new URL('oldest.sql', import.meta.url), 'utf8'))
   const tables = tablesOf(old)
   for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
-  const held = () => tables.map(table => old.get<object>(`select * from "${table}"`))
+  // Codes, attempts and the like live for minutes.
+  const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER'))
+  expect(kept.length).toBeGreaterThan(40)
+  const held = () => kept.map(table => old.get<object>(`select * from "${table}"`))
   const before = held()
 
   bringUpToDate(old)
