@@ -97,7 +97,7 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
     await call.abort()
   }, { times: 1 })
   await tap('确认保存')
-  await hears(page, '网络异常，请稍后再试')
+  await hears(page, '单据可能已保存')
   expect(await field('现金收入').inputValue()).toBe('12.00')
   await tap('确认保存')
   await hears(page, '保存单据成功')

@@ -9,6 +9,8 @@ export interface PrintOrderInfo {
   isReturn: '0' | '1'
   order: PrintedOrder
   products: PrintedLine[]
+  /** Whose document it is; else whoever is signed in. */
+  UserName?: string
 }
 
 export interface PrintedOrder {

@@ -88,6 +88,8 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   }
   if (terms.defaultReceive) return { ...next, realIncome: 0 }
   if (terms.keepsPaid) return withoutExcess({ ...next, memberDebit: Math.min(form.memberDebit, rest(next)) })
+  // A saved sale keeps what the card paid, though the store has no cards any more.
+  if (!terms.isReturn && !hasMemberDiscount(terms) && terms.customer?.MemberLevel) next.memberDebit = Math.min(form.memberDebit, rest(next))
   if (!terms.isReturn && hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, rest(next)))
   return { ...next, realIncome: rest(next) }
 }

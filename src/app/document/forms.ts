@@ -46,6 +46,8 @@ export interface GoodsForm extends Entry {
   EarnestPay?: number
   otherIncome?: IncomeFees
   otherExpend?: ExpendFees
+  /** The sale whose goods a return takes back. */
+  SalesOrderID?: number
   /** The express note to be saved with it. */
   expressItem?: PendingExpress
   /** Ids of the chosen labels. */

@@ -65,8 +65,8 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
   SalesOtherExpend: form.otherExpend?.otherExpendAmount ?? 0,
 })
 
-/** A return takes the points back that the goods earned. */
-const returnOnly = ({ Point }: GoodsForm) => ({ ExpressID: 0, Point: -Point, PointPay: 0, PointTransPrice: 0, CardPay: 0 } as const)
+/** A return takes the points back that the goods earned, and names the sale that they came from. */
+const returnOnly = ({ Point, SalesOrderID = 0 }: GoodsForm) => ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: 0, PointTransPrice: 0, CardPay: 0 } as const)
 
 export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
   const SaleOrderProducts = form.items.map(line => productOf(line, form.discountRate))

@@ -34,7 +34,7 @@ export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => 
 export const numberOf = ({ orderType, isReturn, order }: PrintOrderInfo) => (isReturn === '1' ? orderType.slice(1, 4) : orderType) + order.OrderID
 
 /** What only customers' documents say. */
-const customerOnly: number[] = [
+export const customerOnly: number[] = [
   Place.express, Place.cardPay, Place.pointPay, Place.otherIncome, Place.otherExpend, Place.customerAddress, Place.customerPhone,
 ]
 

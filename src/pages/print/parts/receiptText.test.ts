@@ -36,7 +36,7 @@ test('a sale on 58 mm', () => {
 操作员：陈晨
 
 --------------------------------
-商品\t       \t数量\t   \t单价\t   \t金额
+商品\t       \t数量   \t单价   \t金额
 矿泉水\t     \t24瓶\t   \t1.5\t    \t36
 农夫山泉矿\t \t24瓶\t   \t1.5\t    \t36
 泉水
@@ -72,7 +72,7 @@ test('a purchase return on 80 mm', () => {
 操作员：陈晨
 
 ------------------------------------------------
-商品\t               \t数量\t     \t单价\t     \t金额
+商品\t               \t数量     \t单价     \t金额
 矿泉水\t             \t24瓶\t     \t1.5\t      \t36
 农夫山泉矿泉水\t     \t24瓶\t     \t1.5\t      \t36
 ------------------------------------------------
@@ -125,4 +125,9 @@ test('entries that say nothing about a document stay away', () => {
   const names = (receipt: Receipt) => templateFor(receipt, usualReceipt).printContent.filter(({ selected }) => selected).map(({ name }) => name)
   expect(names(sale).filter(name => !names(cash).includes(name))).toEqual(['本单欠款', '累计应收欠款', '其他收入'])
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
+})
+
+test('a sum of many millions stays in its line', () => {
+  const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } }).split('\n').find(each => each.startsWith('总计'))
+  expect(line?.replaceAll('\t', '')).toBe('总计        2400     12345678.00')
 })

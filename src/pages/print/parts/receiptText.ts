@@ -101,6 +101,8 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
 
   const columns = (name: string, quantity: string, price: string, amount: string | number) =>
     `${[filled(name, paper.columns.name), filled(quantity, paper.columns.quantity), filled(price, paper.columns.price), amount].join('\t')}\n`
+  const { goods, quantity, price, amount: sum } = words
+  const columnHead = `${filled(goods, paper.columns.name)}\t${[quantity, price].map(word => `${word}${blanks(paper.columns.quantity - widthOf(word))}\t`).join('')}${sum}\n`
 
   const row = ({ ProductName, Amount, UnitName = '', Price, TotalPrice }: PrintedLine) => {
     const rest = ProductName.slice(paper.nameLength)
@@ -109,9 +111,13 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
   }
 
   const table = () => {
-    const [count, amount] = paper.totals
-    const totals = [words.total, blanks(count), toFixed(order.Count, 4), blanks(amount), changeTwoDecimal(order.TotalPrice)]
-    return `${divider}${columns(words.goods, words.quantity, words.price, words.amount)}${products.map(row).join('')}${divider}${totals.join('\t')}\n\n`
+    const [before, between] = paper.totals
+    const [count, amount] = [String(toFixed(order.Count, 4)), changeTwoDecimal(order.TotalPrice)]
+    // Large sums move to the left: the line is not to wrap.
+    const free = paper.width - widthOf(words.total + count + amount)
+    const gap = Math.max(1, Math.min(between, free - before))
+    const totals = [words.total, blanks(Math.max(1, Math.min(before, free - gap))), count, blanks(gap), amount]
+    return `${divider}${columnHead}${products.map(row).join('')}${divider}${totals.join('\t')}\n\n`
   }
 
   const remarks = products.filter(({ Desc }) => Desc).map(({ ProductName, Desc }) => ` \t${ProductName.slice(0, paper.nameLength)}(${Desc})\n`)

@@ -24,6 +24,7 @@ const startsUnpaid = () => may() ? storage.get('defaultReceive') === true : !may
 export const newBilling = (options: Partial<Record<string, string>>): Billing => {
   const forms = newForms(storage.get('warehouseList')?.[0]?.WarehouseID)
   forms.saleShipment.OperatorID = storage.get('loginInfo')?.UserID ?? 0
+  forms.saleReturn.SalesOrderID = Number(options.salesOrderID ?? 0)
   return {
     ...entered(options),
     date: transDate(),

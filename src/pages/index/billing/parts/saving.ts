@@ -12,7 +12,7 @@ import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { noAnswer, troubleOf } from '#src/datas/http.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
@@ -28,7 +28,26 @@ export type Ending = 'back' | 'again' | 'print' | 'share'
 /** Milliseconds for which a second press is taken for a slip. */
 const pressPause = 5000
 
-const noAnswer: Reply<SavedID> = { ret: 0 }
+/** What became of an attempt; no reply when nothing was sent, since a picture could not be stored. */
+interface Saved {
+  reply?: Reply<SavedID>
+  printed?: (OrderID: number) => PrintOrderInfo
+}
+
+/** The next tap ends a notice that people wait for, and does nothing else. */
+const orTap = (notice: Promise<unknown>) => new Promise<void>(end => {
+  const ended = new AbortController()
+  const finish = () => {
+    ended.abort()
+    end()
+  }
+  addEventListener('click', tap => {
+    tap.stopPropagation()
+    tap.preventDefault()
+    finish()
+  }, { capture: true, signal: ended.signal })
+  void notice.then(finish)
+})
 
 /** The one way in which every kind of document is saved. */
 export const useSaving = (bill: Billing, lists: StoreLists) => {
@@ -66,7 +85,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     if (ret === 200 && Data && bill.customer.CustomerID === CustomerID) bill.customer = Data
   }
 
-  const end = (ending: Ending, OrderID: number, printed?: PrintOrderInfo) => {
+  const end = (ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
     // The person has gone elsewhere meanwhile.
     if (currentPage()?.id !== page.id) return
     if (ending === 'back') navigateBack()
@@ -77,6 +96,9 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     }
   }
 
+  /** Whoever was chosen stands on the receipt of this document. */
+  const sellerOf = ({ OperatorID }: { OperatorID: number }) => OperatorID ? operatorOf(lists.operators, OperatorID)?.name : undefined
+
   return async (entry: Entry, ending: Ending) => {
     if (isSaving || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
     pausedUntil = Date.now() + pressPause
@@ -85,14 +107,16 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     isSaving = true
     const form = bill.forms[entry.form]
     const { customer } = bill
+    const UserName = sellerOf(form)
     const choices = choicesOf(form)
-    const { reply, printed } = await whileSaving(async () => {
-      if ('imgArr' in form && !await storePictures(form, 'document')) return { reply: noAnswer }
+    const { reply, printed } = await whileSaving<Saved>(async () => {
+      if ('imgArr' in form && !await storePictures(form, 'document')) return {}
       const { send, printed } = entry.prepare(bill, choices)
       return { reply: await send(), printed }
     }).finally(() => { isSaving = false })
+    if (!reply) return void refuse({ text: noAnswer, again: true })
     // The entry keeps its name: sent again, it is still one document.
-    if (!isDone(reply)) return void refuse({ text: troubleOf(reply, txt('保存单据失败')), again: !reply.ret })
+    if (!isDone(reply)) return void refuse({ text: reply.ret ? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复'), again: !reply.ret })
 
     const OrderID = Number(reply.Data)
     const told = tell(txt('保存单据成功'))
@@ -104,8 +128,8 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
     if (ending === 'again') void refresh(customer)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
-    await told
+    await (ending === 'again' ? told : orTap(told))
     if (sms) await tell(sms)
-    end(ending, OrderID, printed?.(OrderID))
+    end(ending, printed && { ...printed(OrderID), UserName }, OrderID)
   }
 }

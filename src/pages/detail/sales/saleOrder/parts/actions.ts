@@ -1,12 +1,13 @@
 import { Right } from '#model/rights.ts'
+import { openAmount } from '#model/openAmount.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, type SavedKind, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
+import type { StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
@@ -27,7 +28,7 @@ const rowOf = ({ TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherI
 })
 
 /** What can be done with a saved sale. `read` brings it as the server has it now. */
-export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<unknown>) => {
+export const useSaleActions = (view: { sale?: SaleView }, { operators }: StoreLists, read: () => Promise<unknown>) => {
   const saved = useSaved(saleChanges, () => Boolean(view.sale?.relevancePayOrder.length))
 
   const edit = (sale: SaleView) => { if (saved.mayChange('edit')) sale.IsEditing = true }
@@ -44,9 +45,10 @@ export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<un
   const openPrint = (sale: SaleView) => {
     const { SalesOrder: order, SaleOrderProducts } = sentSale(sale)
     // What a receipt settled is paid.
-    const Pay = sale.relevancePayOrder.length ? sum([order.TotalPriceFinal, order.SalesOtherIncome]) : order.Pay
+    const Pay = sale.relevancePayOrder.length ? sum([order.Pay, openAmount(order)]) : order.Pay
     const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
-    storage.set('printOrderInfo', printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, false))
+    const UserName = operators.find(({ id }) => id === order.OperatorID)?.name
+    storage.set('printOrderInfo', { ...printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, false), UserName })
     redirectTo('/pages/print/print')
   }
 
@@ -78,13 +80,13 @@ export const useSaleActions = (view: { sale?: SaleView }, read: () => Promise<un
   }
 
   /** Opens a return of the goods, or of some of them. */
-  const giveBack = ({ saleShipment: { items, Total, totalAmount, discountRate }, customer }: SaleView) => {
+  const giveBack = ({ stored, saleShipment: { items, Total, totalAmount, discountRate }, customer }: SaleView) => {
     const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
-    if (isStoredCustomer(customer)) storage.set('guestInfo', customer)
+    storage.set('guestInfo', customer)
     storage.set('shopping', { count: Total, money: totalAmount, discountRate })
     storage.set('shoppingArr', lines)
     storage.set('relationShopping', lines)
-    navigateTo(pageUrl('/pages/index/billing/billing', { hover: 0, saleButtonTag: 2, relation: 1 }))
+    navigateTo(pageUrl('/pages/index/billing/billing', { hover: 0, saleButtonTag: 2, relation: 1, salesOrderID: stored.SalesOrder.OrderID }))
   }
 
   /** A sale whose receipt is gone isn't settled any more. */
