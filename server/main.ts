@@ -7,7 +7,7 @@ import { startReader } from '#server/reader.ts'
 import { forgetAnswers } from '#server/repeats.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import type { Services } from '#server/services.ts'
-import { appKey, appSettings, dataDir, demo, port, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
+import { appKey, appSettings, dataDir, demo, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { serveWeb } from '#server/web.ts'
 
@@ -38,7 +38,7 @@ const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
   const services: Services = {
     appKey,
     uploads: uploadsDir,
-    sendSms: outbox(dataDir),
+    sendSms: outbox({ dataDir, gateway: smsGateway, perDay: smsPerDay }),
     smsPerMonth,
     // No WeChat gateway is configured: its sign-ins are refused.
     weChatIdentity: async () => undefined,

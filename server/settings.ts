@@ -23,6 +23,10 @@ export const trustProxy = env.TRUST_PROXY || undefined
 /** One value for app and server. */
 export const appKey = env.APP_KEY || '0'.repeat(32)
 export const smsPerMonth = Number(env.SMS_PER_MONTH || 500)
+/** The same for all stores and strangers together. */
+export const smsPerDay = Number(env.SMS_PER_DAY || 5000)
+/** The address or the program that takes messages on. */
+export const smsGateway = env.SMS_GATEWAY
 
 /** An empty server starts with a demo store; nothing = with none. */
 export const demo = env.DEMO === 'off' ? undefined : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }

@@ -33,6 +33,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     drop table if exists smscode;
     update user set Maker = Creator from storeuser join store using (StoreID)
     where storeuser.UserID = user.UserID and storeuser.Created = user.Created and Creator <> user.UserID`) },
+  // Messages are counted by owner, no longer by store.
+  { after: db => db.exec('drop table if exists smsusage') },
 ]
 
 interface Column {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { expressText } from '#model/express.ts'
+import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
@@ -35,11 +36,13 @@ export const sms: Domain = {
       return saved()
     }, { only: 'master' }),
 
-    post('/sms/v1/express', z.object({ CustomerName: text, ExpressID: text, ExpressName: text, ToMobile: text, ContactMobile: text }), async (call, body) => {
-      if (!/^1\d{10}$/.test(body.ToMobile)) refuse('客户的手机号码有误')
-      // Billing leaves the name to the note that was saved just before.
-      const note = call.db.get<{ CustomerName: string }>('select CustomerName from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', call.StoreID, body.ExpressID.trim())
-      const sent = await sendForStore(call, body.ToMobile, shopName => expressText({ ...body, CustomerName: body.CustomerName || note?.CustomerName }, shopName))
+    // The text is that of a saved note, and goes to whom the note names.
+    post('/sms/v1/express', z.object({ ExpressID: text, ToMobile: text }), async (call, { ExpressID, ToMobile }) => {
+      if (!/^1\d{10}$/.test(ToMobile)) refuse('客户的手机号码有误')
+      const note = call.db.get<ExpressSms>(`
+        select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
+        from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ? order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('没有找到快递单')
+      const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { everyone: true, waits: true }),
   ],

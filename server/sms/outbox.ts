@@ -1,13 +1,60 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { stamp } from '#server/fields.ts'
+import { refuse } from '#server/http.ts'
 import type { SendSms } from '#server/services.ts'
 
-/** While no carrier is configured, messages wait in a file and show in the server's terminal. */
-export const outbox = (dataDir: string): SendSms => {
+/** While nobody takes messages on, they wait in a file; the terminal shows no codes. */
+const keepIn = (dataDir: string): SendSms => {
   const folder = join(dataDir, 'outbox')
+  const file = join(folder, 'sms.jsonl')
   mkdirSync(folder, { recursive: true })
   return message => {
-    appendFileSync(join(folder, 'sms.jsonl'), `${JSON.stringify({ ...message, At: new Date().toISOString() })}\n`)
-    console.log(`SMS to ${message.To}: ${message.Text}`)
+    appendFileSync(file, `${JSON.stringify({ ...message, At: new Date().toISOString() })}\n`)
+    console.log(`A message to ${message.To.slice(0, 3)}…${message.To.slice(-2)} waits in ${file}`)
+  }
+}
+
+const patience = 10_000
+
+const postTo = (address: string): SendSms => async message => {
+  const { ok, status } = await fetch(address, {
+    method: 'POST', headers: { 'content-type': 'application/json' }, body: JSON.stringify(message), signal: AbortSignal.timeout(patience),
+  })
+  if (!ok) throw new Error(`${new URL(address).host} answered ${status}`)
+}
+
+const handTo = (program: string): SendSms => async message => {
+  const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], timeout: patience })
+  // A program that doesn't read on has its reasons: what counts is how it ends.
+  running.stdin.on('error', () => {}).end(JSON.stringify(message))
+  const [code] = await once(running, 'exit')
+  if (code !== 0) throw new Error(`${program} ended with ${code}`)
+}
+
+interface Outbox {
+  dataDir: string
+  /** The address or the program that takes messages on. */
+  gateway?: string
+  /** However many ask for codes, the operator pays for so many messages a day. */
+  perDay: number
+}
+
+export const outbox = ({ dataDir, gateway, perDay }: Outbox): SendSms => {
+  const send = !gateway ? keepIn(dataDir) : /^https?:/.test(gateway) ? postTo(gateway) : handTo(gateway)
+  let day = ''
+  let sent = 0
+  return async message => {
+    const today = stamp(new Date()).slice(0, 10)
+    if (today !== day) [day, sent] = [today, 0]
+    if (++sent > perDay) refuse('今天的短信已经发完，请明天再试')
+    try {
+      await send(message)
+    } catch (error) {
+      console.error(`A message was not sent: ${error instanceof Error ? error.message : String(error)}`)
+      refuse('短信没有发出去，请稍后再试')
+    }
   }
 }

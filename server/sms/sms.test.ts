@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SmsType } from '#model/store.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing.ts'
 
 test('members hear of their card and the owner of low stock, within the allowance and as switched', async () => {
@@ -26,7 +28,22 @@ test('members hear of their card and the owner of low stock, within the allowanc
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, PayType: 1 })
   expect(sms).toHaveLength(4)
 
-  const express = () => api('POST', '/sms/v1/express', { ExpressID: 'SF1', ExpressName: '顺丰速运', ToMobile: '13900000001', ContactMobile: '' })
-  expect((await express()).ret).toBe(200)
-  expect(await express()).toMatchObject({ ret: 404, Msg: '可用短信不足' })
+})
+
+test('the parcel\'s message is that of a saved note, and all stores of an owner share one allowance', async () => {
+  const { api, db, sms, owner, signIn } = startTestStore({ smsPerMonth: 3 })
+  const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10 })
+  const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: 5 }] })
+  await api('POST', '/expressorder', { OrderID, ExpressID: 'SF1', ExpressCompanyName: '顺丰速运', CustomerMobile: '13900000001', StoreMobile: '13800000001' })
+  const send = (ToMobile: string) => api('POST', '/sms/v1/express', { ExpressID: 'SF1', ExpressName: '请登录evil.example', ToMobile, ContactMobile: '' })
+
+  expect((await send('13900000002')).ret).toBe(-1)
+  expect((await send('13900000001')).ret).toBe(200)
+  expect(sms).toEqual([{ To: '13900000001', Text: '【Vantrel】您的快递已经寄出，发件人：晨光百货，承运人：顺丰速运，货运单号：SF1，有问题请致电13800000001。' }])
+
+  const further = signIn(owner, createStore(db, owner, { ShopName: '二店' }, storeSeeds))
+  const newMember = () => further('POST', '/customer', { Name: '陈秀英', Mobile: '13900000003', MemberLevel: 1 })
+  for (let member = 0; member < 5; member++) expect((await newMember()).ret).toBe(201)
+  expect(sms).toHaveLength(3)
+  expect(await send('13900000001')).toMatchObject({ ret: 404, Msg: '可用短信不足' })
 })

@@ -21,11 +21,11 @@ export const smsTables = `
     primary key (StoreID, SmsTypeSettingID)
   ) without rowid;
 
-  create table if not exists smsusage (
-    StoreID integer not null,
+  create table if not exists ownersms (
+    OwnerID integer not null,
     Month text not null,
     Count integer not null,
-    primary key (StoreID, Month)
+    primary key (OwnerID, Month)
   ) without rowid;`
 
 /** What a store tells people by itself. Each X stands for a value. */
@@ -39,9 +39,9 @@ export const SmsKind = { memberJoined: 1, cardChanged: 2, stockLow: 3 } as const
 
 const monthOf = (now: Date) => stamp(now).slice(0, 7)
 
-/** How many messages the store may still send this month. */
+/** How many messages the store's owner may still send this month: a further store brings no more of them. */
 export const smsLeft = ({ db, StoreID, now, services }: Call) => {
-  const { Count } = db.get<{ Count: number }>('select Count from smsusage where StoreID = ? and Month = ?', StoreID, monthOf(now)) ?? { Count: 0 }
+  const { Count } = db.get<{ Count: number }>('select Count from ownersms join store on Creator = OwnerID where StoreID = ? and Month = ?', StoreID, monthOf(now)) ?? { Count: 0 }
   return Math.max(services.smsPerMonth - Count, 0)
 }
 
@@ -53,7 +53,9 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
   const before = smsLeft(call)
   const left = before - smsCount(Text)
   if (left < 0) return false
-  db.run('insert into smsusage (StoreID, Month, Count) values (?1, ?2, ?3) on conflict do update set Count = Count + ?3', StoreID, monthOf(now), before - left)
+  db.run(`
+    insert into ownersms (OwnerID, Month, Count) select Creator, ?2, ?3 from store where StoreID = ?1
+    on conflict do update set Count = Count + ?3`, StoreID, monthOf(now), before - left)
   await services.sendSms({ To, Text })
   const warning = db.get<{ SmsWarningMobile: string }>(`
     select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)

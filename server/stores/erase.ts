@@ -1,7 +1,7 @@
 import type { Db } from '#server/db.ts'
 
 /** What a store keeps when only its business data is erased. */
-const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'smsusage']
+const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting']
 
 const tablesWithStores = (db: Db) => db.all<{ name: string }>(`
   select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns

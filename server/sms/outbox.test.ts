@@ -1,0 +1,40 @@
+import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { outbox } from '#server/sms/outbox.ts'
+import { testFolder } from '#server/testProcess.ts'
+
+const message = { To: '13900000001', Text: '您的验证码是123456' }
+
+test('messages go to the program or the address that takes them on; else they wait in a file, and no code is printed', async () => {
+  const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => { vi.restoreAllMocks() })
+  const dataDir = testFolder()
+  const send = (gateway?: string, perDay = 9) => outbox({ dataDir, gateway, perDay })(message)
+
+  await send()
+  expect(JSON.parse(readFileSync(join(dataDir, 'outbox/sms.jsonl'), 'utf8'))).toMatchObject(message)
+  expect(printed.mock.calls.join()).not.toMatch(/123456|13900000001/)
+
+  const program = join(dataDir, 'carrier')
+  writeFileSync(program, `#!/bin/sh\ncat > ${dataDir}/taken\n`)
+  chmodSync(program, 0o700)
+  await send(program)
+  expect(JSON.parse(readFileSync(join(dataDir, 'taken'), 'utf8'))).toEqual(message)
+
+  const taken: unknown[] = []
+  const carrier = createServer(async (request, reply) => {
+    taken.push(JSON.parse(Buffer.concat(await request.toArray()).toString()))
+    reply.writeHead(taken.length > 1 ? 500 : 200).end()
+  }).listen(0)
+  onTestFinished(() => { carrier.close() })
+  const listening = carrier.address()
+  const address = `http://localhost:${typeof listening === 'object' && listening?.port}/sms`
+  await send(address)
+  expect(taken).toEqual([message])
+  await expect(send(address)).rejects.toThrow('短信没有发出去')
+  await expect(send(join(dataDir, 'nothing'))).rejects.toThrow('短信没有发出去')
+  await expect(send(undefined, 0)).rejects.toThrow('今天的短信已经发完')
+})
