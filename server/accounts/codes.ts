@@ -39,12 +39,11 @@ const lifetime = 10
 const digits = (length: number) => String(randomInt(10 ** length)).padStart(length, '0')
 
 /** A new picture; the code of a picture that it takes the place of is worth nothing any more. */
-export const newImageCode = ({ db }: Call, known: string) => {
+export const newImageCode = ({ db }: Call, known: string, Code: string) => {
   db.run('delete from imagecode where Created < ?', steadyTime(db, lifetime))
   const Guid = db.get('select 1 from imagecode where Guid = ?', known) ? known : randomUUID()
-  const Code = digits(4)
   db.run('insert or replace into imagecode (Guid, Code, Created) values (?, ?, ?)', Guid, Code, steadyTime(db))
-  return { Guid, Code }
+  return Guid
 }
 
 /** One try for each picture. */

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import { encode } from 'jpeg-js'
 
 /** Digits of five by seven dots, a row for each number. */
@@ -26,7 +27,7 @@ const inked = (digit: string, x: number, y: number) => {
 }
 
 /** Draws a code for people to read, each digit leaning its own way, as Base64 JPEG. */
-export const drawCode = (code: string) => {
+const drawCode = (code: string) => {
   const data = Buffer.alloc(width * height * 4, 255)
   const paint = (x: number, y: number, colour: readonly number[]) => data.set(colour, (y * width + x) * 4)
   const digits = [...code].map((digit, index) => ({
@@ -46,4 +47,29 @@ export const drawCode = (code: string) => {
     }
   }
   return encode({ data, width, height }, 70).data.toString('base64')
+}
+
+interface Picture {
+  code: string
+  /** Base64 JPEG. */
+  picture: string
+}
+
+const drawn: Picture[] = []
+const fewest = 20
+const most = 300
+let lastDrawn = 0
+
+/**
+ * A code with its picture. Drawing one takes 20 ms, in which nobody else is answered: when strangers
+ * ask for more than five a second, they get pictures that were drawn before.
+ */
+export const pictureCode = (): Picture => {
+  const known = drawn[randomInt(drawn.length || 1)]
+  if (known && drawn.length >= fewest && performance.now() - lastDrawn < 200) return known
+  const code = String(randomInt(10_000)).padStart(4, '0')
+  const picture = { code, picture: drawCode(code) }
+  lastDrawn = performance.now()
+  if (drawn.push(picture) > most) drawn.shift()
+  return picture
 }

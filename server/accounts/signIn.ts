@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
-import { drawCode } from '#server/accounts/imageCode.ts'
+import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endOtherSessions, endSession } from '#server/accounts/sessions.ts'
@@ -71,8 +71,8 @@ export const signInRoutes = [
   }, { open: true }),
 
   get('/verifycode/image/:guid', call => {
-    const { Guid, Code } = newImageCode(call, call.params.guid ?? '')
-    return done({ Guid, Code: drawCode(Code) })
+    const { code, picture } = pictureCode()
+    return done({ Guid: newImageCode(call, call.params.guid ?? '', code), Code: picture })
   }, { open: true }),
 
   post('/verifycode/image/check', z.object({ Guid: text, ImageCode: text }), (call, { Guid, ImageCode }) =>
