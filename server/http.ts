@@ -94,8 +94,10 @@ export const refuse = (reason: string, ret = -1): never => {
 /** What a phone is told of an error that is its own doing; nothing for the server's own errors. */
 export const refusalOf = (error: unknown): Reply | undefined => {
   if (error instanceof Refusal) return error.reply
-  if (!(error instanceof ZodError)) return undefined
-  const reason = '提交的内容有误，请检查后重试'
+  const isTooLarge = error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE'
+  if (!isTooLarge && !(error instanceof ZodError)) return undefined
+  // A balance that keeps growing leaves at some time what can be counted.
+  const reason = isTooLarge ? '数字太大，无法保存' : '提交的内容有误，请检查后重试'
   return { ret: -400, Data: reason, Msg: reason }
 }
 

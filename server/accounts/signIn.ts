@@ -80,7 +80,7 @@ export const signInRoutes = [
 
   get('/verifycode/sms/:guid/:mobile/:purpose', async call => {
     const { guid = '', mobile = '' } = call.params
-    const purpose = purposes[call.params.purpose ?? ''] ?? refuse('验证码用途不明')
+    const purpose = purposes[Number(call.params.purpose)] ?? refuse('验证码用途不明')
     readMobile(mobile)
     if (!spendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
     const unfit = misfit(call, mobile, purpose)
