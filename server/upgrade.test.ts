@@ -15,7 +15,8 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   const tables = tablesOf(old)
   for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
   // Codes, attempts and the like live for minutes.
-  const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER'))
+  const replaced = ['smsusage']
+  const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))
   expect(kept.length).toBeGreaterThan(40)
   const held = () => kept.map(table => old.get<object>(`select * from "${table}"`))
   const before = held()
