@@ -110,7 +110,7 @@ export interface SalesOtherIncomeExpend extends ExtraFees {
 
 /** Names what a deletion takes away. */
 export interface SalesOrderDeletion {
-  SalesOrder: Pick<SalesOrder, 'OrderID'>
+  SalesOrder: Pick<SalesOrder, 'OrderID' | 'Version'>
   SaleOrderProducts: Pick<SaleOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
 }
 

@@ -17,8 +17,15 @@ export const mayChange = (right: number) => {
   return false
 }
 
-/** What all pages do alike on which something is entered: speak, send it once, go on. Some pages speak Chinese in every language. */
-export const useEntry = ({ isChinese = false } = {}) => {
+interface EntryOptions {
+  /** The page speaks Chinese in every language. */
+  isChinese?: boolean
+  /** Shows anew what somebody else has saved since it was read. */
+  overtake?: () => Promise<unknown>
+}
+
+/** What all pages do alike on which something is entered: speak, send it once, go on. */
+export const useEntry = ({ isChinese = false, overtake }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   let isSending = false
@@ -36,6 +43,7 @@ export const useEntry = ({ isChinese = false } = {}) => {
     const reply = await whileSaving(call).finally(() => { isSending = false })
     if (isDone(reply)) return reply
     void tell(typeof refusal === 'string' || !reply.ret ? troubleOf(reply, String(refusal)) : refusal(reply))
+    if (reply.ret === -409) await overtake?.()
     return undefined
   }
 

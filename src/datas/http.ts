@@ -122,6 +122,9 @@ export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
 /** Why the server refused, in its own words; empty when it gave none. */
 export const reasonOf = ({ Data, Msg }: Reply) => typeof Data === 'string' ? Data : Msg ?? ''
 
+/** A refusal that is handed on in place of another record. */
+export const refused = ({ ret, Data, Msg }: Reply): Reply<never> => ({ ret, Msg: reasonOf({ ret, Data, Msg }) })
+
 export const noAnswer = txt('网络异常，请稍后再试')
 
 /** What to tell of a call that failed: that no answer came, else the server's own words, else `otherwise`. */

@@ -101,9 +101,9 @@ const takeExpress = ({ saleShipment, stored }: SaleView) => {
 }
 
 /** Takes what other pages have handed over since this one was last seen. */
-export const takeHandbacks = (sale: SaleView) => {
+export const takeHandbacks = (sale: SaleView, isEditing: boolean) => {
   takeExpress(sale)
-  if (!sale.IsEditing) return
+  if (!isEditing) return
   takeFees(sale)
   takeCustomer(sale)
   takeCart(sale)

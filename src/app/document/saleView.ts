@@ -1,23 +1,24 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { MemberSetting } from '#model/member.ts'
+import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
-import { openOf, type Terms } from '#src/app/document/amounts.ts'
+import { openOf, withItemsAt, type Terms } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
+import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
 import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /** A saved sale that is looked at, or edited. */
 export interface SaleView {
-  IsEditing: boolean
   /** As the server keeps it. */
   stored: SalesOrderInfo
   /** As it stands on the screen. */
@@ -39,20 +40,19 @@ const customerOf = async ({ CustomerID, CustomerName }: SalesOrder): Promise<Cho
   return ret === 200 ? { ...named, ...Data, Name: named.Name } : named
 }
 
-/** Reads a sale with all that its amounts depend on, else gives what went wrong. */
-export const readSale = async (orderID: number): Promise<SaleView | string> => {
+/** Reads a sale with all that its amounts depend on. */
+export const readSale = async (orderID: number): Promise<Reply<SaleView>> => {
   const [order, { Data: units = [] }, setting, { Data: relevancePayOrder = [] }] = await Promise.all([
     httpSalesOrder.getSaleOrderInfo(orderID), httpProduct.getUnits(), httpCustomer.memberSettingList(), httpSalesOrder.getRelevancePayOrder(orderID),
   ])
   const { Data: stored } = order
-  if (order.ret !== 200 || !stored) return troubleOf(order)
-  if (setting.ret !== 200) return troubleOf(setting)
+  if (order.ret !== 200 || !stored) return refused(order)
+  if (setting.ret !== 200) return refused(setting)
   const [{ Data: goods = [] }, customer] = await Promise.all([
     httpProduct.postProductPrice(stored.SaleOrderProducts.map(({ ProductID }) => ProductID)), customerOf(stored.SalesOrder),
   ])
-  if (!customer) return troubleOf({ ret: 0 })
-  return {
-    IsEditing: false,
+  if (!customer) return { ret: 0 }
+  const sale: SaleView = {
     stored,
     saleShipment: saleForm(stored, goods, units),
     customer,
@@ -60,6 +60,7 @@ export const readSale = async (orderID: number): Promise<SaleView | string> => {
     memberSetting: setting.Data,
     relevancePayOrder,
   }
+  return { ret: 200, Data: sale }
 }
 
 /** A sale on credit stays one while it is edited. Whoever may not receive money doesn't change what was received. */
@@ -75,3 +76,15 @@ export const termsOf = ({ customer, stored, memberSetting, saleShipment }: SaleV
 /** The sale as it goes back to the server. */
 export const sentSale = ({ stored, saleShipment, customer, SettleAccountID }: SaleView) =>
   changedSale(stored, saleShipment, { customer, OperatorID: saleShipment.OperatorID, WarehouseID: saleShipment.WarehouseID, SettleAccountID })
+
+/** A sale as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
+export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>): SaleView => {
+  const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
+  const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
+  const sale = { ...today, customer, SettleAccountID, saleShipment: withChanges(today.saleShipment, form) }
+  const before = changedFrom(form.loaded, form.typed)
+  if ('items' in before || 'discountRate' in before) {
+    sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, sale.saleShipment.items, termsOf(sale))
+  }
+  return sale
+}

@@ -70,9 +70,9 @@ export const writeBack = (changes: ListedDocument) => {
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
 }
 
-/** What the views of saved documents do alike: ask for leave, send, delete, go back. */
-export const useSaved = (kind: SavedKind, isLinked = () => false) => {
-  const entry = useDocumentEntry()
+/** What the views of saved documents do alike: ask for leave, send, delete, go back. `overtake` shows one anew that somebody else has changed. */
+export const useSaved = (kind: SavedKind, overtake: () => Promise<unknown>, isLinked = () => false) => {
+  const entry = useDocumentEntry({ overtake })
 
   /** Whether the person may change the document now; says why not. */
   const mayChange = (how: keyof SavedKind) => {

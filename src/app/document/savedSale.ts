@@ -113,6 +113,7 @@ export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore
       ...order,
       OrderID: before.OrderID,
       OldOrderID: before.OrderID,
+      Version: before.Version,
       OrderDate: changedDate(before.OrderDate, form.date),
       ExpressID: form.expressItem?.ExpressID ?? before.ExpressID,
       IsSend: before.IsSend,

@@ -8,6 +8,7 @@ import { type ListedDocument, type SavedKind, useSaved, writeBack } from '#src/a
 import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
 import type { StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
+import type { useRecord } from '#src/app/record.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
@@ -27,11 +28,11 @@ const rowOf = ({ TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherI
   OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
 })
 
-/** What can be done with a saved sale. `read` brings it as the server has it now. */
-export const useSaleActions = (view: { sale?: SaleView }, { operators }: StoreLists, read: () => Promise<unknown>) => {
-  const saved = useSaved(saleChanges, () => Boolean(view.sale?.relevancePayOrder.length))
+/** What can be done with a saved sale. */
+export const useSaleActions = (record: ReturnType<typeof useRecord<SaleView>>, { operators }: StoreLists) => {
+  const saved = useSaved(saleChanges, record.overtake, () => Boolean(record.item?.relevancePayOrder.length))
 
-  const edit = (sale: SaleView) => { if (saved.mayChange('edit')) sale.IsEditing = true }
+  const edit = () => { if (saved.mayChange('edit')) record.edit() }
 
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
@@ -62,19 +63,20 @@ export const useSaleActions = (view: { sale?: SaleView }, { operators }: StoreLi
 
   const share = async (sale: SaleView) => {
     const open = () => navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: sale.stored.SalesOrder.OrderID }))
-    if (!sale.IsEditing) return open()
+    if (!record.isEditing) return open()
     if (!await showModal({ content: translateTxt('是否保存当前单据并转发?') })) return
     await save(sale, () => {
       open()
-      void read()
+      record.saved()
+      void record.load()
     })
   }
 
-  const print = (sale: SaleView) => sale.IsEditing ? save(sale, () => openPrint(sale)) : openPrint(sale)
+  const print = (sale: SaleView) => record.isEditing ? save(sale, () => openPrint(sale)) : openPrint(sale)
 
-  const remove = async ({ stored: { SalesOrder: { OrderID }, SaleOrderProducts } }: SaleView) => {
+  const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     const lines = SaleOrderProducts.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
-    if (!await saved.remove(() => httpSalesOrder.delSalesOrder({ SalesOrder: { OrderID }, SaleOrderProducts: lines }))) return
+    if (!await saved.remove(() => httpSalesOrder.delSalesOrder({ SalesOrder: { OrderID, Version }, SaleOrderProducts: lines }))) return
     writeBack({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
@@ -96,7 +98,7 @@ export const useSaleActions = (view: { sale?: SaleView }, { operators }: StoreLi
     sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
     if (!await send(sale)) return
     void saved.tell(txt('保存单据成功'))
-    await read()
+    await record.load()
   }
 
   return { ...saved, edit, save, share, print, remove, giveBack, unsettle }
