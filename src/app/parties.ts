@@ -1,5 +1,6 @@
-import type { Customer, CustomerPageQuery } from '#model/customer.ts'
+import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import type { CustomerProfitRow } from '#model/stat.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { may } from '#src/app/rights.ts'
@@ -9,16 +10,41 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { initials } from '#src/utils/initials.ts'
 
+/** A customer as his pages hand him on, with the names that they add. */
+export interface HandedCustomer extends Customer {
+  OperatorName?: string
+  CustomerTypeName?: string
+  /** He was deleted. */
+  isDel?: boolean
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The list of customers leaves out those who owe nothing. */
+    guestDebt: boolean
+    /** 1 = a customer was added since his list was seen. */
+    isAddCustomerSuccess: 0 | 1
+    /** What became of the customer whose record was looked at. */
+    editCustomerDetail: HandedCustomer
+    /** The tags that a customer has, and gets. */
+    selectedLabel: CustomerLabel[]
+    /** The row of a profit report whose documents are looked at. */
+    currentItem: CustomerProfitRow
+  }
+}
+
+/** 0 = everybody's customers; whoever may not see them sees his own. */
+export const operatorSeen = () => may(Right.seeAllCustomers) ? 0 : storage.get('loginInfo')?.UserID ?? 0
+
 export const customerNames = textIndex(({ Name, Code, CustomerNumber }: ChosenCustomer) => [Name, initials(Name), Code, CustomerNumber])
 export const customerPhones = textIndex(({ Mobile, Tel }: ChosenCustomer) => [Mobile, Tel])
 
 const customers = wholeList(({ CustomerID }: Customer) => CustomerID, customerNames, customerPhones)
 
-/** Whoever may not see everybody's customers chooses among his own. */
 export const useCustomers = (type: CustomerPageQuery['type'], search: () => string, field: () => 'CustomerName' | 'Mobile') =>
   customers(String(type), (page, text) => httpCustomer.getCustomerPageList({
     CustomerName: '', Mobile: '', [field()]: text, type, CustomerID: 0, CustomerType: -1, LabelID: '',
-    OperatorID: may(Right.seeAllCustomers) ? 0 : storage.get('loginInfo')?.UserID ?? 0, ...page,
+    OperatorID: operatorSeen(), ...page,
   }), search)
 
 export const supplierNames = textIndex(({ SupplierName, Code }: Supplier) => [SupplierName, initials(SupplierName), Code])
