@@ -17,9 +17,10 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   })
   const listed = async (asked = {}) => (await buy<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { IsArrival: -1, Page: 1, PageSize: 20, ...asked })).Data
     ?.map(({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }) => ({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }))
-  // A stranger's reservation is nobody's purchase.
+  // Whoever has taken a supplier's name is still a stranger: his reservation is nobody's purchase.
+  const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
   expect(await listed()).toEqual([])
-  const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货' })).Data
+  await buy('PUT', '/supplier', { SupplierID: supplier, SupplierName: '晨光百货', Mobile: '13800000001' })
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
   expect(await listed({ IsArrival: 1 })).toEqual([])
 

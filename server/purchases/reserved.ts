@@ -11,12 +11,14 @@ import { purchase } from '#server/trade/orders.ts'
 /**
  * A supplier that keeps its own store in the system reserves goods for this one, its customer.
  * Until they have arrived, such a reservation stands among this store's purchases, under the
- * supplier's number and store. Only suppliers that this store knows by their shop's name get in.
+ * supplier's number and store. Any shop may take any name: a supplier is known by the mobile number
+ * that its owner has proved, and that this store keeps with it.
  */
 const reserved = `
   from customer join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = customer.StoreID
   join store on store.StoreID = reserveorder.StoreID
-  join supplier on supplier.StoreID = CustomerStoreID and SupplierName = ShopName
+  join user as owner on owner.UserID = Creator and owner.Mobile <> ''
+  join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and owner.Mobile in (known.Mobile, known.Tel))
   where CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0`
 
 const columns = 'OrderDate, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, Desc, SupplierID, SupplierName, IsArrival, IsReserveOrder'
@@ -24,7 +26,7 @@ const columns = 'OrderDate, OperatorID, WarehouseID, SettleAccountID, ProductNam
 const withReserved = `(
   select StoreID, StoreID as SellerID, OrderID, ${columns} from purchaseorder
   union all
-  select CustomerStoreID, reserveorder.StoreID, OrderID, OrderDate, 0, 0, 0, ProductNames, Count, TotalPrice, TotalPriceFinal, EarnestMoney, Desc, SupplierID, ShopName, 0, 1 ${reserved}
+  select CustomerStoreID, reserveorder.StoreID, OrderID, OrderDate, 0, 0, 0, ProductNames, Count, TotalPrice, TotalPriceFinal, EarnestMoney, Desc, SupplierID, SupplierName, 0, 1 ${reserved}
 ) as purchaseorder`
 
 /** Where the list of purchases reads: most stores have no such supplier. */
@@ -32,12 +34,12 @@ export const purchaseSource = ({ db, StoreID }: Call) => db.get('select 1 from c
   ? { from: withReserved, columns: '*, SellerID as StoreID' }
   : { from: 'purchaseorder', columns: '*' }
 
-type Reserved = ReserveOrder & { ShopName: string, SupplierID: number }
+type Reserved = ReserveOrder & { SupplierName: string, SupplierID: number }
 
 /** The reservation that a supplier's store took for this one. */
 const reservedFor = ({ db, StoreID }: Call, OrderID: number, SellerID: number): ReserveOrderInfo & { ReserveOrder: Reserved } => {
   const ReserveOrder = db.get<Reserved>(`
-    select reserveorder.*, ShopName, SupplierID ${reserved} and CustomerStoreID = ? and reserveorder.StoreID = ? and OrderID = ?`, StoreID, SellerID, OrderID)
+    select reserveorder.*, SupplierName, SupplierID ${reserved} and CustomerStoreID = ? and reserveorder.StoreID = ? and OrderID = ?`, StoreID, SellerID, OrderID)
     ?? refuse('订单不存在，或已转为采购单')
   const ReserveOrderProducts = db.all<ReserveOrderProduct>(
     'select * from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', SellerID, OrderID)
@@ -53,13 +55,13 @@ const ownGoods = ({ db, StoreID }: Call, SellerID: number, { ProductID, ProductN
 /** Turns goods that have arrived into a purchase, paid with the deposit. */
 const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<typeof reservedFor>) => {
   const { db, StoreID, UserID, now } = call
-  const { ShopName, SupplierID, TotalPrice, TotalPriceFinal, EarnestMoney, Desc } = ReserveOrder
+  const { SupplierName, SupplierID, TotalPrice, TotalPriceFinal, EarnestMoney, Desc } = ReserveOrder
   const { SettleAccountID } = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc', StoreID)
     ?? refuse('请先添加结算账户')
   const OrderID = takeNumber(call, purchase.Kind)
   savePurchase(call, OrderID, {
     PurchaseOrder: {
-      OrderID, Version: 0, SupplierID, SupplierName: ShopName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
+      OrderID, Version: 0, SupplierID, SupplierName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
       TotalPrice, TotalPriceFinal, Pay: EarnestMoney, Desc, ExpressID: '', PurchaseOrderImg: '', PurchaseExpressFeeID: 0, IsArrival: 1,
     },
     PurchaseOrderProducts: ReserveOrderProducts.map(line => {

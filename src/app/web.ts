@@ -5,8 +5,16 @@ import { showToast } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { settings } from '#src/runtime/settings.ts'
 
+const opened = new Set<string>()
+
 /** Opens a web address inside the app. */
-export const goWebPage = (url: string) => navigateTo(pageUrl('/pages/index/webpage', { url }))
+export const goWebPage = (url: string) => {
+  opened.add(url)
+  navigateTo(pageUrl('/pages/index/webpage', { url }))
+}
+
+/** Whether the app itself opened the address: a link from elsewhere puts no stranger's page under the app's own bar. */
+export const isOpenedHere = (url: string) => /^https?:\/\//i.test(url) && opened.has(url)
 
 /** Copies the address of the version for desktop computers, where the installation has one. */
 export const copyDesktopUrl = async () => {
