@@ -1,8 +1,10 @@
 import { createApp } from 'vue'
 import App from '#src/App.vue'
 import { initLanguage } from '#src/app/language.ts'
+import { followUpdates } from '#src/runtime/updates.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 
+followUpdates()
 await initLanguage()
 createApp(App).mount('#app')

@@ -662,6 +662,7 @@ export const languageMap: Record<string, string> = {
   '手机绑定失败': 'Failed to bind the mobile number',
   '手机绑定成功': 'Mobile number bound successfully',
   '手机验证': 'Mobile Verification',
+  '手电筒': 'Light',
   '才能操作': 'before you can continue',
   '打印': 'Print',
   '打印中': 'Printing...',

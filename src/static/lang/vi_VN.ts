@@ -662,6 +662,7 @@ export const languageMap: Record<string, string> = {
   '手机绑定失败': 'Liên kết số điện thoại thất bại',
   '手机绑定成功': 'Liên kết số điện thoại thành công',
   '手机验证': 'Xác nhận điện thoại',
+  '手电筒': 'Đèn pin',
   '才能操作': 'mới có thể thao tác',
   '打印': 'In',
   '打印中': 'Đang in...',
