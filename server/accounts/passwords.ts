@@ -1,9 +1,9 @@
 import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { isOwnPhone } from '#server/accounts/phones.ts'
+import { isOwnPhone, type Asker } from '#server/accounts/phones.ts'
 import type { Db } from '#server/db.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { refuse } from '#server/http.ts'
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
 
@@ -29,7 +29,7 @@ const matches = async (digest: string, kept: string) => {
 }
 
 /** Tests the password of an account, whether there is one or not; `name` is its number. Whoever guesses has to wait after ten tries. */
-export const passwordFits = async (call: Call, name: string, text: string, account?: { UserID: number, PasswordHash: string }) => {
+export const passwordFits = async (call: Asker, name: string, text: string, account?: { UserID: number, PasswordHash: string }) => {
   const subject = `password ${name}`
   const network = networkOf(call)
   const who = account && isOwnPhone(call, account.UserID) ? 'own' : network

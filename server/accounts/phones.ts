@@ -16,8 +16,11 @@ const hash = (secret: string) => createHash('sha256').update(secret).digest('bas
 /** After so many minutes without a sign-in a phone is a stranger again. */
 const lifetime = 90 * 24 * 60
 
+/** What a request tells of who asks. */
+export type Asker = Pick<Call, 'db' | 'UserID' | 'phone' | 'address'>
+
 /** Whether the account's own people ask: they are signed in to it, or were on this phone. Strangers' attempts never count against them. */
-export const isOwnPhone = ({ db, phone, UserID: caller }: Call, UserID: number) =>
+export const isOwnPhone = ({ db, phone, UserID: caller }: Asker, UserID: number) =>
   caller === UserID || phone !== '' && db.get('select 1 from phone where UserID = ? and Phone = ? and Seen >= ?', UserID, hash(phone), steadyTime(db, lifetime)) !== undefined
 
 export const rememberPhone = ({ db, phone }: Call, UserID: number) => {

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
+import { passwordFits } from '#server/accounts/passwords.ts'
+import { accountByMobile } from '#server/accounts/users.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const digest = (sign: string) => sign.repeat(32)
@@ -80,7 +82,10 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
   })).json<Reply<LoginResult>>()
   expect((await enter(digest('A'), '10.0.0.1', 'the owner\'s phone')).ret).toBe(200)
 
-  for (let round = 0; round < 100; round++) await Promise.all(Array.from({ length: 100 }, (_, index) => enter(digest('B'), `10.1.${round}.${index}`)))
+  const account = accountByMobile(db, '13900000001')
+  const guess = (address: string) => passwordFits({ db, UserID: 0, phone: '', address }, '13900000001', digest('B'), account).catch(() => false)
+  const guesses = Array.from({ length: 10_000 }, (_, index) => guess(`10.1.${Math.floor(index / 100)}.${index % 100}`))
+  expect((await Promise.all(guesses)).some(Boolean)).toBe(false)
   expect((await enter(digest('A'), '10.1.200.1')).ret).toBe(-1)
   expect((await enter(digest('A'), '10.0.0.2', 'the owner\'s phone')).ret).toBe(200)
 
