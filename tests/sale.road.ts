@@ -63,13 +63,15 @@ test('extra fees are paid with a sale to the counter', async () => {
   await pick(rice, '1')
   await tap(/^其他收入/)
   await field('货运费').fill('10')
-  await field('包装费').fill('5.4')
+  await field('包装费').pressSequentially('0.5')
+  await field('包装费').press('Backspace')
+  await field('包装费').press('7')
   await tap('保存')
   await at('index/billing/billing')
-  expect(await field('现金收入').inputValue()).toBe('115.30')
+  expect(await field('现金收入').inputValue()).toBe('110.60')
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect(await cash()).toBe(before + 115.3)
+  expect(await cash()).toBe(before + 110.6)
 })
 
 test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {

@@ -23,10 +23,10 @@ export const showToast = (message: string, { duration = 1500, mask = false, pict
 
 let loading: ToastWrapperInstance | undefined
 
-/** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it. */
+/** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once, out of the way of the notice that follows. */
 export const showLoading = (message: string, { mask = true } = {}) => {
   hideLoading()
-  loading = showLoadingToast({ message, duration: 0, forbidClick: mask })
+  loading = showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' })
 }
 
 /** The page to which the work led is drawn first. */

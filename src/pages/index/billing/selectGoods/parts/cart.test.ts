@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { priceOf, summaryOf, withCount, withEntry } from './cart.ts'
+import { asHeld, priceOf, summaryOf, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
@@ -22,6 +22,11 @@ test.each<[string, CartLine[], number, number[][]]>([
 test('where only quantities matter, goods stand in the cart once', () => {
   expect(shape(withCount([water(2, 9)], water(0, 0), 5, { countsOnly: true }))).toEqual([[7, 5, 9]])
 })
+
+test.each([
+  ['in the cart go on at the price that they have there', [water(2, 1.2)], 1.2],
+  ['that were given away cost what they cost', [water(1, 0)], 1.5],
+])('goods %s', (_, lines, price) => expect(asHeld(water(0), lines).price).toBe(price))
 
 test('an entry replaces the line with its price and specification, else it is a line of its own', () => {
   const lines = withEntry([water(3)], water(5, 1.5, { Description: '冰的' }), prices)
