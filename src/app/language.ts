@@ -86,7 +86,7 @@ export const changeLanguage = async (value: string) => {
     return showToast(translateTxt('修改失败'))
   }
   storage.set('Language', value)
-  showToast(translateTxt('修改成功'))
+  showToast(translateTxt('修改成功'), { success: true })
 }
 
 /** Speaks the language chosen last; the app calls it before it draws its first page. */

@@ -3,6 +3,7 @@ import '#src/static/controls.css'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
 import { drawn } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/words.ts'
+import tick from '#src/static/pictures/success.svg'
 import { txt } from '#src/utils/written.ts'
 
 allowMultipleToast()
@@ -12,13 +13,18 @@ interface ToastOptions {
   duration?: number
   /** Holds back taps while the notice stands. */
   mask?: boolean
-  /** Address of a picture drawn above the text. */
+  /** Draws a tick above the text. */
+  success?: boolean
+  /** Address of another picture to draw there. */
   picture?: string
 }
 
-/** The platform's short notice; it stands over every page. */
-export const showToast = (message: string, { duration = 1500, mask = false, picture }: ToastOptions = {}) => {
-  showVantToast({ message, duration, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
+let notice: ToastWrapperInstance | undefined
+
+/** The platform's short notice; it stands over every page, in the place of the one before. */
+export const showToast = (message: string, { duration = 1500, mask = false, success = false, picture = success ? tick : undefined }: ToastOptions = {}) => {
+  notice?.close()
+  notice = showVantToast({ message, duration, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
 }
 
 let loading: ToastWrapperInstance | undefined
