@@ -1,3 +1,4 @@
+import stylistic from '@stylistic/eslint-plugin'
 import { defineConfig } from 'eslint/config'
 import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
@@ -24,7 +25,22 @@ export default defineConfig(
     languageOptions: { parserOptions: { parser: tseslint.parser } },
   },
   {
+    files: ['**/*.{ts,vue}'],
+    languageOptions: { parserOptions: { projectService: true, extraFileExtensions: ['.vue'] } },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
+  },
+  {
+    plugins: { '@stylistic': stylistic },
     rules: {
+      ...stylistic.configs.customize({ braceStyle: '1tbs' }).rules,
+      '@stylistic/arrow-parens': ['error', 'as-needed'],
+      '@stylistic/quotes': ['error', 'single', { avoidEscape: true, allowTemplateLiterals: 'always' }],
+      '@stylistic/list-style': 'off',
+      '@stylistic/max-len': ['error', { code: 200, ignoreStrings: true, ignoreTemplateLiterals: true, ignoreRegExpLiterals: true, ignoreUrls: true }],
+      '@stylistic/max-statements-per-line': 'off',
+      '@stylistic/multiline-ternary': 'off',
+      '@stylistic/no-mixed-operators': 'off',
+      '@stylistic/quote-props': 'off',
       'vue/multi-word-component-names': 'off',
       '@typescript-eslint/no-non-null-assertion': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],
@@ -35,19 +51,15 @@ export default defineConfig(
       }],
     },
   },
-  [
-    ...Object.entries(below).map(([room, rooms]) => ({ files: `${room}/**/*.{ts,vue}`, room, rooms, outside: '^\\.\\./(?!parts/)' })),
-    // A folder among a page's parts builds on the others.
-    { files: 'src/pages/**/parts/*/**/*.{ts,vue}', room: 'src/pages', rooms: below['src/pages'], outside: '^\\.\\./\\.\\./' },
-  ].map(({ files, room, rooms, outside }) => ({
-    files: [files],
+  Object.entries(below).map(([room, rooms]) => ({
+    files: [`${room}/**/*.{ts,vue}`],
     ignores: ['**/*.test.ts'],
     rules: {
       'no-restricted-imports': ['error', {
         patterns: [
           // One page takes nothing out of another's folder.
           { regex: `^#(?!(${[...rooms, room].filter(name => name !== 'src/pages').join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
-          { regex: outside, message: 'Start from the room: #src/…, #server/…, #model/….' },
+          { regex: '^\\.\\./(?!parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
         ],
       }],
     },

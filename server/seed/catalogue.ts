@@ -81,7 +81,7 @@ export interface DemoGoods {
   pace: number
 }
 
-export const demoGoods: DemoGoods[] = Object.entries(shelves).flatMap(([category, rows]) => rows.trim().split('\n').map((row) => {
+export const demoGoods: DemoGoods[] = Object.entries(shelves).flatMap(([category, rows]) => rows.trim().split('\n').map(row => {
   const [ProductName = '', Spec = '', unit = '', cost, retail, pace] = row.split('|')
   return { category, ProductName, Spec, unit, cost: Number(cost), retail: Number(retail), pace: Number(pace) }
 }))
@@ -113,7 +113,7 @@ const trade = `
 const neighbours = '陈秀英 李建国 王桂兰 张伟 刘洋 赵敏 黄丽萍 周建华 吴晓燕 徐志强 孙玉梅 马晓东 朱婷 胡德胜 林淑芬 何俊杰 郭美玲'
 
 export const demoCustomers = [
-  ...trade.trim().split('\n').map((row) => {
+  ...trade.trim().split('\n').map(row => {
     const [Name = '', Linkman = '', Address = '', visits] = row.split('|')
     return { Name, Linkman, Address, visits: Number(visits), isTrade: true }
   }),

@@ -8,7 +8,7 @@ test.each([
 ])('a demo store opened at %s is alive and solvent', async (now, today) => {
   const { db, services, StoreID } = startTestStore()
   await openDemoStore(db, services, { mobile: '13800138000', password: 'abc123' }, new Date(now))
-  expect(db.all("select Account, ItemID from balance where StoreID <> ? and Units < 0", StoreID)).toEqual([])
+  expect(db.all('select Account, ItemID from balance where StoreID <> ? and Units < 0', StoreID)).toEqual([])
   const sales = db.all<{ day: string }>('select substr(OrderDate, 1, 10) as day from salesorder where OrderDate <= ? group by day having count(*) > 5 and sum(Profit) > 0', now)
   expect(sales.at(-1)?.day).toBe(today)
   expect(sales.length).toBeGreaterThan(88)

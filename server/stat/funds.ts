@@ -42,7 +42,7 @@ export const fundReports = [
     select Type as IncomeTypeID, ${sum('Pay')} as TotalPrice,
       case Type when 1 then '销售收入' when 2 then '收款' else coalesce(IncomeTypeName, '其他收入') end as IncomeTypeName
     from ${income} left join incometype on IncomeTypeID = Type group by Type order by Type`,
-    ...period(call, call.params.start, call.params.end))), { right: Right.incomeAnalysis }),
+  ...period(call, call.params.start, call.params.end))), { right: Right.incomeAnalysis }),
   incomeDetails('/stat/sales/incomedetail', () => 1),
   incomeDetails('/stat/payables/detail', () => 2),
   incomeDetails('/stat/other/incomedetail/:type', ({ params }) => Number(params.type)),
@@ -51,7 +51,7 @@ export const fundReports = [
     select Type as ExpenditureTypeID, ${sum('Pay')} as TotalPrice,
       case Type when 1 then '采购支出' when 2 then '供应商付款' else coalesce(ExpenditureTypeName, '其他支出') end as ExpenditureTypeName
     from ${expense} left join expendituretype on ExpenditureTypeID = Type group by Type order by Type`,
-    ...period(call, call.params.start, call.params.end))), { right: Right.expenseAnalysis }),
+  ...period(call, call.params.start, call.params.end))), { right: Right.expenseAnalysis }),
   expenseDetails('/stat/purchase/detail/:start/:end', () => 1),
   expenseDetails('/stat/payment/detail/:start/:end', () => 2),
   expenseDetails('/stat/other/expendituredetail/:start/:end/:type', ({ params }) => Number(params.type)),

@@ -50,6 +50,6 @@ export const memberReports = [
     return done(call.db.all<SalesOrder>(`
       select * from salesorder
       where StoreID = ?1 and OrderDate between ?2 and ?3 and CustomerID = ?4 order by OrderDate desc, OrderID desc limit ?5 offset ?6`,
-      ...period(call, call.params.start, call.params.end), Number(call.params.customer), limit, offset))
+    ...period(call, call.params.start, call.params.end), Number(call.params.customer), limit, offset))
   }, bySpending),
 ]

@@ -16,7 +16,7 @@ const customers = (call: Call) => done(call.db.all<CustomerProfitRow>(byCustomer
 /** The documents behind a figure; returns are below zero, so that they add up to it. */
 const flow = (path: string, source: string, condition: string) => get(`${path}/:id/:start/:end`, call => done(call.db.all<ProfitFlowRow>(`
   select OrderID, OrderDate, IsReturn, ${figures} from ${source} where ${condition} group by IsReturn, OrderID order by OrderDate desc, OrderID desc`,
-  ...period(call, call.params.start, call.params.end), Number(call.params.id))), everyone)
+...period(call, call.params.start, call.params.end), Number(call.params.id))), everyone)
 
 const pagedPeriod = z.object({ ...paging, StartDate: text, EndDate: text })
 
@@ -36,10 +36,10 @@ export const profitReports = [
 
   post('/v1/stat/profit/customer/detail', pagedPeriod, (call, asked) => done(call.db.get<ProfitTotal>(`
     select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as TotalCost, ${sum('Profit')} as TotalProfit from ${soldOrders}`,
-    ...period(call, asked.StartDate, asked.EndDate))), guard),
+  ...period(call, asked.StartDate, asked.EndDate))), guard),
 
   get('/stat/profit/product/detail/:start/:end', call => done(call.db.all<ProductProfitRow>(`
     select ProductID, max(ProductName) as ProductName, ${figures} from ${soldLines} group by ProductID order by TotalPrice desc, ProductID`,
-    ...period(call, call.params.start, call.params.end))), guard),
+  ...period(call, call.params.start, call.params.end))), guard),
   flow('/stat/profit/product/flow', soldLines, 'ProductID = ?4'),
 ]

@@ -141,7 +141,7 @@ const routes = (way: Way) => {
       const OrderID = Number(params.orderNumber)
       const StockInOut = db.get<StockInOut>(`
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
-        StoreID, Kind, OrderID) ?? refuse('单据不存在或已作废')
+      StoreID, Kind, OrderID) ?? refuse('单据不存在或已作废')
       const StockInOuItems = db.all<StockInOutItem>(`
         select Line as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
         from movement join product on ProductID = ItemID where movement.StoreID = ? and Kind = ? and OrderID = ? order by Line`, StoreID, Kind, OrderID)

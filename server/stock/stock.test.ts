@@ -25,7 +25,10 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
   expect(await api('POST', '/scraporder', loss)).toMatchObject({ ret: 201 })
   expect(await api('POST', '/scraporder/list', { Start: '20240501', End: '20240501', Page: 1, PageSize: 20 })).toMatchObject({ Amount: 1, Data: { ScrapOrderStatList: [{ StoreCountAfter: 97.5, LossMoney: 10 }], ScrapStatScrapTypeList: [{ ScrapTypeID: 1, LossMoney: 10 }] } })
 
-  const transfer = { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf, OrderDate: 1714557600, Cost: 3, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: 40 }] }
+  const transfer = {
+    StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf, OrderDate: 1714557600, Cost: 3, SettleAccountID: cash },
+    StockTransferItems: [{ ProductID: goods, Amount: 40 }],
+  }
   expect(await api('POST', '/stocktransfer', { ...transfer, StockTransferItems: [{ ProductID: goods, Amount: 98 }] })).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:97.5' })
   expect(await api('POST', '/stocktransfer', transfer)).toMatchObject({ ret: 201, Data: 1 })
   expect([await lying(goods, 0), await lying(goods, shelf), balances().cash]).toEqual([97.5, 40, -3])

@@ -16,7 +16,6 @@ export const sentLine = z.object({
 
 export type SentLine = z.infer<typeof sentLine>
 
-
 const fine = (number: number) => round(number, 4)
 
 /**

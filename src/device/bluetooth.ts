@@ -63,7 +63,7 @@ const load = async () => {
 /** The result of the work; nothing when it failed or took too long. */
 const inTime = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
   const late = setTimeout(resolve, patience, undefined)
-  work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
+  void work.catch(() => undefined).then(result => { clearTimeout(late); resolve(result) })
 })
 
 const succeeds = async (work: Promise<unknown>) => await inTime(work.then(() => true)) ?? false

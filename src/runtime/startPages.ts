@@ -79,9 +79,9 @@ export const startPages = () => {
   addEventListener('pagehide', remember)
   document.addEventListener('visibilitychange', () => { if (document.hidden) remember() })
   watch(currentPage, (now, last) => {
-    if (last && stack.includes(last)) runHooks(last, 'hide')
+    if (last && stack.includes(last)) void runHooks(last, 'hide')
     if (!now) return
-    if (now.opened) runHooks(now, 'show')
+    if (now.opened) void runHooks(now, 'show')
     now.opened = true
   }, { immediate: true, flush: 'post' })
   watch(() => {
