@@ -1,5 +1,13 @@
+import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig } from 'vite'
+import { defineConfig, type Rolldown } from 'vite'
+
+/** Whether the sign-in page can't be drawn without a module. */
+const isForSignIn = (id: string, modules: Rolldown.ChunkingContext) => {
+  const needed = new Set(['src/main.ts', 'src/pages/login/login.vue'].map(file => resolve(file)))
+  for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
+  return needed.has(id)
+}
 
 export default defineConfig({
   plugins: [vue()],
@@ -10,7 +18,16 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'es2022',
     reportCompressedSize: false,
-    // What many pages share comes in one file, not in dozens that a page would wait for.
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'shared', minShareCount: 8 }] } } },
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            { debugName: 'first', name: (id, modules) => isForSignIn(id, modules) ? 'first' : null },
+            // What many pages share comes in one file, not in dozens that a page would wait for.
+            { name: 'shared', minShareCount: 8 },
+          ],
+        },
+      },
+    },
   },
 })

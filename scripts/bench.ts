@@ -1,6 +1,7 @@
 import { measureLists } from './bench/lists.ts'
 import { measurePages } from './bench/pages.ts'
 import { measureServer } from './bench/server.ts'
+import { measureSize } from './bench/size.ts'
 import { startSlowPhone } from './bench/slowPhone.ts'
 
 const measurePhone = async () => {
@@ -13,7 +14,7 @@ const measurePhone = async () => {
 }
 
 /** Prints what is to be fast beside what is; it is no test and fails nothing. */
-const rows = [...await measureServer(), ...await measurePhone()]
+const rows = [await measureSize(), ...await measureServer(), ...await measurePhone()]
 
 const width = Math.max(...rows.map(({ what }) => what.length))
 for (const { what, measured, target, reached } of rows) {

@@ -1,5 +1,5 @@
 import { readonly, shallowRef } from 'vue'
-import { Locale } from 'vant'
+import Locale from 'vant/es/locale'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/words.ts'

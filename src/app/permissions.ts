@@ -1,4 +1,4 @@
-import { showToast } from 'vant'
+import { showToast } from 'vant/es/toast'
 import { device } from '#src/device/device.ts'
 import type { Permission } from '#src/device/permissions.ts'
 import { showModal } from '#src/runtime/dialogs.ts'

@@ -1,4 +1,5 @@
-import { closeDialog, showConfirmDialog, showLoadingToast, showToast as showVantToast, allowMultipleToast, type ToastWrapperInstance } from 'vant'
+import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
+import { allowMultipleToast, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
 import '#src/static/controls.css'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
 import { drawn } from '#src/runtime/pages.ts'

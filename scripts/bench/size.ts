@@ -1,0 +1,26 @@
+import { gzipSync } from 'node:zlib'
+import { build, type Rolldown } from 'vite'
+import type { Row } from './row.ts'
+
+const signInPage = 'src/pages/login/login.vue'
+const limit = 150
+
+/** Script and styles that a phone loads before it shows the sign-in page, gzipped. */
+export const measureSize = async (): Promise<Row> => {
+  const built = await build({ logLevel: 'warn', build: { write: false } })
+  if (!('output' in built)) throw new Error('one build was asked for')
+  const { output } = built
+  const chunks = output.filter(file => file.type === 'chunk')
+  const needed = new Set<string>()
+  const need = ({ fileName, imports, viteMetadata }: Rolldown.OutputChunk) => {
+    if (needed.has(fileName)) return
+    needed.add(fileName)
+    for (const style of viteMetadata?.importedCss ?? []) needed.add(style)
+    for (const chunk of chunks) if (imports.includes(chunk.fileName)) need(chunk)
+  }
+  for (const chunk of chunks) if (chunk.isEntry || chunk.facadeModuleId?.endsWith(signInPage)) need(chunk)
+
+  const bytes = output.filter(({ fileName }) => needed.has(fileName)).map(file => gzipSync(file.type === 'chunk' ? file.code : file.source).length)
+  const size = bytes.reduce((sum, more) => sum + more, 0) / 1024
+  return { what: 'the first visit: script and styles, gzipped', measured: `${size.toFixed(0)} KB in ${bytes.length} files`, target: `at most ${limit} KB`, reached: size <= limit }
+}

@@ -1,0 +1,42 @@
+import type { Component } from 'vue'
+import { tar } from '#src/app/tabBars.ts'
+import NotBuilt from '#src/components/NotBuilt.vue'
+
+declare global {
+  interface Navigator {
+    /** Not every browser tells. */
+    readonly connection?: { readonly saveData?: boolean }
+  }
+}
+
+/** A page's own components live in a folder `parts` beside it. */
+const files = import.meta.glob<Component>(['./pages/**/*.vue', '!./pages/**/parts/**'], { import: 'default' })
+const arrived = new Map<string, Component>()
+
+const fetchPage = async (path: string) => {
+  // `#/gallery` shows what pages are made of: while developing, and in a build made with VITE_GALLERY=1.
+  if ((import.meta.env.DEV || import.meta.env.VITE_GALLERY) && path === 'gallery') return (await import('#src/components/gallery/Gallery.vue')).default
+  const page = await files[`./${path}.vue`]?.() ?? NotBuilt
+  arrived.set(path, page)
+  return page
+}
+
+/** A page that has arrived is drawn with the very tap that opens it. */
+export const loadPage = (path: string) => arrived.get(path) ?? fetchPage(path)
+
+/** Pages arrive before they are asked for: each then opens at once, on a poor network too. */
+export const loadAhead = async (paths: string[]) => {
+  if (import.meta.env.DEV || navigator.connection?.saveData) return
+  for (const path of paths) {
+    await new Promise(done => setTimeout(done, 200))
+    await Promise.resolve(loadPage(path)).catch(() => {})
+  }
+}
+
+/** What people open all day: what the tab bar leads to, and what fills, shows and prints a document. */
+export const dailyPages = () => {
+  const tabs = [...tar.boss, ...tar.staff].map(({ pagePath }) => pagePath)
+  return Object.keys(files)
+    .map(file => file.slice('./'.length, -'.vue'.length))
+    .filter(path => tabs.some(tab => tab === `/${path}`) || /^pages\/(index\/billing|detail|print)\//.test(path))
+}
