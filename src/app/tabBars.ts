@@ -21,3 +21,6 @@ export const tar = {
   boss: [home, documents, billing, report, personal],
   staff: [home, documents, billing, goods, personal],
 }
+
+/** Whether a page has a tab bar. */
+export const isTab = (path: string) => [home, documents, report, goods, personal].some(({ pagePath }) => pagePath === `/${path}`)

@@ -37,6 +37,9 @@ const topCover = () => [...covers].findLast(({ page }) => page === currentPage()
 
 export const isCovered = () => topCover() !== undefined
 
+/** Whether something stands open, or was begun, on any page. */
+export const hasCovers = () => covers.size > 0
+
 /** Closes what covers the page; answers whether something did. */
 export const closeCover = () => {
   const cover = topCover()

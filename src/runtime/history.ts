@@ -9,17 +9,25 @@ const inTurn = (step: () => void | Promise<void>) => { turn = turn.then(step) }
 
 const address = (url: string) => `#${url.startsWith('/') ? '' : '/'}${url}`
 
+const currentDepth = (): number => history.state?.depth ?? 0
+
+const go = (by: number) => new Promise<void>(done => {
+  const end = () => { arrived = undefined; clearTimeout(late); done() }
+  const late = setTimeout(end, 500)
+  arrived = end
+  history.go(by)
+})
+
 export const browserHistory = {
   add: (depth: number, url: string) => inTurn(() => history.pushState({ depth }, '', address(url))),
   replace: (depth: number, url: string) => inTurn(() => history.replaceState({ depth }, '', address(url))),
   step: (by: number) => {
     if (by === 0) return
-    inTurn(() => new Promise(done => {
-      const end = () => { arrived = undefined; clearTimeout(late); done() }
-      const late = setTimeout(end, 500)
-      arrived = end
-      history.go(by)
-    }))
+    inTurn(async () => {
+      const depth = currentDepth() + by
+      // Links that were followed inside a page's frame have entries of their own on the way.
+      for (let tries = 0; tries < 10 && currentDepth() !== depth; tries++) await go(depth - currentDepth())
+    })
   },
   /** Puts a second entry above the first page's own, so that one step back stays within the app. */
   guard: (url: string) => inTurn(() => {

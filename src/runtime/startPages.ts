@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { build } from '#src/runtime/build.ts'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
@@ -44,8 +45,9 @@ const remember = () => {
     title: page.title,
     saved: page.kept.size ? Object.fromEntries(page.kept) : page.saved,
   }))
+  const store = (pages: SavedPage[], replacer?: typeof withoutPictures) => JSON.stringify({ build, pages }, replacer)
   // When it is more than the browser keeps, a reload starts with what was typed, at worst from the addresses alone.
-  const attempts = [() => JSON.stringify(saved), () => JSON.stringify(saved, withoutPictures), () => JSON.stringify(saved.map(page => ({ ...page, saved: {} })))]
+  const attempts = [() => store(saved), () => store(saved, withoutPictures), () => store(saved.map(page => ({ ...page, saved: {} })))]
   attempts.some(text => {
     try {
       sessionStorage.setItem(sessionKey, text())
@@ -56,21 +58,22 @@ const remember = () => {
   })
 }
 
-const remembered = (): SavedPage[] => {
+const remembered = (): { build?: string, pages: SavedPage[] } => {
   try {
-    return JSON.parse(sessionStorage.getItem(sessionKey) ?? '[]')
+    return JSON.parse(sessionStorage.getItem(sessionKey) ?? '')
   } catch {
-    return []
+    return { pages: [] }
   }
 }
 
 /** Opens the pages that stood open before a reload, else the one that the address names, else the entry page. */
 export const startPages = () => {
   const url = location.hash.slice(1)
-  const before = remembered()
+  const { build: lastBuild, pages: before } = remembered()
   const depth = history.state?.depth
   if (before.length && depth === before.length - 1 && before.at(-1)?.url === url) {
-    for (const page of before) stack.push(openPage(page.url, page))
+    // Another build keeps other records: its pages begin anew.
+    for (const page of before) stack.push(openPage(page.url, lastBuild === build ? page : undefined))
   } else {
     stack.push(openPage(url || entryPage))
     browserHistory.replace(0, stack[0]?.url ?? '')
