@@ -2,7 +2,7 @@ import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { setTranslator } from '#src/runtime/words.ts'
+import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
 import { asWritten } from '#src/utils/written.ts'
 

@@ -1,6 +1,6 @@
 import { clipboard } from '#src/device/clipboard.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
-import { say } from '#src/runtime/words.ts'
+import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 export interface ShareCard {

@@ -1,9 +1,9 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import { allowMultipleToast, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
-import '#src/static/controls.css'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
 import { drawn } from '#src/runtime/pages.ts'
-import { say } from '#src/runtime/words.ts'
+import { say } from '#src/runtime/translate.ts'
+import '#src/static/controls.css'
 import tick from '#src/static/pictures/success.svg'
 import { txt } from '#src/utils/written.ts'
 

@@ -2,7 +2,7 @@ import { onUnmounted, watch } from 'vue'
 import { coverPage } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
-import { say } from '#src/runtime/words.ts'
+import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Whether the person agrees to lose what was entered. */

@@ -2,7 +2,7 @@ import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, ty
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { defaultTitle, entryPage, routes, type Url } from '#src/runtime/routes.ts'
-import { say } from '#src/runtime/words.ts'
+import { say } from '#src/runtime/translate.ts'
 
 /** A short notice of one page. */
 export interface ToastRecord {

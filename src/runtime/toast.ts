@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { usePage, type ToastRecord } from '#src/runtime/pages.ts'
-import { say } from '#src/runtime/words.ts'
+import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 interface ToastOptions {

@@ -124,3 +124,13 @@ export const getQuarter = (kind?: number | string): DateRange => {
 }
 
 export const getAssignYear = (year?: number) => year ? wholeMonths(year, 0, 12) : undefined
+
+/** "2024/5/3 9:05:07" and "2024-05-03T09:05:07" become "2024-05-03 09:05". */
+export const formatDatetime = (time?: string) => (time ?? '')
+  .replace(/T/gi, ' ')
+  .replaceAll('/', '-')
+  .replace(/([-: ])(\d)(?=[-: ])/g, (_, before, digit) => `${before}0${digit}`)
+  .slice(0, 16)
+
+/** Writes every compact day in a text as "2024/05/03". */
+export const formatDate = (value?: number | string) => String(value || '').replace(/(\d{4})(\d\d)(\d\d)/g, '$1/$2/$3')

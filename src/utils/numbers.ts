@@ -1,4 +1,5 @@
 import { cents, round } from '#model/rounding.ts'
+import { asWritten } from '#src/utils/written.ts'
 
 /** A number as it is, or the number at the start of a text. */
 export const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
@@ -38,3 +39,18 @@ export const decimalCount = (value: number | string) => {
 /** True for digits with an optional fraction, also behind a minus sign unless the value is zero. */
 export const isNumber = (text: string | number) =>
   /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)
+
+const inTenThousands = (value: number) => changeTwoDecimal(value / 10_000) + asWritten('万')
+
+/** Money with two decimals, beyond 1,000,000 in units of 10,000. */
+export const formatNumToUnit = (value: unknown) => {
+  const number = leadingNumber(value)
+  return Math.abs(number) > 1_000_000 ? inTenThousands(number) : changeTwoDecimal(number)
+}
+
+/** A count: whole, beyond 10,000 in units of 10,000. */
+export const formInt = (value: unknown) => {
+  const whole = Math.trunc(leadingNumber(value))
+  if (Number.isNaN(whole)) return ''
+  return whole > 10_000 || whole < -10_000_000 ? inTenThousands(whole) : String(whole)
+}

@@ -1,7 +1,7 @@
 import { openAmount, type SaleAmounts } from '#model/openAmount.ts'
 import type { DebtSalesOrder } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
-import { formatDatetime } from '#src/utils/filter.ts'
+import { formatDatetime } from '#src/utils/dates.ts'
 
 /** A document that a receipt or a payment may settle. */
 export interface DebtRow {

@@ -4,7 +4,7 @@ import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpe
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
-import { getUnitName } from '#src/utils/filter.ts'
+import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'

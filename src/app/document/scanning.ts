@@ -5,7 +5,7 @@ import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
-import { getUnitName } from '#src/utils/filter.ts'
+import { getUnitName } from '#src/utils/names.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. */

@@ -8,7 +8,7 @@ import { httpStore } from '#src/datas/store.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
-import { getAccountString, getUnitName } from '#src/utils/filter.ts'
+import { getAccountString, getUnitName } from '#src/utils/names.ts'
 import { isPurchase, type Receipt } from './receipt.ts'
 
 const readSupplier = async ({ order }: Receipt) => {

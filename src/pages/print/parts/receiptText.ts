@@ -1,7 +1,7 @@
 import { Place, type ReceiptTemplate } from '#model/print.ts'
 import type { PrintedLine } from '#src/app/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
-import { getOrderType } from '#src/utils/filter.ts'
+import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 import { isPurchase, numberOf, valuesOf, type Receipt } from './receipt.ts'

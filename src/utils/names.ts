@@ -2,23 +2,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Unit } from '#model/goods.ts'
 import type { Warehouse } from '#model/stock.ts'
 import type { Store, StoreUser } from '#model/store.ts'
-import { changeTwoDecimal, leadingNumber } from '#src/utils/numbers.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
-
-const inTenThousands = (value: number) => changeTwoDecimal(value / 10_000) + asWritten('万')
-
-/** Money with two decimals, beyond 1,000,000 in units of 10,000. */
-export const formatNumToUnit = (value: unknown) => {
-  const number = leadingNumber(value)
-  return Math.abs(number) > 1_000_000 ? inTenThousands(number) : changeTwoDecimal(number)
-}
-
-/** A count: whole, beyond 10,000 in units of 10,000. */
-export const formInt = (value: unknown) => {
-  const whole = Math.trunc(leadingNumber(value))
-  if (Number.isNaN(whole)) return ''
-  return whole > 10_000 || whole < -10_000_000 ? inTenThousands(whole) : String(whole)
-}
+import { txt } from '#src/utils/written.ts'
 
 const orderTypes: Partial<Record<string, string>> = txt({
   XSD: '销售单',
@@ -69,22 +53,3 @@ export const getWarehouseName = (id: ID, list?: Pick<Warehouse, 'WarehouseID' | 
 export const getStaffName = (id: ID, list?: Pick<StoreUser, 'UserID' | 'UserName'>[]) => lookUp(id, list, 'UserID', 'UserName')
 
 export const getStoreName = (id: ID, list?: Pick<Store, 'StoreID' | 'ShopName'>[]) => lookUp(id, list, 'StoreID', 'ShopName')
-
-export const substring = (text: string | undefined, from: number, to?: number) => text?.substring(from, to) ?? ''
-
-/** Cuts a long text after so many characters and marks the cut. */
-export const textOverflow = (text: string | undefined, length: number) =>
-  text && text.length > length ? `${text.slice(0, length)}...` : text
-
-/** Takes off one comma at the end of a joined list. */
-export const removeComma = (text?: string) => text?.replace(/[,，]$/, '') ?? ''
-
-/** "2024/5/3 9:05:07" and "2024-05-03T09:05:07" become "2024-05-03 09:05". */
-export const formatDatetime = (time?: string) => (time ?? '')
-  .replace(/T/gi, ' ')
-  .replaceAll('/', '-')
-  .replace(/([-: ])(\d)(?=[-: ])/g, (_, before, digit) => `${before}0${digit}`)
-  .slice(0, 16)
-
-/** Writes every compact day in a text as "2024/05/03". */
-export const formatDate = (value?: number | string) => String(value || '').replace(/(\d{4})(\d\d)(\d\d)/g, '$1/$2/$3')

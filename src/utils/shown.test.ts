@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import {
-  filterSaleLabelBGColor, formatDate, formatDatetime, formatNumToUnit, formInt, getAccountString, getCustomerTypeName, getOrderType, getStaffName,
-  removeComma, textOverflow,
-} from './filter.ts'
+import { formatDate, formatDatetime } from '#src/utils/dates.ts'
+import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
+import { formatNumToUnit, formInt } from '#src/utils/numbers.ts'
+import { removeComma, textOverflow } from '#src/utils/texts.ts'
 
 test.each([
   [formatNumToUnit(1_000_000), '1000000.00'],
