@@ -13,7 +13,7 @@ declare module '#src/runtime/storageKeys.ts' {
     token: string
     /** Sign in again at the next start. */
     autoLogin: boolean
-    /** What this phone made up for the server to know it again: nobody else's wrong passwords count against it. */
+    /** A secret of this phone, sent with each sign-in: the server counts its wrong passwords apart from everybody else's. */
     phone: string
   }
 }
@@ -47,7 +47,7 @@ const endSignIn = async (signIn: number) => {
   reLaunch('/pages/login/login')
 }
 
-/** An answer is taken at its operation's word: both programs share the records. */
+/** Answers are not checked here: the server builds them from the same types. */
 const readReply = <T>(answer: unknown): Reply<T> =>
   typeof answer === 'object' && answer !== null && 'ret' in answer
     ? { ...answer as Reply<T>, ret: Number(answer.ret) }
@@ -65,10 +65,10 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
   return new Promise<never>(() => {})
 }
 
-/** Writing requests that have no answer yet, or lost it, with their names. */
+/** The ids of the writing requests that have no answer yet, or whose answer was lost. */
 const unanswered = new Map<string, string>()
 
-/** A request that is sent again because no answer came keeps its name, until something else was saved: then it is meant anew. */
+/** The same request, sent again because no answer came, keeps its id. Once something else was saved, it is meant as a new one. */
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string, phone?: string) => {
   const what = JSON.stringify([method, path, body])
   const id = unanswered.get(what) ?? newRequestID()

@@ -17,7 +17,7 @@ export const httpGeneralize = {
   getGeneralizeOrderInfo: (offerID: number) => get<GeneralizeOfferInfo>(`/generalize/offer/${offerID}`),
   delHandOfferOrder: (offerID: number) => del(`/generalize/offer/${offerID}`),
   getGeneralizeList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/list', query),
-  /** Reading an offer so makes it one that this store received. */
+  /** Also enters the offer among those that this store received. */
   postGeneralizeOrderInfo: (offerID: number) => post<GeneralizeOfferInfo>(`/generalize/offer/receive/${offerID}`),
   getGeneralizReceiveList: (query: GeneralizeQuery) => post<GeneralizeOffer[]>('/generalize/offer/receive/list', query),
   delReceiveOffer: (offerID: number) => del(`/generalize/offer/receive/${offerID}`),

@@ -1,4 +1,4 @@
-/** Names the running build: the file that holds this line is called otherwise as soon as any page changes. */
+/** The running build's own name. This file's name holds a digest of all pages, so that each build has another one. */
 export const build = import.meta.url.slice(import.meta.url.lastIndexOf('/') + 1)
 
 /** Whether the server has a newer build by now. The files of this one's pages are gone then. */

@@ -28,8 +28,9 @@ export interface Page {
   /** Whether the page has been on top since the app started: pages below a restored one wait for it. */
   opened: boolean
   readonly hooks: Record<Hook, Set<() => unknown>>
-  /** Gives the records to be kept over a reload. */
+  /** The page's records, by name: a reload keeps them. */
   readonly kept: Map<string, object>
+  /** The same records as the last reload left them. */
   readonly saved: Record<string, object>
   toast?: ToastRecord
 }

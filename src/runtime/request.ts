@@ -4,7 +4,7 @@ export interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   url: string
   body?: string
-  /** The phone's name for a request that changes something: the server does what comes twice under one name once. */
+  /** The id of a request that changes something. Sent again after a lost answer it keeps its id, and the server does it only once. */
   id?: string
   /** The secret by which the server knows this phone again. */
   phone?: string

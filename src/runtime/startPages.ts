@@ -5,7 +5,7 @@ import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
 import { entryPage } from '#src/runtime/routes.ts'
 
-/** Back from the first page's guard: what covers the page closes; with nothing there, the person leaves the app. */
+/** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
 const steppedOffGuard = () => {
   if (!closeCover()) return history.back()
   const page = currentPage()

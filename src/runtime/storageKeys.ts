@@ -5,7 +5,7 @@
  *       interface StorageKeys { guestInfo: ChosenCustomer }
  *     }
  *
- * It lasts until the next sign-in or change of store, as what one page hands to the next should. What lasts longer stands below.
+ * A key lasts until the next sign-in or change of store. What lasts longer stands in one of the lists below.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface StorageKeys {}

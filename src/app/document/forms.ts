@@ -11,7 +11,7 @@ export interface BillLine extends CartLine {
 
 /** What every document that is entered has. */
 interface Entry {
-  /** Names the entry for the server: a second try makes no second document. */
+  /** Sent with each try to save: the server makes only one document for it. */
   RequestID: string
   date: string
   /** 0 = the first of the list. */
