@@ -60,7 +60,7 @@ const counterparty = (call: Call, kind: number, ID: number): { Counterparty: Cou
 
 const known = ({ db, StoreID }: Call, { Kind, table, ID }: OtherFund, OrderID: number) =>
   db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
-    ?? refuse('单据不存在或已被删除')
+  ?? refuse('单据不存在或已被删除')
 
 const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call

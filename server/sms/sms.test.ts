@@ -27,7 +27,6 @@ test('members hear of their card and the owner of low stock, within the allowanc
   for (const { SmsTypeSettingID } of kinds ?? []) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status: false })
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, PayType: 1 })
   expect(sms).toHaveLength(4)
-
 })
 
 test('the parcel\'s message is that of a saved note, and all stores of an owner share one allowance', async () => {
