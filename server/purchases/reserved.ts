@@ -40,7 +40,7 @@ type Reserved = ReserveOrder & { SupplierName: string, SupplierID: number }
 const reservedFor = ({ db, StoreID }: Call, OrderID: number, SellerID: number): ReserveOrderInfo & { ReserveOrder: Reserved } => {
   const ReserveOrder = db.get<Reserved>(`
     select reserveorder.*, SupplierName, SupplierID ${reserved} and CustomerStoreID = ? and reserveorder.StoreID = ? and OrderID = ?`, StoreID, SellerID, OrderID)
-    ?? refuse('订单不存在，或已转为采购单')
+  ?? refuse('订单不存在，或已转为采购单')
   const ReserveOrderProducts = db.all<ReserveOrderProduct>(
     'select * from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', SellerID, OrderID)
   return { ReserveOrder, ReserveOrderProducts }
