@@ -15,7 +15,9 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   // Another program may be at the data: a copy that is being made, or a second server.
   const sqlite = new DatabaseSync(file, { timeout: 5000, readOnly })
   // A document that was answered as saved survives a power cut.
-  sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on; pragma temp_store = memory')
+  sqlite.exec('pragma journal_mode = wal; pragma synchronous = full; pragma foreign_keys = on')
+  // Reports sort years of sales: that would fill the memory.
+  sqlite.exec(`pragma temp_store = ${readOnly ? 'file' : 'memory'}`)
   // Reports find a busy month still in memory; at the counter the same few pages are asked for.
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
   // Without knowing how many rows are alike, queries on a large store take the wrong index.
