@@ -1,7 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
+import { prove } from '#server/accounts/codes.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -67,4 +68,11 @@ test('a further store has everything that a store needs, and its owner\'s brand'
   expect(new Set(stores?.map(({ GroupID }) => GroupID)).size).toBe(1)
   await api('POST', '/store/login', stores?.at(-1)?.StoreID)
   expect((await api<unknown[]>('GET', '/warehouses')).Data).toHaveLength(1)
+})
+
+test('a store that is removed leaves no picture behind', async () => {
+  const { Data } = await sendFile('\x89PNG\r\n\x1a\n....')
+  prove({ db }, '13800000001', 'account')
+  expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
+  await vi.waitFor(() => expect(existsSync(join(uploads, Data.slice('uploadfile/'.length)))).toBe(false))
 })

@@ -8,6 +8,7 @@ import { int, text } from '#server/fields.ts'
 import { del, done, get, put, refuse, saved, type Call } from '#server/http.ts'
 import { removeStore } from '#server/stores/erase.ts'
 import { isUpload } from '#server/uploads/files.ts'
+import { removePictures } from '#server/uploads/pictures.ts'
 
 const ownPassword = async (call: Call, digest: string) => {
   const account = accountOf(call.db, call.UserID)
@@ -69,7 +70,8 @@ export const profileRoutes = [
     return db.transaction(() => {
       const others = db.get('select 1 from storeuser join store using (StoreID) where Creator = ? and UserID <> ? and IsValid = 1', UserID, UserID)
       if (others) refuse('您的店铺还有其他员工，请先在员工管理中删除他们', 203)
-      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) removeStore(db, StoreID)
+      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) removeStore(call, StoreID)
+      removePictures(call, 0, UserID)
       db.run('delete from storeuser where UserID = ?', UserID)
       endOtherSessions(db, UserID)
       db.run('delete from user where UserID = ?', UserID)

@@ -1,7 +1,9 @@
 import type { Db } from '#server/db.ts'
+import type { Call } from '#server/http.ts'
+import { removePictures } from '#server/uploads/pictures.ts'
 
 /** What a store keeps when only its business data is erased. */
-const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting']
+const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'picture']
 
 const tablesWithStores = (db: Db) => db.all<{ name: string }>(`
   select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns
@@ -16,4 +18,7 @@ const erase = (db: Db, StoreID: number, tables: string[]) => {
 export const eraseBusiness = (db: Db, StoreID: number) =>
   erase(db, StoreID, tablesWithStores(db).filter(table => !lasting.includes(table)))
 
-export const removeStore = (db: Db, StoreID: number) => erase(db, StoreID, tablesWithStores(db))
+export const removeStore = (call: Call, StoreID: number) => {
+  removePictures(call, StoreID)
+  erase(call.db, StoreID, tablesWithStores(call.db))
+}

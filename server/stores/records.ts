@@ -90,7 +90,7 @@ export const storeRoutes = [
   }, { storeless: true }),
 
   del('/store/:store', call => {
-    removeStore(call.db, mayTakeDown(call))
+    removeStore(call, mayTakeDown(call))
     return done()
   }, everyone),
 

@@ -1,11 +1,14 @@
 import { z } from 'zod'
 import type { Domain } from '#server/domain.ts'
-import { done, post, refuse } from '#server/http.ts'
-import { keepPicture, pictureKind } from '#server/uploads/files.ts'
+import { done, post } from '#server/http.ts'
+import { pictureTable, takePicture } from '#server/uploads/pictures.ts'
 
-const takePicture = (path: string) => post(path, z.instanceof(Uint8Array), async ({ services, now }, content) =>
-  done(await keepPicture(services.uploads, pictureKind(content) ?? refuse('请选择图片文件'), content, now)), { file: true, waits: true, storeless: true })
+const form = { file: true, waits: true, storeless: true } as const
 
 export const uploads: Domain = {
-  routes: [takePicture('/upload/image/:kind'), takePicture('/upload/file/:kind')],
+  tables: pictureTable,
+  routes: [
+    post('/upload/image/:kind', z.instanceof(Uint8Array), async (call, content) => done(await takePicture(call, content, call.params.kind === '0')), form),
+    post('/upload/file/:kind', z.instanceof(Uint8Array), async (call, content) => done(await takePicture(call, content, false)), form),
+  ],
 }
