@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { hears, startRoad, top } from './road.ts'
 
 let closed = false
@@ -176,4 +178,53 @@ test('WeChat is bound to a number once, then signs in alone, also by itself at t
   const nextStart = await second.context().newPage()
   await nextStart.goto(road.url)
   await screen(nextStart).route('pages/index/index')
+})
+
+/** Signs in on the form, where the agreement is not ticked yet. */
+const signIn = async (page: Page, mobile: string, password: string) => {
+  const { type, tap, tick } = screen(page)
+  await page.goto(road.url)
+  await tap('立即登录')
+  await type('请输入手机号', mobile)
+  await type('请输入密码', password)
+  await tick()
+  await tap('登录')
+}
+
+test('whoever joined by invitation hears that a role is missing, and comes in once there is one', async () => {
+  const ask = (path: string) => fetch(`${road.url}/salesapi/api/storeuser/${path}`)
+  const word = (form: RegExp) => form.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  const owner = road.db.get<{ Creator: number }>('select Creator from store')?.Creator
+  await ask(`acceptinvite/${owner}/13900000005`)
+  await ask(`checkacceptinvitecodev1/${owner}/13900000005/${word(/码是(\d+)/)}`)
+
+  const page = await road.phone()
+  await signIn(page, '+86 139 0000 0005', word(/密码是(\w+)/))
+  await hears(page, '老板还没有给您分配权限')
+  road.db.run('update storeuser set RoleID = 4 where RoleID = 0')
+  await screen(page).tap('登录')
+  await screen(page).route('pages/index/index')
+})
+
+test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
+  const Creator = road.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
+  createStore(road.db, Creator, { ShopName: '晨光二店', IndustryID: 1 }, storeSeeds)
+  const page = await road.phone()
+  const { tap, reads, route } = screen(page)
+  const row = (name: string) => page.locator(top).getByRole('button', { name }).tap()
+
+  await signIn(page, '13900000001', 'abc12345')
+  await row('晨光二店')
+  await route('pages/index/index')
+  await page.evaluate(() => localStorage.setItem('vantrel.oftenGoods', '{"sales_sale_1":[61]}'))
+  await tap('切换门店')
+  await row('晨光百货')
+  await route('pages/index/index')
+  await reads('晨光百货')
+
+  const nextStart = await page.context().newPage()
+  await nextStart.goto(road.url)
+  await screen(nextStart).route('pages/index/index')
+  await screen(nextStart).reads('晨光百货')
+  expect(await nextStart.evaluate(() => localStorage.getItem('vantrel.oftenGoods'))).toBe('{"sales_sale_1":[61]}')
 })
