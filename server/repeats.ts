@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Reply } from '#model/reply.ts'
+import { steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
 import type { Call, Route } from '#server/http.ts'
 
 /** Answers to what changed something, for phones that never got them. */
@@ -15,8 +15,7 @@ export const answerTables = `
   ) without rowid;`
 
 /** Nobody waits longer than a day for an answer. */
-export const forgetAnswers = (db: Db, now = new Date()) =>
-  db.run('delete from answer where At < ?', stamp(new Date(now.getTime() - 86_400_000)))
+export const forgetAnswers = (db: Db) => db.run('delete from answer where At < ?', steadyTime(db, 24 * 60))
 
 interface Sent {
   url: string
@@ -30,9 +29,9 @@ interface Sent {
 const entryOf = (body: unknown) => typeof body === 'object' && body !== null && 'RequestID' in body ? String(body.RequestID ?? '') : ''
 
 /** Whether the caller himself saved the entry for the first time just now: he may still correct it without further rights. */
-export const sentLately = ({ db, UserID, now }: Call, entry: string) => {
+export const sentLately = ({ db, UserID }: Call, entry: string) => {
   const first = db.get<{ At: string | null }>('select min(At) as At from answer where UserID = ? and Entry = ?', UserID, entry)?.At
-  return Boolean(first && first > stamp(new Date(now.getTime() - 5 * 60_000)))
+  return Boolean(first && first > steadyTime(db, 5))
 }
 
 const requestOf = ({ UserID, StoreID }: Call, { method, file }: Route, { url, id, raw, body }: Sent) => {
@@ -56,9 +55,9 @@ export const doOnce = (db: Db) => {
     return answer && JSON.parse(answer.Reply)
   }
 
-  const keep = (request: string, { UserID, now }: Call, { body }: Sent, reply: Reply) => {
+  const keep = (request: string, { UserID }: Call, { body }: Sent, reply: Reply) => {
     const text = JSON.stringify(reply)
-    if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At) values (?, ?, ?, ?, ?)', request, UserID, entryOf(body), text, stamp(now))
+    if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At) values (?, ?, ?, ?, ?)', request, UserID, entryOf(body), text, steadyTime(db))
   }
 
   return async (call: Call, route: Route, sent: Sent, run: () => Reply | Promise<Reply>) => {
