@@ -2,6 +2,7 @@ import { ZodError, type z } from 'zod'
 import type { Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
+import { hiddenFrom, hide } from '#server/costs.ts'
 import type { Db } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
 import type { StoreSeeds } from '#server/stores/newStore.ts'
@@ -48,6 +49,8 @@ interface Handling {
   rawText?: boolean
   /** The body is a form with one file; the handler gets the file's content. */
   file?: boolean
+  /** The page behind it shows profits to whoever may open it. */
+  showsProfit?: boolean
 }
 
 export type Guard = Access & Handling
@@ -61,13 +64,23 @@ export type Route = Guard & {
 
 type Answer = Reply | Promise<Reply>
 
-export const get = (path: string, run: (call: Call) => Answer, guard: Guard): Route => ({ method: 'GET', path, run, ...guard })
+/** An address whose answer holds no costs but for those who are shown them. */
+const route = (method: Route['method'], path: string, guard: Guard, run: Route['run'], body?: z.ZodType): Route => ({
+  ...guard, method, path, body,
+  run: (call, value) => {
+    const answer = run(call, value)
+    // Nothing that takes its time tells a cost.
+    if (!(answer instanceof Promise) && !guard.showsProfit) hide(answer.Data, hiddenFrom(call))
+    return answer
+  },
+})
 
-export const del = (path: string, run: (call: Call) => Answer, guard: Guard): Route => ({ method: 'DELETE', path, run, ...guard })
+export const get = (path: string, run: (call: Call) => Answer, guard: Guard) => route('GET', path, guard, run)
+export const del = (path: string, run: (call: Call) => Answer, guard: Guard) => route('DELETE', path, guard, run)
 
 const withBody = (method: Route['method']) =>
-  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: Guard): Route =>
-    ({ method, path, body, run: (call, value) => run(call, body.parse(value)), ...guard })
+  <Body extends z.ZodType>(path: string, body: Body, run: (call: Call, body: z.infer<Body>) => Answer, guard: Guard) =>
+    route(method, path, guard, (call, value) => run(call, body.parse(value)), body)
 
 export const post = withBody('POST')
 export const put = withBody('PUT')

@@ -5,7 +5,7 @@ import type { Call } from '#server/http.ts'
 /** A part of a list's filter, with the values that it binds. */
 export type Condition = readonly [sql: string, ...values: Value[]]
 
-interface Source {
+export interface Source {
   columns?: string
   from: string
   /** Conditions that a request doesn't ask for are false. */

@@ -21,6 +21,10 @@ test.each([
   ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
   ['a seller reads what another\'s customer owes', seller, 'POST', '/customer/checkorder/statisandlist', { CustomerID: customer }, -403],
   ['a seller reports a loss', seller, 'POST', '/scraporder', loss, -403],
+  ['a seller reads a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, -403],
+  ['a seller reads the profit of goods', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
+  ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
+  ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
   ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
   ['whoever keeps neither warehouse takes goods back', storekeeper, 'PUT', '/stocktransfer/status/1', '', -403],
   ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
@@ -28,4 +32,21 @@ test.each([
   const UserID = addUser(db, { UserName: '小李' })
   joinStore(db, StoreID, UserID, RoleID, new Date())
   expect((await signIn(UserID, StoreID)(method, path, body)).ret).toBe(ret)
+})
+
+test('what goods cost and earn travels only to those who are shown it', async () => {
+  const figures = /"(UnitCost|PurchaseCost|Cost|Profit|TotalCost|TotalProfit)":[^0n]/
+  const day = '20240101/20991231'
+  const read = (as: typeof api) => Promise.all([
+    as('GET', '/products'), as('GET', `/product/${goods}`), as('POST', '/product/list/page/v2', { ProductTypeID: -1, ProductStatus: -1 }), as('POST', '/ProductPrice', String(goods)), as('GET', '/storesetting'),
+    as('POST', '/salesorder/statis/list/check', {}), as('GET', '/salesorderinfo/2'), as('GET', `/stat/profit/customer/detail/${day}`), as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
+  ])
+  const UserID = addUser(db, { UserName: '小王' })
+  joinStore(db, StoreID, UserID, seller, new Date())
+  const own = signIn(UserID, StoreID)
+  await own('POST', '/salesorderinfo', order)
+  const shown = await read(own)
+  expect(shown.map(({ ret }) => ret)).toEqual(shown.map(() => 200))
+  expect(shown.filter(reply => figures.test(JSON.stringify(reply)))).toEqual([])
+  expect((await read(api)).filter(reply => figures.test(JSON.stringify(reply)))).toHaveLength(shown.length)
 })

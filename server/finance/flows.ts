@@ -4,7 +4,7 @@ import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#mod
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { containing, int, moment, paging, text } from '#server/fields.ts'
-import { done, everyone, post, type Call } from '#server/http.ts'
+import { done, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import { operatorSeen } from '#server/trade/lists.ts'
 
@@ -110,6 +110,6 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
   })
   const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: `total(${Pay}) as Sum` }) ?? {}
   return { ...done<FundOrderPage>({ Datas, StatisMoney: cents(Sum) }), Amount }
-}, { ...everyone, reads: true })
+}, { right: Right.seeFunds, reads: true })
 
 export const flowRoutes = [flowOf, fundsList]

@@ -9,6 +9,7 @@ import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { checkSeen } from '#server/trade/orders.ts'
 import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money that came in or went out for something else than goods. */
@@ -58,9 +59,13 @@ const counterparty = (call: Call, kind: number, ID: number): { Counterparty: Cou
   return { Counterparty: 0, CounterpartyID: 0, CounterpartyName: '' }
 }
 
-const known = ({ db, StoreID }: Call, { Kind, table, ID }: OtherFund, OrderID: number) =>
-  db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
-  ?? refuse('单据不存在或已被删除')
+const known = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number, Version = 0) => {
+  const order = call.db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
+    ?? refuse('单据不存在或已被删除')
+  checkSeen(call, Right.seeAllFunds, order)
+  checkVersion(order, Version)
+  return order
+}
 
 const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, OrderID: number, { RequestID, Version: _, IncomeTypeID, ExpenditureTypeID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call
@@ -84,7 +89,7 @@ const routes = (fund: OtherFund) => {
   const { Kind, table, right } = fund
   return [
     get(`/${table}id`, call => done(nextNumber(call, Kind)), everyone),
-    get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order))), everyone),
+    get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order))), { right: [Right.seeFunds, right] }),
 
     post(`/${table}`, sent, (call, order) => {
       const OrderID = takeNumber(call, Kind, order.RequestID)
@@ -93,9 +98,7 @@ const routes = (fund: OtherFund) => {
     }, { right }),
 
     put(`/${table}`, sent, (call, order) => {
-      const before = known(call, fund, order.OrderID)
-      checkVersion(before, order.Version)
-      save(call, fund, order.OrderID, order, before.OperatorID)
+      save(call, fund, order.OrderID, order, known(call, fund, order.OrderID, order.Version).OperatorID)
       return saved()
     }, { right: Right.editFunds }),
 

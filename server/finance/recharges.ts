@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { MemberLog } from '#model/member.ts'
+import { Right } from '#model/rights.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
-import { everyone, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
 import { accountOf } from '#server/ledger/named.ts'
@@ -36,6 +37,10 @@ const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: 
 const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
   if (atCounter(order.CustomerID)) refuse('请选择会员')
+  const { Pay, GrantMoney, GrantPoints } = order
+  if (!Pay) refuse('请输入正确的金额')
+  // A refund takes points off.
+  if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('赠送的金额和积分有误')
   const { CustomerID, CustomerName } = namedCustomer(call, order.CustomerID)
   const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)
@@ -78,7 +83,7 @@ export const rechargeRoutes = [
   put('/customer/member/recharge', sent, (call, order) => {
     recharge(call, order)
     return saved()
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 
-  post('/customer/member/logs', logQuery, memberLog, everyone),
+  post('/customer/member/logs', logQuery, memberLog, { right: Right.seeCustomers }),
 ]

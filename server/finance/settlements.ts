@@ -12,7 +12,7 @@ import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals } from '#server/paged.ts'
 import { orderFilter, orderQuery } from '#server/trade/lists.ts'
-import { purchase, sale, type Trade } from '#server/trade/orders.ts'
+import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
@@ -28,7 +28,8 @@ interface Settlement {
   nobody: string
   effects: (order: { PartyID: number, SettleAccountID: number, Pay: number }) => Movement[]
   paths: { order: string, list: string, sum: string }
-  rights: { create: number, edit: number, remove: number, seeAll: number }
+  seeAll: number
+  rights: { create: number, edit: number, remove: number, see: number }
 }
 
 export const receipt: Settlement = {
@@ -42,7 +43,8 @@ export const receipt: Settlement = {
   nobody: '客户不能为空',
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, Pay), customerDebt(PartyID, -Pay)],
   paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
-  rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, seeAll: Right.seeAllSales },
+  rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, see: Right.seeSales },
+  seeAll: Right.seeAllSales,
 }
 
 export const payment: Settlement = {
@@ -56,7 +58,8 @@ export const payment: Settlement = {
   nobody: '供应商不能为空',
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, -Pay), supplierDebt(PartyID, -Pay)],
   paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },
-  rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, seeAll: Right.seeAllPurchases },
+  rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, see: Right.seePurchases },
+  seeAll: Right.seeAllPurchases,
 }
 
 const table = (name: string, party: string) => `
@@ -106,7 +109,12 @@ const link = (call: Call, kind: Settlement, OrderID: number, PartyID: number, ID
 const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) =>
   db.get<Row>(`select *, OrderID as CollectionID, ${versionOf(kind.table, kind.Kind)} from ${kind.table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
-const known = (call: Call, kind: Settlement, OrderID: number) => stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
+const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
+  const order = stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
+  checkSeen(call, kind.seeAll, order)
+  checkVersion(order, Version)
+  return order
+}
 
 const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
@@ -129,7 +137,7 @@ const routes = (kind: Settlement) => {
   const { paths, rights } = kind
   return [
     get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
-    get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order))), everyone),
+    get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
 
     post(paths.order, sent, (call, order) => {
       const OrderID = takeNumber(call, kind.Kind, order.RequestID)
@@ -138,7 +146,7 @@ const routes = (kind: Settlement) => {
     }, { right: rights.create }),
 
     put(paths.order, sent, (call, order) => {
-      checkVersion(known(call, kind, order.OrderID), order.Version)
+      known(call, kind, order.OrderID, order.Version)
       save(call, kind, order.OrderID, order)
       return saved()
     }, { right: rights.edit }),
@@ -152,12 +160,12 @@ const routes = (kind: Settlement) => {
     }, { right: rights.remove }),
 
     post(paths.list, orderQuery, (call, asked) => pageOf(call, {
-      columns: `*, OrderID as CollectionID, ${kind.party} as Name, ${versionOf(kind.table, kind.Kind)}`, from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID),
-    }, asked), everyone),
+      columns: `*, OrderID as CollectionID, ${kind.party} as Name, ${versionOf(kind.table, kind.Kind)}`, from: kind.table, where: orderFilter(call, kind, asked, asked.OperatorID),
+    }, asked), { right: rights.see }),
 
     post(paths.sum, orderQuery, (call, asked) => done(totals(call, {
-      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, kind, rights.seeAll, asked, asked.OperatorID || asked.UserID),
-    })), everyone),
+      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, kind, asked, asked.OperatorID || asked.UserID),
+    })), { right: rights.see }),
   ]
 }
 
@@ -172,10 +180,10 @@ export const settlementRoutes = [
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const row = settledBy(call, sale)
     return done(row ? [stored<CollectionOrder>(call, receipt, row)] : [])
-  }, everyone),
+  }, { right: [Right.seeSales, Right.billSales] }),
 
   get('/paymentorder/purchaseorderid/:order', call => {
     const row = settledBy(call, purchase)
     return done(row ? stored<PaymentOrder>(call, payment, row) : refuse('该采购单还没有关联付款单', 404))
-  }, everyone),
+  }, { right: [Right.seePurchases, Right.billPurchases] }),
 ]

@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import type { CustomerStatement, StatementItem } from '#model/customer.ts'
 import { cents } from '#model/rounding.ts'
+import { Right } from '#model/rights.ts'
 import { int, limits, moment, paging, range } from '#server/fields.ts'
-import { done, everyone, forbid, may, post } from '#server/http.ts'
+import { done, forbid, may, post } from '#server/http.ts'
 import { customerOf } from '#server/parties/customers.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
@@ -35,5 +36,5 @@ export const statementRoutes = [
       select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, unixepoch(OrderDate, 'utc') as Created
       from (${documents}) order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...values, limit, offset)
     return done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items })
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 ]

@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { Brand } from '#model/goods.ts'
-import { containing, int, limits, paging, text } from '#server/fields.ts'
+import { containing, int, paging, text } from '#server/fields.ts'
 import { del, done, everyone, post, put, refuse, type Call } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
@@ -12,12 +13,9 @@ const checked = ({ db, StoreID }: Call, { BrandID, BrandName, BrandUrl }: z.infe
 }
 
 export const brandRoutes = [
-  post('/product/brand/page', z.object({ ...paging, BrandName: text }), ({ db, StoreID }, body) => {
-    const { limit, offset } = limits(body)
-    return done(db.all<Brand>(`
-      select BrandID, BrandName, BrandUrl from brand
-      where StoreID = ? and BrandName like ? escape '\\' order by BrandID desc limit ? offset ?`, StoreID, containing(body.BrandName), limit, offset))
-  }, everyone),
+  post('/product/brand/page', z.object({ ...paging, BrandName: text }), (call, asked) => pageOf<Brand>(call, {
+    columns: 'BrandID, BrandName, BrandUrl', from: 'brand', where: [[`StoreID = ? and BrandName like ? escape '\\'`, call.StoreID, containing(asked.BrandName)]], order: 'BrandID desc',
+  }, asked), everyone),
 
   post('/product/brand', fields, (call, body) => done(call.db.insert('brand', { ...checked(call, { ...body, BrandID: 0 }), StoreID: call.StoreID })), everyone),
 

@@ -3,7 +3,8 @@ import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { containing, ids, int, limits, paging, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
-import { done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { done, everyone, get, may, post, refuse, type Call } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 
 const category = '(select Initials from producttype where producttype.ProductTypeID = product.ProductTypeID)'
 
@@ -32,8 +33,12 @@ const matching = (hasNone: string) => `
 
 const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text })
 
+/** What the stock is worth is for the owner and store masters. */
+const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
+
 /** One page of the goods that match, and totals over all of them. */
-const page = ({ db, StoreID }: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0') => {
+const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0') => {
+  const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus } = asked
   const values = [StoreID, containing(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero]
   const goods = matching(hasNone)
@@ -43,7 +48,7 @@ const page = ({ db, StoreID }: Call, asked: z.infer<typeof query>, hasNone: '= 0
   const stat = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
     select count(*) as Rows, round(total(Amount * UnitCost), 4) as TotalCost, round(total(Amount), 4) as StockAmount from (${goods})`, ...values)
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = stat ?? {}
-  return { ...done<ProductPage>({ Products, Stat: { TotalCost, StockAmount } }), Amount: Rows }
+  return { ...done<ProductPage>({ Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }), Amount: Rows }
 }
 
 /** Goods whose stock has left the bounds that somebody set; a bound of 0 is none. */
@@ -75,9 +80,11 @@ export const goodsLists = [
   get('/products', ({ db, StoreID }) =>
     done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), { ...everyone, reads: true }),
 
-  post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), ({ db, StoreID }, { Name }) =>
-    done(db.get<{ TotalCost: number }>(`
-      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, StoreID, containing(Name))), everyone),
+  post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), (call, { Name }) => {
+    const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
+      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, containing(Name)) ?? {}
+    return done({ TotalCost: stockValue(call, TotalCost) })
+  }, everyone),
 
   post('/productbybarcode', text, ({ db, StoreID }, code) => {
     const row = db.get<ProductRow>(`
@@ -91,9 +98,6 @@ export const goodsLists = [
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 
-  post('/getstockwarninglist', z.object({ ...paging, Status: int }), ({ db, StoreID }, body) => {
-    const { limit, offset } = limits(body)
-    const rows = db.all<StockWarningRow>(`${warned} order by ProductID limit ? offset ?`, StoreID, body.Status, limit, offset)
-    return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (${warned})`, StoreID, body.Status)?.Rows ?? 0 }
-  }, everyone),
+  post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
+    pageOf<StockWarningRow>(call, { from: `(${warned})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),
 ]

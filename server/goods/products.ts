@@ -5,7 +5,7 @@ import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
 import { openingBalance, openingCost, openingStock } from '#server/ledger/opening.ts'
@@ -21,6 +21,8 @@ type Fields = z.infer<z.ZodObject<typeof record>>
 /** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. */
 const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fields }: Fields) => {
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
+  const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
+  if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
   for (const [column, label] of [['BarCode', '条形码'], ['ProductNumber', '货品编号']] as const) {
     const other = fields[column] && db.get<{ ProductName: string }>(
       `select ProductName from product where StoreID = ? and ${column} = ? and ProductID <> ?`, StoreID, fields[column], ProductID)
@@ -33,6 +35,7 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fie
 /** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. */
 const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number }) => {
   const { UnitCost, PurchaseCost } = fields
+  if (Math.min(Amount, UnitCost) < 0) refuse('数量和金额不能小于零', 202)
   const WarehouseID = warehouseOf(call, fields.WarehouseID)
   const ProductID = call.db.insert('product', {
     ...checked(call, 0, fields), StoreID: call.StoreID, WarehouseID, InitialStock: Amount, Created: stamp(call.now),
@@ -57,11 +60,13 @@ const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(
 export const productRoutes = [
   get('/product/:product', call => done<Product>(asProduct(stored(call, Number(call.params.product)))), everyone),
 
-  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body)), everyone),
+  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body)), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = stored(call, ProductID)
     const goods = edited(sent, before, Before)
+    // A phone can't change what it wasn't shown.
+    if (!may(call, Right.seePurchasePrice)) goods.PurchaseCost = before.PurchaseCost ?? 0
     // Before the goods stop keeping stock: afterwards nothing moves it.
     if (goods.IsZeroStock) clearStock(call, ProductID)
     call.db.update('product', checked(call, ProductID, goods), { ProductID, StoreID: call.StoreID })

@@ -3,10 +3,11 @@ import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
-import { containing, flag, ids, int, limits, money, num, paging, stamp, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { containing, flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, forbid, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
+import { allOf, pageOf } from '#server/paged.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
 
@@ -34,9 +35,7 @@ const query = z.object({
 })
 
 /** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
-const matching = `
-  from customer
-  where StoreID = ?1
+const matching = `StoreID = ?1
     and (?2 = '%%' or concat_ws(char(10), Name, Initials, Code, CustomerNumber) like ?2 escape '\\')
     and (?3 = '%%' or concat_ws(char(10), Mobile, Tel) like ?3 escape '\\')
     and (?4 = -1 or CustomerType = ?4)
@@ -47,15 +46,22 @@ const matching = `
 
 const notes = 'select FollowUpContent from followuplog where followuplog.StoreID = customer.StoreID and followuplog.CustomerID = customer.CustomerID order by ID desc limit 1'
 
-const page = (call: Call, asked: z.infer<typeof query>, extra = '', condition = '') => {
+/** Who may not see everybody's customers sees his own, whatever the phone asks for. */
+const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
+
+/** A single record is for whoever finds it in the list, and for whoever sold to this customer. */
+const checkSeen = (call: Call, { CustomerID, OperatorID }: Customer) => {
   const { db, StoreID, UserID } = call
-  // Who may not see everybody's customers sees his own, whatever the phone asks for.
-  const operator = may(call, Right.seeAllCustomers) ? asked.OperatorID : UserID
-  const values = [StoreID, containing(asked.CustomerName), containing(asked.Mobile), asked.CustomerType, operator, JSON.stringify(asked.LabelID), asked.type]
+  if (may(call, Right.seeAllCustomers) || OperatorID === UserID || CustomerID <= WalkInWholesaleCustomerID) return
+  if (!db.get('select 1 from salesorder where StoreID = ? and CustomerID = ? and OperatorID = ? limit 1', StoreID, CustomerID, UserID)) forbid()
+}
+
+const page = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
+  const values = [call.StoreID, containing(asked.CustomerName), containing(asked.Mobile), asked.CustomerType, operatorSeen(call, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
-  const { limit, offset } = limits(asked)
-  const rows = db.all<Customer>(`select ${columns}${extra} ${matching} ${condition} order by ${order} CustomerID desc limit ?8 offset ?9`, ...values, limit, offset)
-  return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows ${matching} ${condition}`, ...values)?.Rows ?? 0 }
+  return pageOf<Customer>(call, {
+    columns: `${columns}, coalesce((${notes}), '') as FollowUpContent`, from: 'customer', where: [[matching, ...values], [condition]], order: `${order} CustomerID desc`,
+  }, asked)
 }
 
 const record = z.object({
@@ -80,22 +86,32 @@ const welcome = (call: Call, { MemberLevel, Mobile, Name }: z.infer<typeof recor
 }
 
 export const customerRoutes = [
-  post('/customer/search/list', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`), everyone),
+  post('/customer/search/list', query, page, { right: Right.seeCustomers }),
 
-  post('/customer/havecustomerfollowuplogget', query, (call, body) => page(call, body, `, coalesce((${notes}), '') as FollowUpContent`, `and exists (${notes})`), everyone),
+  post('/customer/havecustomerfollowuplogget', query, (call, asked) => page(call, asked, `exists (${notes})`), { right: Right.seeCustomers }),
 
-  get('/customers', ({ db, StoreID }) => done(db.all<Customer>(`select ${columns} from customer where StoreID = ? order by CustomerID desc`, StoreID)), everyone),
+  get('/customers', call => {
+    const operator = operatorSeen(call, 0)
+    return done(allOf<Customer>(call, {
+      columns, from: 'customer', where: [['StoreID = ?', call.StoreID], operator !== 0 && ['OperatorID = ?', operator]], order: 'CustomerID desc',
+    }))
+  }, { right: Right.seeCustomers }),
 
-  get('/customer/:customer', call => done(customerOf(call, Number(call.params.customer))), everyone),
+  get('/customer/:customer', call => {
+    const customer = customerOf(call, Number(call.params.customer))
+    checkSeen(call, customer)
+    return done(customer)
+  }, { right: Right.seeCustomers }),
 
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
+    if (Math.min(CardBalance, MemberPoints) < 0) refuse('余额和积分不能小于零')
     const CustomerID = call.db.insert('customer', { ...checked(call, 0, body), StoreID: call.StoreID, InitalReceivables: Receivables, Created: stamp(call.now) })
     openingBalance(call, 'customer', CustomerID, 0, Receivables)
     openingBalance(call, 'card', CustomerID, 0, CardBalance)
     openingBalance(call, 'points', CustomerID, 0, MemberPoints)
     welcome(call, body)
     return created(CustomerID)
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 
   put('/customer', record.extend({ CustomerID: int, Before: oldValues }), (call, { CustomerID, Before, ...sent }) => {
     const stored = customerOf(call, CustomerID)
@@ -118,5 +134,5 @@ export const customerRoutes = [
   }, { right: Right.deleteCustomer }),
 
   get('/store/customer/receivables/sum', ({ db, StoreID }) => done(db.get<{ Sum: number }>(`
-    select total(Units) / 10000 as Sum from balance where StoreID = ? and Account = 'customer'`, StoreID)?.Sum ?? 0), everyone),
+    select total(Units) / 10000 as Sum from balance where StoreID = ? and Account = 'customer'`, StoreID)?.Sum ?? 0), { right: Right.seeCustomers }),
 ]

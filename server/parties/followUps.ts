@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { FollowUpLog } from '#model/customer.ts'
-import { int, limits, moment, paging, stamp, text } from '#server/fields.ts'
-import { created, del, done, everyone, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { Right } from '#model/rights.ts'
+import { int, moment, paging, stamp, text } from '#server/fields.ts'
+import { created, del, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 import { customerOf } from '#server/parties/customers.ts'
 
 const content = text.transform(typed => typed.trim()).refine(Boolean)
@@ -14,12 +16,10 @@ const noteOf = ({ db, StoreID }: Call, ID: number) =>
   db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', StoreID, ID) ?? refuse('该记录已被删除')
 
 export const followUpRoutes = [
-  post('/customer/followuplogbycustomeridget', z.object({ ...paging, CustomerID: int }), ({ db, StoreID }, body) => {
-    const { limit, offset } = limits(body)
-    return done(db.all<FollowUpLog>(`
-      select followuplog.*, coalesce(UserPic, '') as UserPic from followuplog left join user on UserID = FollowUpID
-      where StoreID = ? and CustomerID = ? order by ID desc limit ? offset ?`, StoreID, body.CustomerID, limit, offset))
-  }, everyone),
+  post('/customer/followuplogbycustomeridget', z.object({ ...paging, CustomerID: int }), (call, asked) => pageOf<FollowUpLog>(call, {
+    columns: `followuplog.*, coalesce(UserPic, '') as UserPic`, from: 'followuplog left join user on UserID = FollowUpID',
+    where: [['StoreID = ? and CustomerID = ?', call.StoreID, asked.CustomerID]], order: 'ID desc',
+  }, asked), { right: Right.seeCustomers }),
 
   post('/customer/followuplogpost', note, (call, body) => {
     const { db, StoreID, UserID, now } = call
@@ -27,13 +27,13 @@ export const followUpRoutes = [
     return created(db.insert('followuplog', {
       ...body, StoreID, CustomerName: customerOf(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
     }))
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 
   put('/customer/followuplogpost', z.object({ ID: int, FollowUpContent: content, FollowUpDate: moment }), (call, { ID, ...body }) => {
     const { FollowUpDate } = noteOf(call, ID)
     call.db.update('followuplog', { ...body, FollowUpDate: body.FollowUpDate || FollowUpDate }, { ID })
     return saved()
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 
   // Staff may take back a note of today; older ones are the owner's.
   del('/customer/followuplogdel/:note/:store', call => {
@@ -41,5 +41,5 @@ export const followUpRoutes = [
     if (call.Role !== 1 && call.now.getTime() - new Date(FollowUpDate).getTime() >= day) refuse('抱歉！您无权删除该记录')
     call.db.run('delete from followuplog where ID = ?', ID)
     return created()
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 ]

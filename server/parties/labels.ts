@@ -1,14 +1,15 @@
 import { z } from 'zod'
 import type { CustomerLabel } from '#model/customer.ts'
+import { Right } from '#model/rights.ts'
 import { text } from '#server/fields.ts'
-import { created, done, everyone, get, post, refuse } from '#server/http.ts'
+import { created, done, get, post, refuse } from '#server/http.ts'
 
 export const labelRoutes = [
-  get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), everyone),
+  get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),
 
   post('/customer/customerlabelpost', z.object({ LabelName: text }), ({ db, StoreID }, { LabelName }) => {
     if (!LabelName || LabelName.length > 4) refuse('请输入1到4个字的标签')
     if (db.get('select 1 from customerlabel where StoreID = ? and LabelName = ?', StoreID, LabelName)) refuse('该标签已存在', 202)
     return created(db.insert('customerlabel', { StoreID, LabelName }))
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 ]

@@ -10,7 +10,7 @@ export const seedMemberSetting = (db: Db, StoreID: number) => {
   db.insert('membersetting', { StoreID, ...usual })
 }
 
-const memberSettingOf = (db: Db, StoreID: number) => {
+export const memberSettingOf = (db: Db, StoreID: number) => {
   const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>('select * from membersetting where StoreID = ?', StoreID)
   return row && { ...row, ISDiscount: Boolean(row.ISDiscount), ISPoint: Boolean(row.ISPoint) }
 }

@@ -3,6 +3,7 @@ import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, t
 import { containing, int, limits, num, paging, stamp, text } from '#server/fields.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 import { customerOf } from '#server/parties/customers.ts'
 
 /**
@@ -95,14 +96,13 @@ export const offerRoutes = [
     from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     order by OfferID desc`, StoreID, Number(params.goods))), everyone),
 
-  post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), ({ db, StoreID }, body) => {
+  post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), (call, asked) => {
     // The first page asks for category 0 and means all of them.
-    const category = body.OnlyUntyped ? 0 : body.ProductTypeID || -1
-    const { limit, offset } = limits(body)
-    const values = [StoreID, containing(body.ProductName), category, body.CustomerID]
-    const rows = db.all<ProductRow & { Price: number, Quoted: number }>(`${goods} order by Initials, ProductID desc limit ?5 offset ?6`, ...values, limit, offset)
-    const Data = rows.map(({ Price, Quoted, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))
-    return { ...done(Data), Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (${goods})`, ...values)?.Rows ?? 0 }
+    const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
+    const { Data, Amount } = pageOf<ProductRow & { Price: number, Quoted: number }>(call, {
+      from: `(${goods})`, values: [call.StoreID, containing(asked.ProductName), category, asked.CustomerID], order: 'Initials, ProductID desc',
+    }, asked)
+    return { ...done(Data.map(({ Price, Quoted, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))), Amount }
   }, everyone),
 
   get('/storesetting/autoupoffer/:on', ({ db, StoreID, params }) => {

@@ -3,10 +3,11 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
-import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { containing, int, money, paging, stamp, text } from '#server/fields.ts'
+import { created, del, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
+import { pageOf } from '#server/paged.ts'
 import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
 
 const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
@@ -21,9 +22,7 @@ export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Suppli
   ? walkIn(StoreID)
   : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('没有找到该供应商')
 
-const matching = `
-  from supplier
-  where StoreID = ?1
+const matching = `StoreID = ?1
     and (?2 = '%%' or concat_ws(char(10), SupplierName, Initials, Code) like ?2 escape '\\')
     and (?3 <> 1 or ${balance('supplier', 'supplier')} <> 0)`
 
@@ -39,24 +38,23 @@ const checked = ({ db, StoreID }: Call, SupplierID: number, fields: z.infer<type
 }
 
 export const supplierRoutes = [
-  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), everyone),
+  get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), { right: [Right.seeSuppliers, Right.editGoods] }),
 
-  post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text }), ({ db, StoreID }, body) => {
-    const values = [StoreID, containing(body.SupplierName), body.Payables]
+  post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text }), (call, asked) => {
     // The other way round than for customers: 1 ascends.
-    const order = body.Orderby === 'Payables' ? `Payables ${body.UpDown === 1 ? 'asc' : 'desc'},` : ''
-    const { limit, offset } = limits(body)
-    const rows = db.all<Supplier>(`select ${columns} ${matching} order by ${order} SupplierID desc limit ?4 offset ?5`, ...values, limit, offset)
-    return { ...done(rows), Amount: db.get<{ Rows: number }>(`select count(*) as Rows ${matching}`, ...values)?.Rows ?? 0 }
-  }, everyone),
+    const order = asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
+    return pageOf<Supplier>(call, {
+      columns, from: 'supplier', where: [[matching, call.StoreID, containing(asked.SupplierName), asked.Payables]], order: `${order} SupplierID desc`,
+    }, asked)
+  }, { right: [Right.seeSuppliers, Right.editGoods] }),
 
-  get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier))), everyone),
+  get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
     const SupplierID = call.db.insert('supplier', { ...checked(call, 0, body), StoreID: call.StoreID, InitalPayables: Payables, Created: stamp(call.now) })
     openingBalance(call, 'supplier', SupplierID, 0, Payables)
     return created(SupplierID)
-  }, everyone),
+  }, { right: [Right.editSupplier, Right.billPurchases] }),
 
   put('/supplier', record.extend({ SupplierID: int, Before: oldValues }), (call, { SupplierID, Before, ...sent }) => {
     const stored = supplierOf(call, SupplierID)

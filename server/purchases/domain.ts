@@ -23,7 +23,7 @@ export const purchases: Domain = {
   tables: freightTables,
   routes: [
     get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind)), everyone),
-    get('/purchaseorderinfo/:order', call => stored(call, purchase), everyone),
+    get('/purchaseorderinfo/:order', call => stored(call, purchase), { right: [Right.seePurchases, Right.billPurchases] }),
 
     post('/purchaseorder', sentPurchase, (call, sent) => {
       const OrderID = takeNumber(call, purchase.Kind, sent.RequestID)
@@ -42,7 +42,7 @@ export const purchases: Domain = {
     }, { right: Right.deletePurchases }),
 
     get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind)), everyone),
-    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), everyone),
+    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), { right: [Right.seePurchases, Right.billPurchases] }),
 
     post('/purchasereturnorder', sentPurchase, (call, sent) => {
       const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID)
@@ -53,7 +53,7 @@ export const purchases: Domain = {
     put('/purchasereturnorder', sentPurchase, (call, sent) => {
       savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent, may(call, Right.editPurchases))
       return saved()
-    }, everyone),
+    }, { right: [Right.editPurchases, Right.seePurchases] }),
 
     delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
       removeOrder(call, purchaseReturn, knownOrder(call, purchaseReturn, OrderID, Version).OrderID)

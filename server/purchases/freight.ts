@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { PurchaseExpressFee } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
-import { created, done, everyone, forbid, get, may, post, type Call } from '#server/http.ts'
+import { created, done, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
@@ -54,6 +54,7 @@ export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: n
 export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID, ...sent }) => {
     const { db, StoreID } = call
+    if (sent.Pay < 0) refuse('运费不能小于零')
     const row = {
       ...sent, SettleAccountID: accountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
     }
@@ -63,10 +64,10 @@ export const freightRoutes = [
     db.update('purchaseexpressfee', row, { StoreID, PurchaseExpressFeeID })
     if (known.OrderID) bookFee(call, { ...known, ...row })
     return created(PurchaseExpressFeeID)
-  }, everyone),
+  }, { right: [Right.purchase, Right.editPurchases] }),
 
   get('/purchaseexpressfeeget/:store/:order', call => {
     const linked = feeBy(call, 'OrderID', Number(call.params.order))
     return done(linked ? [linked] : [])
-  }, everyone),
+  }, { right: [Right.seePurchases, Right.billPurchases] }),
 ]

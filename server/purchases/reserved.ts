@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
 import { int, stamp } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, get, post, refuse, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
 import { removeReservation } from '#server/reserve/saving.ts'
@@ -76,7 +76,7 @@ const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<
 }
 
 export const reservedRoutes = [
-  get('/sales/reserveorder/:order/:store', call => done(reservedFor(call, Number(call.params.order), Number(call.params.store))), everyone),
+  get('/sales/reserveorder/:order/:store', call => done(reservedFor(call, Number(call.params.order), Number(call.params.store))), { right: Right.seePurchases }),
 
   post('/salesreserveordertopurchaseorder', z.object({ ReserveOrder: z.object({ OrderID: int, StoreID: int }) }), (call, { ReserveOrder: { OrderID, StoreID } }) =>
     created(convert(call, reservedFor(call, OrderID, StoreID))), { right: Right.editPurchases }),

@@ -12,8 +12,17 @@ import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
 
-const known = ({ db, StoreID }: Call, OrderID: number) =>
-  db.get<ReserveOrder>(`select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('订单不存在或已被删除')
+/** Who sees the own reservations only. */
+const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
+
+const known = (call: Call, OrderID: number, Version = 0) => {
+  const { db, StoreID, UserID } = call
+  const order = db.get<ReserveOrder>(`select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+    ?? refuse('订单不存在或已被删除')
+  if (order.OperatorID !== UserID && seesOwn(call)) forbid()
+  checkVersion(order, Version)
+  return order
+}
 
 const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
   if (!may(call, Right.reserve)) forbid()
@@ -49,17 +58,16 @@ export const reserve: Domain = {
         from reserveorderproduct as line left join product using (StoreID, ProductID)
         where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
-    }, everyone),
+    }, { right: [Right.seeReservations, Right.reserve] }),
 
-    post('/sales/reserveorder', sentReservation, create, everyone),
+    post('/sales/reserveorder', sentReservation, create, { right: Right.reserve }),
 
     post('/sales/reserveorder/v2', sentReservation, (call, sent) => {
       if (!sent.ReserveOrder.IsUpdate) return create(call, sent)
-      const before = known(call, sent.ReserveOrder.OrderID)
-      checkVersion(before, sent.ReserveOrder.Version)
-      saveReservation(call, before.OrderID, sent)
+      const { OrderID, Version } = sent.ReserveOrder
+      saveReservation(call, known(call, OrderID, Version).OrderID, sent)
       return saved()
-    }, everyone),
+    }, { right: [Right.reserve, Right.seeReservations] }),
 
     del('/sales/reserveorder/:order', call => {
       removeReservation(call, known(call, Number(call.params.order)).OrderID)
@@ -67,7 +75,7 @@ export const reserve: Domain = {
     }, { right: Right.deleteReservation }),
 
     post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int }), (call, asked) => {
-      const OperatorID = !may(call) && may(call, Right.ownReservations) ? call.UserID : asked.OperatorID
+      const OperatorID = seesOwn(call) ? call.UserID : asked.OperatorID
       return done(allOf<ReserveOrder>(call, {
         from: 'reserveorder',
         where: [
@@ -77,7 +85,7 @@ export const reserve: Domain = {
           asked.Status !== -1 && ['Status = ?', asked.Status],
         ],
       }))
-    }, everyone),
+    }, { right: Right.seeReservations }),
 
     /** What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery takes from the stock first. */
     get('/sales/reserveorder/report/:statisticsType/list', ({ db, StoreID, params }) => {
@@ -89,21 +97,21 @@ export const reserve: Domain = {
           where ${pending} group by ProductID, 5
         ) as demand join product using (ProductID)
         order by DeliveryDate desc, ProductID`, StoreID))
-    }, everyone),
+    }, { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
       ...pendingLines(call, asked),
       group: 'ProductID',
       columns: 'ProductID, ProductName, round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount',
       order: 'ProductID',
-    }, asked), everyone),
+    }, asked), { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageOf<ReserveStatLine>(call, {
       ...pendingLines(call, asked), columns: 'OrderID, CustomerName, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
-    }, asked), everyone),
+    }, asked), { right: Right.seeReservations }),
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), everyone),
+      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), { right: Right.seeReservations }),
   ],
 }

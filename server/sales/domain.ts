@@ -52,15 +52,15 @@ export const sales: Domain = {
   seeds: { salesLabels: seedLabels },
   routes: [
     get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
-    get('/salesorderinfo/:order', call => stored(call, sale), everyone),
+    get('/salesorderinfo/:order', call => stored(call, sale), { right: [Right.seeSales, Right.billSales] }),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
-      // Whoever may deliver a reservation bills it too.
+      // Whoever may deliver a reservation bills it too, but nothing else.
       if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) forbid()
       const OrderID = takeNumber(call, sale.Kind, sent.RequestID)
       saveSale(call, OrderID, sent)
       return created(OrderID)
-    }, everyone),
+    }, { right: [Right.sell, Right.seeReservations] }),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
       const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
@@ -74,7 +74,7 @@ export const sales: Domain = {
     }, { right: Right.deleteSales }),
 
     get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind)), everyone),
-    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), everyone),
+    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), { right: [Right.seeSales, Right.billSales] }),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {
       const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID)
@@ -86,7 +86,7 @@ export const sales: Domain = {
       const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
       saveSalesReturn(call, OrderID, sent, may(call, Right.editSales))
       return saved()
-    }, everyone),
+    }, { right: [Right.editSales, Right.seeSales] }),
 
     delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
       removeOrder(call, salesReturn, knownOrder(call, salesReturn, OrderID, Version).OrderID)

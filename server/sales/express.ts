@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { Right } from '#model/rights.ts'
 import type { ExpressOrder } from '#model/sales.ts'
 import { int, money, stamp, text } from '#server/fields.ts'
-import { created, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountOf } from '#server/ledger/named.ts'
@@ -42,6 +43,7 @@ const noteOf = ({ db, StoreID }: Call, OrderID: number) =>
 const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) => {
   const { db, StoreID } = call
   const { OrderID, Pay } = sent
+  if (Pay < 0) refuse('快递费不能小于零')
   const { CustomerID } = knownOrder<SaleRow>(call, sale, OrderID)
   const ExpressID = sent.ExpressID.trim()
   const SettleAccountID = accountOf(call, sent.SettleAccountID, Pay)
@@ -64,15 +66,15 @@ export const expressRoutes = [
   post('/expressorder', note, (call, sent) => {
     save(call, sent)
     return created(noteOf(call, sent.OrderID)?.ExpressOrderID)
-  }, everyone),
+  }, { right: Right.billSales }),
 
   put('/expressorder', note, (call, sent) => {
     save(call, sent)
     return saved()
-  }, everyone),
+  }, { right: Right.billSales }),
 
-  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), everyone),
+  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), { right: [Right.billSales, Right.seeSales] }),
 
   get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) =>
-    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim())), everyone),
+    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim())), { right: [Right.billSales, Right.seeSales] }),
 ]

@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
 import { versionOf } from '#server/edits.ts'
 import { containing, ids, int, moment, paging } from '#server/fields.ts'
-import { done, everyone, get, post, type Call } from '#server/http.ts'
+import { done, get, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/lists.ts'
@@ -38,26 +38,26 @@ export const saleLists = [
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {
     const place = places[asked.selectTypeID]
     const where = [
-      ...orderFilter(call, sale, Right.seeAllSales, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
+      ...orderFilter(call, sale, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
       place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
       asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
     const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`, from: 'salesorder', where }, asked)
     const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
     return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
-  }, { ...everyone, reads: true }),
+  }, { right: [Right.seeSales, Right.billSales], reads: true }),
 
-  ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, seeAll: Right.seeAllSales }),
+  ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, right: Right.seeSales }),
 
-  goodsHistory('/saleorderproductofdetailspagelist', sale, Right.seeAllSales),
-  goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn, Right.seeAllSales),
+  goodsHistory('/saleorderproductofdetailspagelist', sale),
+  goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn),
 
   post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => pageOf<DebtSalesOrder>(call, {
     columns: debtColumns,
     from: 'salesorder',
     where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
-  }, asked), everyone),
+  }, asked), { right: [Right.receivePayment, Right.seeSales] }),
 
   get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
-    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt))), everyone),
+    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt))), { right: [Right.seeSales, Right.receivePayment] }),
 ]

@@ -15,6 +15,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     [sale({}, [line(goods, 60, 1), line(goods, 41, 1)]), '【茶杯】库存数量不足，当前库存为:100'],
     [sale({ CardPay: 200.01 }), '会员卡扣款不能大于会员卡余额'],
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
+    [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
     [sale({ CustomerID: 99 }), '没有找到该客户'],

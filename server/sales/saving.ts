@@ -10,6 +10,7 @@ import { checkDelivery, depositLeft, renewReservation } from '#server/reserve/de
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
+import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { postGoods } from '#server/stock/steps.ts'
 import type { SentLine } from '#server/trade/lines.ts'
@@ -17,8 +18,8 @@ import { knownOrder, removeOrder, sale, salesReturn, storedOrder, storeOrder, un
 import { atCounter, namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
 
-const checkPayment = ({ CustomerID, Pay, CardPay, PointPay, PointTransPrice }: SentSale['SalesOrder']) => {
-  if (Math.min(Pay, CardPay, PointPay, PointTransPrice) < 0) refuse('金额不能小于零')
+const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend }: SentSale['SalesOrder']) => {
+  if (Math.min(Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend) < 0) refuse('金额不能小于零')
   if (atCounter(CustomerID) && (CardPay || PointTransPrice)) refuse('零售客户/批发客户没有会员卡和积分')
   if (PointTransPrice && !PointPay) refuse('请输入要扣除的积分')
 }
@@ -83,7 +84,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
   if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID)
   const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
-  const { order, lines } = costed(call, { ...header, ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }, sold, header.OrderDate)
+  const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }, sold, header.OrderDate)
   checkCounter(call, order, lines)
 
   storeOrder(call, sale, OrderID, order, lines)
@@ -112,6 +113,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const unpriced = { ...header, SalesOrderID, OpenAmount: 0 }
   if (before && unchanged(before, unpriced, linesBefore, returned)) return
   if (!mayEdit) forbid()
+  checkReturnedPoints(call, header)
   const from = storedOrder<SaleRow>(call, sale, SalesOrderID)
   const { order, lines } = costed(call, { ...unpriced, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)

@@ -4,7 +4,7 @@ import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
-import { done, everyone, get, post, put, refuse, saved } from '#server/http.ts'
+import { done, get, post, put, refuse, saved } from '#server/http.ts'
 import { sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
@@ -14,7 +14,7 @@ const unset: SmsSetting = {
 export const sms: Domain = {
   tables: smsTables,
   routes: [
-    get('/sms/smssetting', ({ db, StoreID }) => done(db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID) ?? unset), everyone),
+    get('/sms/smssetting', ({ db, StoreID }) => done(db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID) ?? unset), { only: 'master' }),
 
     put('/sms/smssetting', z.object({
       SmsWarningMobile: text, SmsWarningCount: int, StockWarningMobile01: text, StockWarningMobile02: text,
@@ -28,7 +28,7 @@ export const sms: Domain = {
     get('/sms/smstype/list', ({ db, StoreID }) => {
       const off = db.all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID).map(({ SmsTypeSettingID }) => SmsTypeSettingID)
       return done(smsKinds.map((kind): SmsType => ({ ...kind, Status: !off.includes(kind.SmsTypeSettingID) })))
-    }, everyone),
+    }, { only: 'master' }),
 
     put('/sms/smstypesetting', z.object({ SmsTypeSettingID: int, Status: flag }), ({ db, StoreID }, { SmsTypeSettingID, Status }) => {
       if (!smsKinds.some(kind => kind.SmsTypeSettingID === SmsTypeSettingID)) refuse('没有这种短信')

@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { ExpenseStat, FundStatRow, IncomeStat } from '#model/stat.ts'
-import { limits, paging, text } from '#server/fields.ts'
+import { paging, text } from '#server/fields.ts'
 import { done, get, post, type Call } from '#server/http.ts'
+import { pageOf, totals, type Condition } from '#server/paged.ts'
 import { period, sum } from '#server/stat/sold.ts'
 
 /**
@@ -24,12 +25,9 @@ const newestFirst = 'order by OrderDate desc, OrderID desc'
 
 const incomeDetails = (path: string, typeOf: (call: Call) => number) =>
   post(path, z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) => {
-    const { limit, offset } = limits(asked)
-    const values = [...period(call, asked.StartDate, asked.EndDate), typeOf(call)]
-    const rows = call.db.all<FundStatRow>(`
-      select OrderID, OrderDate, Pay, CounterpartyName as CustomerName from ${income} where Type = ?4 ${newestFirst} limit ?5 offset ?6`, ...values, limit, offset)
-    const all = call.db.get<{ Amount: number, Sum: number }>(`select count(*) as Amount, ${sum('Pay')} as Sum from ${income} where Type = ?4`, ...values)
-    return { ...done(rows), ...all }
+    const source = { from: income, values: period(call, asked.StartDate, asked.EndDate), where: [['Type = ?', typeOf(call)]] satisfies Condition[] }
+    const page = pageOf<FundStatRow>(call, { ...source, columns: 'OrderID, OrderDate, Pay, CounterpartyName as CustomerName' }, asked)
+    return { ...page, ...totals<{ Sum: number }>(call, { ...source, columns: `${sum('Pay')} as Sum` }) }
   }, { right: Right.incomeAnalysis })
 
 /** Money that a supplier gave back is told by its name and counts against the others. */

@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitFlowRow, ProfitTotal } from '#model/stat.ts'
-import { limits, paging, text } from '#server/fields.ts'
-import { done, everyone, get, post, type Call } from '#server/http.ts'
+import { paging, text } from '#server/fields.ts'
+import { done, get, post, type Call, type Guard } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 import { period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const figures = `${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit`
@@ -14,25 +15,23 @@ const byCustomer = `select CustomerID, max(CustomerName) as CustomerName, ${figu
 const customers = (call: Call) => done(call.db.all<CustomerProfitRow>(byCustomer, ...period(call, call.params.start, call.params.end)))
 
 /** The documents behind a figure; returns are below zero, so that they add up to it. */
-const flow = (path: string, source: string, condition: string) => get(`${path}/:id/:start/:end`, call => done(call.db.all<ProfitFlowRow>(`
+const flow = (path: string, source: string, condition: string, guard: Guard) => get(`${path}/:id/:start/:end`, call => done(call.db.all<ProfitFlowRow>(`
   select OrderID, OrderDate, IsReturn, ${figures} from ${source} where ${condition} group by IsReturn, OrderID order by OrderDate desc, OrderID desc`,
-...period(call, call.params.start, call.params.end), Number(call.params.id))), everyone)
+  ...period(call, call.params.start, call.params.end), Number(call.params.id))), guard)
 
 const pagedPeriod = z.object({ ...paging, StartDate: text, EndDate: text })
 
 export const profitReports = [
   get('/stat/profit/:start/:end', customers, guard),
 
-  // Also behind a customer's record, which asks for no permission of its own.
-  get('/stat/profit/customer/detail/:start/:end', customers, everyone),
-  flow('/stat/profit/customer/flow', soldOrders, 'CustomerID = ?4'),
+  // Also behind a customer's record.
+  get('/stat/profit/customer/detail/:start/:end', customers, { right: [Right.profitStatistics, Right.seeCustomers] }),
+  flow('/stat/profit/customer/flow', soldOrders, 'CustomerID = ?4', { right: [Right.profitStatistics, Right.seeCustomers] }),
 
-  post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
-    const { limit, offset } = limits(asked)
-    const values = period(call, asked.StartDate, asked.EndDate)
-    const rows = call.db.all<CustomerProfitRow>(`${byCustomer} limit ?4 offset ?5`, ...values, limit, offset)
-    return { ...done(rows), Amount: call.db.get<{ Rows: number }>(`select count(distinct CustomerID) as Rows from ${soldOrders}`, ...values)?.Rows ?? 0 }
-  }, guard),
+  post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => pageOf<CustomerProfitRow>(call, {
+    columns: `CustomerID, max(CustomerName) as CustomerName, ${figures}`, from: soldOrders, group: 'CustomerID', order: 'TotalPrice desc, CustomerID',
+    values: period(call, asked.StartDate, asked.EndDate),
+  }, asked), guard),
 
   post('/v1/stat/profit/customer/detail', pagedPeriod, (call, asked) => done(call.db.get<ProfitTotal>(`
     select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as TotalCost, ${sum('Profit')} as TotalProfit from ${soldOrders}`,
@@ -40,6 +39,6 @@ export const profitReports = [
 
   get('/stat/profit/product/detail/:start/:end', call => done(call.db.all<ProductProfitRow>(`
     select ProductID, max(ProductName) as ProductName, ${figures} from ${soldLines} group by ProductID order by TotalPrice desc, ProductID`,
-  ...period(call, call.params.start, call.params.end))), guard),
-  flow('/stat/profit/product/flow', soldLines, 'ProductID = ?4'),
+    ...period(call, call.params.start, call.params.end))), guard),
+  flow('/stat/profit/product/flow', soldLines, 'ProductID = ?4', guard),
 ]

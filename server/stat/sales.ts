@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, SalespersonLine, TrendRow, UserSalesStat } from '#model/stat.ts'
-import { int, limits, paging, readMoment, text } from '#server/fields.ts'
+import { int, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
 import { done, everyone, get, post } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 import { boughtLines, boughtOrders, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
@@ -66,27 +67,19 @@ export const salesReports = [
     select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
       ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit,
       count(*) filter (where not IsReturn) as Count
-    from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`, ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance }),
+    from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`, ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */
-  post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
-    const { limit, offset } = limits(asked)
-    const values = [...period(call, asked.Start, asked.End), asked.ID]
-    const rows = call.db.all<SalespersonLine>(`
-      select OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
-        (select UserName from user where user.UserID = OperatorID) as OperatorName
-      from ${soldLines} where OperatorID = ?4 order by OrderDate desc, OrderProductID limit ?5 offset ?6`, ...values, limit, offset)
-    return { ...done(rows), Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from ${soldLines} where OperatorID = ?4`, ...values)?.Rows ?? 0 }
-  }, { right: Right.salesPerformance }),
+  post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => pageOf<SalespersonLine>(call, {
+    columns: `OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
+      (select UserName from user where user.UserID = OperatorID) as OperatorName`,
+    from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: period(call, asked.Start, asked.End),
+  }, asked), { right: Right.salesPerformance }),
 
   /** Open to everybody: the goods statistics ask for no permission. */
-  post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
-    const { limit, offset } = limits(asked)
-    const values = [...period(call, asked.StartDate, asked.EndDate), asked.ProductTypeID]
-    const matching = `from ${soldLines} where ?4 = -1 or ProductID in (select ProductID from product where StoreID = ?1 and ProductTypeID in ${subtree('?4')}) group by ProductID`
-    const rows = call.db.all<ProductSalesRow>(`
-      select ProductID, max(ProductName) as ProductName, ${sum('Amount', 4)} as Amount, ${sum('Profit')} as Profit, ${sum('Cost')} as TotalCost, ${sum('TotalPriceFinal')} as TotalPriceFinal
-      ${matching} order by TotalPriceFinal desc, ProductID limit ?5 offset ?6`, ...values, limit, offset)
-    return { ...done(rows), Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${matching})`, ...values)?.Rows ?? 0 }
-  }, everyone),
+  post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => pageOf<ProductSalesRow>(call, {
+    columns: `ProductID, max(ProductName) as ProductName, ${sum('Amount', 4)} as Amount, ${sum('Profit')} as Profit, ${sum('Cost')} as TotalCost, ${sum('TotalPriceFinal')} as TotalPriceFinal`,
+    from: soldLines, group: 'ProductID', order: 'TotalPriceFinal desc, ProductID', values: period(call, asked.StartDate, asked.EndDate),
+    where: [asked.ProductTypeID !== -1 && [`ProductID in (select ProductID from product where StoreID = ?1 and ProductTypeID in ${subtree('?4')})`, asked.ProductTypeID]],
+  }, asked), everyone),
 ]

@@ -67,6 +67,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   const made = items.filter(({ Type }) => Type === 1)
   if (!used.length || !made.length) refuse('请选择货品')
   if (items.some(({ Amount }) => Amount <= 0)) refuse('数量必须大于0')
+  if (data.Expend < 0 || items.some(({ Price }) => Price < 0)) refuse('金额不能小于零')
   const row = {
     ...data,
     OrderDate: dated(data.OrderDate, now),

@@ -108,7 +108,7 @@ export const checkRoutes = [
   post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
 
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
-    select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), everyone),
+    select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
 
   del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('盘点单不存在或已被删除'), { right: Right.checkStock }),
 
@@ -122,5 +122,5 @@ export const checkRoutes = [
     const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
     const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
     return { ...page, Sum }
-  }, everyone),
+  }, { right: Right.seeStockChecks }),
 ]

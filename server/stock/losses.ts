@@ -97,18 +97,18 @@ export const lossRoutes = [
       }),
       Amount,
     }
-  }, everyone),
+  }, { right: Right.seeStockChecks }),
 
   /** Losses by goods; type 2 asks for a page of them. */
   post('/scraporder/search/list', query, (call, asked) => pageOf<ProductLossStat>(call, {
     from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')],
     columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
-  }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 }), everyone),
+  }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 }), { right: [Right.lossStatistics, Right.reportLoss] }),
 
   /** Why one goods was lost, one row for each reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {
     const { from, to } = range(asked.Start, asked.End)
     return done(db.all<ReasonLossStat>(`
       select ScrapTypeID, ${figures} from scraporder where StoreID = ? and ProductID = ? and OptionalDate between ? and ? group by ScrapTypeID`, StoreID, asked.ProductID, from, to))
-  }, everyone),
+  }, { right: [Right.lossStatistics, Right.reportLoss] }),
 ]

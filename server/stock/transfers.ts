@@ -62,6 +62,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   const OutWarehouseID = warehouseOf(call, transfer.OutWarehouseID)
   const InWarehouseID = warehouseOf(call, transfer.InWarehouseID)
   if (OutWarehouseID === InWarehouseID) refuse('调出仓库和调入仓库不能相同')
+  if (transfer.Cost < 0) refuse('调拨费用不能小于零')
   if (!StockTransferItems.length) refuse('请选择货品')
   if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('调拨数量必须大于0')
   const items = StockTransferItems.map((item, ItemID) => {

@@ -1,20 +1,15 @@
 import { z } from 'zod'
 import type { StoreNotice } from '#model/store.ts'
-import { ids, limits, moment, paging, range } from '#server/fields.ts'
+import { ids, moment, paging } from '#server/fields.ts'
 import { done, everyone, post } from '#server/http.ts'
+import { pageOf, within } from '#server/paged.ts'
 
 export const storeNoticeRoutes = [
-  post('/store/notice/page', z.object({ StartDate: moment, EndDate: moment, ...paging }), ({ db, StoreID, UserID }, body) => {
-    const { from, to } = range(body.StartDate, body.EndDate)
-    const { limit, offset } = limits(body)
-    const Data = db.all<StoreNotice>(`
-      select NoticeID, Title, Context, replace(Created, 'T', ' ') as Created, UserName, OperatorID,
-        exists (select 1 from storenoticeread as reading where reading.NoticeID = storenotice.NoticeID and reading.UserID = ?) as IsReading
-      from storenotice where StoreID = ? and Created between ? and ?
-      order by Created desc, NoticeID desc limit ? offset ?`, UserID, StoreID, from, to, limit, offset)
-    const { Amount } = db.get<{ Amount: number }>('select count(*) as Amount from storenotice where StoreID = ? and Created between ? and ?', StoreID, from, to) ?? { Amount: 0 }
-    return { ...done(Data), Amount }
-  }, everyone),
+  post('/store/notice/page', z.object({ StartDate: moment, EndDate: moment, ...paging }), (call, asked) => pageOf<StoreNotice>(call, {
+    columns: `storenotice.NoticeID, Title, Context, replace(Created, 'T', ' ') as Created, UserName, OperatorID, reading.NoticeID is not null as IsReading`,
+    from: 'storenotice left join storenoticeread as reading on reading.NoticeID = storenotice.NoticeID and reading.UserID = ?1', values: [call.UserID],
+    where: [['storenotice.StoreID = ?', call.StoreID], within(asked.StartDate, asked.EndDate, 'storenotice.Created')], order: 'storenotice.Created desc, storenotice.NoticeID desc',
+  }, asked), everyone),
 
   post('/store/notice/reading', z.object({ Noticeids: ids }), ({ db, StoreID, UserID }, { Noticeids }) => {
     for (const id of Noticeids) {

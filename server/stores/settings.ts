@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { cents } from '#model/rounding.ts'
 import type { StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
-import { done, everyone, get, post, refuse } from '#server/http.ts'
+import { done, everyone, get, may, post, refuse } from '#server/http.ts'
 import { isWaiting } from '#server/stock/steps.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 
@@ -26,7 +26,9 @@ const figures = `
 export const storeSettingRoutes = [
   get('/storesetting', call => {
     const found = call.db.get<StoreSetting>(figures, call.StoreID)
-    return done({ ...found, TotalCost: cents(found?.TotalCost ?? 0), SMSCount: smsLeft(call) })
+    // The money lines are for the owner and store masters.
+    const money = may(call) ? { TotalCost: cents(found?.TotalCost ?? 0) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
+    return done({ ...found, ...money, SMSCount: smsLeft(call) })
   }, everyone),
 
   get('/store/config', ({ db, StoreID }) => {

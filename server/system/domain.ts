@@ -2,8 +2,9 @@ import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
 import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import type { Domain } from '#server/domain.ts'
-import { limits, paging, stamp, text } from '#server/fields.ts'
+import { paging, stamp, text } from '#server/fields.ts'
 import { created, done, get, post, refuse } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
 import { answerTables } from '#server/repeats.ts'
 import { areas, expressCompanies, industries } from '#server/system/lists.ts'
 
@@ -40,14 +41,10 @@ export const system: Domain = {
     get('/industrys', () => done(industries), { storeless: true }),
     get('/expresscompanys', () => done(expressCompanies), { storeless: true }),
 
-    post('/notices/:kind/:state', z.object(paging), ({ db, UserID }, body) => {
-      const { limit, offset } = limits(body)
-      const Data = db.all<SystemNotice>(`
-        select notice.NoticeID, Title, Created, coalesce(ReadTime, 0) as ReadTime
-        from notice left join noticeread on noticeread.NoticeID = notice.NoticeID and noticeread.UserID = ?
-        order by Created desc, notice.NoticeID desc limit ? offset ?`, UserID, limit, offset)
-      return { ...done(Data), Amount: db.get<{ Amount: number }>('select count(*) as Amount from notice')?.Amount }
-    }, { storeless: true }),
+    post('/notices/:kind/:state', z.object(paging), (call, asked) => pageOf<SystemNotice>(call, {
+      columns: 'notice.NoticeID, Title, Created, coalesce(ReadTime, 0) as ReadTime',
+      from: 'notice left join noticeread on noticeread.NoticeID = notice.NoticeID and noticeread.UserID = ?1', values: [call.UserID], order: 'Created desc, notice.NoticeID desc',
+    }, asked), { storeless: true }),
 
     // Whoever opens a notice has read it.
     get('/notice/:notice', ({ db, params, UserID, now }) => {

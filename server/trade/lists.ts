@@ -19,7 +19,7 @@ type Asked = z.infer<typeof orderQuery>
 /** Whoever may not see everybody's documents sees the own ones, whatever the phone asks for. */
 export const operatorSeen = (call: Call, seeAll: number, asked: number) => may(call, seeAll) ? asked : call.UserID
 
-export const orderFilter = (call: Call, { Kind, party }: Pick<Trade, 'Kind' | 'party'>, seeAll: number, asked: Asked, operator: number) => {
+export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number) => {
   const OperatorID = operatorSeen(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
   return [
@@ -39,7 +39,7 @@ interface OrderList {
   path: string
   sumPath: string
   trade: Trade
-  seeAll: number
+  right: number
   /** Where the list reads, when it isn't just the documents' own table. */
   source?: (call: Call) => { from: string, columns: string }
   /** A condition that only this kind of document knows. */
@@ -47,23 +47,23 @@ interface OrderList {
 }
 
 /** A list of documents, with its own address for the sum. */
-export const orderList = ({ path, sumPath, trade, seeAll, source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
+export const orderList = ({ path, sumPath, trade, right, source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
   const matching = (call: Call, asked: Asked, operator: number) =>
-    ({ ...source(call), where: [...orderFilter(call, trade, seeAll, asked, operator), further(asked)] })
+    ({ ...source(call), where: [...orderFilter(call, trade, asked, operator), further(asked)] })
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
       return pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, asked)
-    }, everyone),
+    }, { right }),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {
       ...matching(call, asked, asked.OperatorID || asked.UserID), columns: 'round(total(TotalPriceFinal), 2) as TotalPriceFinal',
-    })), everyone),
+    })), { right }),
   ]
 }
 
 /** In which documents goods were sold, bought or returned. */
-export const goodsHistory = (path: string, { orders, lines, party }: Trade, seeAll: number) =>
+export const goodsHistory = (path: string, { orders, lines, party, seeAll }: Trade) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll, 0)
     return pageOf<ProductHistoryLine>(call, {

@@ -1,5 +1,6 @@
+import { Right } from '#model/rights.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { forbid, may, refuse, type Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
 import { unpostGoods } from '#server/stock/steps.ts'
 
@@ -9,16 +10,19 @@ export interface Trade {
   orders: string
   lines: string
   party: 'CustomerName' | 'SupplierName'
+  /** Whoever lacks this permission sees the own documents only. */
+  seeAll: number
 }
 
-export const sale: Trade = { Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct', party: 'CustomerName' }
-export const salesReturn: Trade = { Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct', party: 'CustomerName' }
-export const purchase: Trade = { Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct', party: 'SupplierName' }
-export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct', party: 'SupplierName' }
+export const sale: Trade = { Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct', party: 'CustomerName', seeAll: Right.seeAllSales }
+export const salesReturn: Trade = { Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct', party: 'CustomerName', seeAll: Right.seeAllSales }
+export const purchase: Trade = { Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct', party: 'SupplierName', seeAll: Right.seeAllPurchases }
+export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct', party: 'SupplierName', seeAll: Right.seeAllPurchases }
 
 export interface OrderRow {
   OrderID: number
   OrderDate: string
+  OperatorID: number
   Created?: string
   SettledBy: number
   Version?: number
@@ -30,9 +34,15 @@ export const storedOrder = <Order extends OrderRow>({ db, StoreID }: Call, { Kin
 export const storedLines = <Line>({ db, StoreID }: Call, { lines }: Trade, OrderID: number) =>
   db.all<Line>(`select * from ${lines} where StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID)
 
+/** A single document is for whoever finds it in the list. */
+export const checkSeen = (call: Call, seeAll: number, { OperatorID }: { OperatorID: number }) => {
+  if (OperatorID !== call.UserID && !may(call, seeAll)) forbid()
+}
+
 /** The stored document that a request is about. Whoever changes it says which version of it he saw. */
 export const knownOrder = <Order extends OrderRow>(call: Call, trade: Trade, OrderID: number, Version = 0) => {
   const order = storedOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
+  checkSeen(call, trade.seeAll, order)
   checkVersion(order, Version)
   return order
 }

@@ -1,0 +1,24 @@
+import { Right, rolejudge } from '#model/rights.ts'
+import type { Caller } from '#server/accounts/sessions.ts'
+
+/** What goods cost the store, and what it earns with them, travels only to those who are shown it. */
+const shownWith: Readonly<Record<string, number>> = {
+  UnitCost: Right.seeStockCost,
+  PurchaseCost: Right.seePurchasePrice,
+  Cost: Right.profitStatistics,
+  Profit: Right.profitStatistics,
+  TotalCost: Right.profitStatistics,
+  TotalProfit: Right.profitStatistics,
+}
+
+/** The names of these figures that a caller is not shown. */
+export const hiddenFrom = ({ Role, isMaster, roleStr }: Caller) =>
+  Object.keys(shownWith).filter(name => !rolejudge(Role, isMaster, roleStr, shownWith[name]))
+
+/** Empties figures wherever they stand in an answer. */
+export const hide = (value: unknown, names: readonly string[]) => {
+  if (typeof value !== 'object' || value === null) return
+  // The fee of a transfer is a `Cost` too: what goods cost stands beside the profit.
+  for (const name of names) if (name in value && (name !== 'Cost' || 'Profit' in value)) Reflect.set(value, name, 0)
+  for (const each of Object.values(value)) hide(each, names)
+}

@@ -1,0 +1,40 @@
+import type { MemberSetting } from '#model/member.ts'
+import { cents, round } from '#model/rounding.ts'
+import { refuse, type Call } from '#server/http.ts'
+import { memberSettingOf } from '#server/parties/memberSettings.ts'
+
+interface Order {
+  CustomerID: number
+  TotalPriceFinal: number
+  /** Earned, used, and what the used ones paid. */
+  Point: number
+  PointPay: number
+  PointTransPrice: number
+}
+
+/** The store's terms for a customer's points; nothing where he has none. */
+const termsFor = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | undefined => {
+  const setting = memberSettingOf(db, StoreID)
+  return setting?.ISPoint && db.get('select 1 from customer where StoreID = ? and CustomerID = ? and MemberLevel > 0', StoreID, CustomerID) ? setting : undefined
+}
+
+/**
+ * The points that a sale earns: never more than the store gives for its amount. Those that pay are
+ * worth what the store says. What was agreed when the sale was saved stays, whatever the terms are now.
+ */
+export const pointsOfSale = (call: Call, order: Order, before: Order | undefined) => {
+  const terms = termsFor(call, order.CustomerID)
+  const { PointPay, PointTransPrice } = order
+  if (PointPay !== (before?.PointPay ?? 0) || PointTransPrice !== (before?.PointTransPrice ?? 0)) {
+    if (!terms) refuse('该客户不能使用积分')
+    else if (PointPay > terms.PointMax) refuse('扣除积分超过了单次可用的积分')
+    else if (PointTransPrice > cents(PointPay / terms.PointPay)) refuse('积分抵扣的金额有误')
+  }
+  const earned = terms ? Math.trunc(round(order.TotalPriceFinal * terms.Point, 6)) : 0
+  return Math.min(order.Point, Math.max(earned, before?.CustomerID === order.CustomerID ? before.Point : 0))
+}
+
+/** Points that a customer paid with come back at the rate at which they pay. */
+export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order) => {
+  if (PointPay > Math.ceil(PointTransPrice * (termsFor(call, CustomerID)?.PointPay ?? 0))) refuse('退回的积分有误')
+}
