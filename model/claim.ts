@@ -49,7 +49,8 @@ export interface ExpensesInvoiceQuery extends PageQuery {
   ID: number
   /** 0 = all. */
   Status: 0 | ExpensesInvoiceStatus
-  ExpensesInvoiceSearchType: number
+  /** The chosen types joined by ","; empty = all. */
+  ExpensesInvoiceSearchType: string
   InvoiceNo: string
   ClerkID: number
   ClerkUserName: string

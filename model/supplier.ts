@@ -25,7 +25,7 @@ export interface SupplierPageQuery extends PageQuery {
   SupplierName: string
   /** 1 = only those that are owed something. */
   Payables: Flag
-  /** 1 descending, 0 ascending. */
+  /** 1 ascending, 0 descending: the other way round than for customers. */
   UpDown: Flag
   OrderBy: number
   OrderField: string

@@ -48,6 +48,12 @@ const textUpTo = (longest: number) => field(value => {
   return text.length > longest ? refuse(`内容太长，最多${longest}个字`) : text
 })
 
+/** The number of a document that somebody looks for: 0 = any of them. What is no such number finds nothing. */
+export const sought = field(value => {
+  if (absent(value)) return 0
+  return /^\s*\d{1,15}\s*$/.test(String(value)) ? Number(value) : -1
+})
+
 /** A text; empty when it is missing. */
 export const text = textUpTo(500)
 

@@ -3,7 +3,7 @@ import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { containing, int, moment, paging, text } from '#server/fields.ts'
+import { containing, int, moment, paging, sought, text } from '#server/fields.ts'
 import { done, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import { operatorSeen } from '#server/trade/lists.ts'
@@ -79,7 +79,7 @@ const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
     select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints from memberrecharge where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
 const fundsQuery = z.object({
-  ...paging, OperatorID: int, OrderID: int, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text,
+  ...paging, OperatorID: int, OrderID: sought, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text,
 })
 
 /** Incomes are 1, expenses 2. Money that a member got back is an income below zero, as its page shows it. */

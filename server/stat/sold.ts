@@ -1,5 +1,5 @@
 import { readMoment, range } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
+import { refuse, type Call } from '#server/http.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
 /**
@@ -36,6 +36,7 @@ export const sum = (column: string, places = 2) => `round(total(${column}), ${pl
 
 /** What the sources bind: the caller's store, and a period given by days or months of eight or six digits. */
 export const period = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {
-  const { from, to } = range(readMoment(start) ?? '', readMoment(end) ?? '')
+  const day = (sent: string | undefined) => readMoment(sent) ?? refuse('日期有误，请重新选择', -400)
+  const { from, to } = range(day(start), day(end))
   return [StoreID, from, to] as const
 }

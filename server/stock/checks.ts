@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
 import { sumOf } from '#server/amounts.ts'
-import { dated, int, moment, num, paging, stamp, text } from '#server/fields.ts'
+import { dated, int, moment, num, paging, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
@@ -100,7 +100,7 @@ const remove = (call: Call, OrderID: number) => {
   return removed
 }
 
-const query = z.object({ ...paging, OperatorID: int, OrderID: int, StartDate: moment, EndDate: moment })
+const query = z.object({ ...paging, OperatorID: int, OrderID: sought, StartDate: moment, EndDate: moment })
 
 export const checkRoutes = [
   get('/productcheckstockid', call => done(nextNumber(call, 'PDD')), everyone),

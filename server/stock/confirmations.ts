@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StockInOut, StockInOutInfo, StockInOutItem } from '#model/stock.ts'
-import { int, moment, num, paging, preset, stamp, text } from '#server/fields.ts'
+import { int, moment, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
 import { created, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
@@ -100,7 +100,7 @@ const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
   return document
 }
 
-const query = z.object({ ...paging, OrderID: int, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
+const query = z.object({ ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
 
 const filter = (call: Call, asked: z.infer<typeof query>, table: string, number: string): (Condition | false)[] => [
   [`${table}.StoreID = ?`, call.StoreID],

@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import type { Db } from '#server/db.ts'
-import { containing, dated, int, moment, num, paging, range, stamp, text } from '#server/fields.ts'
+import { containing, dated, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { created, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
@@ -69,7 +69,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
 
 const figures = 'round(total(ScrapCount), 4) as ScrapCount, round(total(LossMoney), 2) as LossMoney'
 
-const query = z.object({ ...paging, Start: moment, End: moment, OperaterID: int, OrderID: int, ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int })
+const query = z.object({ ...paging, Start: moment, End: moment, OperaterID: int, OrderID: sought, ProductID: int, ProductName: text, ScrapTypeID: int, OrderTypeID: int })
 
 export const lossRoutes = [
   get('/scraptype/list', ({ db, StoreID }) => done(db.all<ScrapType>('select ScrapTypeID, ScrapTypeName from scraptype where StoreID = ? order by ScrapTypeID', StoreID)), everyone),

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
-import { dated, int, moment, money, num, paging, preset, stamp, text } from '#server/fields.ts'
+import { dated, int, moment, money, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { created, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
@@ -88,7 +88,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
 const columns = `*, OrderID as ID, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
 
 const query = z.object({
-  ...paging, OrderID: int, OperatorID: int, OutWarehouseID: preset(-1, int), InWarehouseID: preset(-1, int), Status: preset(-1, int),
+  ...paging, OrderID: sought, OperatorID: int, OutWarehouseID: preset(-1, int), InWarehouseID: preset(-1, int), Status: preset(-1, int),
   StartDate: moment, EndDate: moment, CreatedStartDate: moment, CreatedEndDate: moment,
 })
 

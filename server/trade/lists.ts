@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import type { ProductHistoryLine } from '#model/goods.ts'
 import { versionOf } from '#server/edits.ts'
-import { containing, int, moment, paging, preset, text } from '#server/fields.ts'
+import { containing, int, moment, paging, preset, sought, text } from '#server/fields.ts'
 import { done, everyone, may, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { Trade } from '#server/trade/orders.ts'
 
 /** The lists and sums of documents ask the same things under several names. */
 export const orderQuery = z.object({
-  ...paging, UserID: int, OperatorID: int, OrderID: int, Name: text, CustomerName: text, SupplierName: text,
+  ...paging, UserID: int, OperatorID: int, OrderID: sought, Name: text, CustomerName: text, SupplierName: text,
   StartDate: moment, EndDate: moment, Start: moment, End: moment,
   /** -1 = all. */
   IsArrival: preset(-1, int),

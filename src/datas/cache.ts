@@ -51,6 +51,6 @@ export const cachedRead = <K extends ListKey>(key: K, path: string, stamp?: Stam
     const kept = storage.get(key)
     if (!force && kept?.length && isFresh(stamp)) return { ret: 200, Data: kept }
     const reply = await keeping(key, get<StorageKeys[K]>(path))
-    if (stamp && reply.ret === 200) storage.set(stamp, formatTime())
+    if (stamp && reply.ret === 200 && reply.Data?.length) storage.set(stamp, formatTime())
     return reply
   }
