@@ -2,17 +2,14 @@ import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
+import { eraseBusiness } from '#server/erase.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { eraseBusiness } from '#server/stores/erase.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const secret = '别家机密'
 const id = 7001
 const day = '2024-05-05'
-
-/** These pass between stores on purpose, or belong to a person and not to a store. */
-const shared = /^\/(generalize|user|upload)\//
 
 const { db, call, StoreID: victim, owner } = startTestStore()
 
@@ -40,7 +37,7 @@ const reach = {
 }
 const bodies = [reach, { Page: 1, PageSize: 100 }, `'${id}'`]
 
-const routes = domains.flatMap(domain => domain.routes).filter(({ path, file }) => !file && !shared.test(path))
+const routes = domains.flatMap(domain => domain.routes).filter(({ file }) => !file)
 const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) => /start|end|date/i.test(name) ? day.replaceAll('-', '') : name === 'store' ? String(victim) : String(id))
 
 test('no address shows or changes another store\'s records', async () => {

@@ -4,9 +4,9 @@ import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwor
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, accountOf, userRecord } from '#server/accounts/users.ts'
+import { removeStore } from '#server/erase.ts'
 import { int, text } from '#server/fields.ts'
 import { del, done, get, put, refuse, saved, type Call } from '#server/http.ts'
-import { removeStore } from '#server/stores/erase.ts'
 import { isUpload } from '#server/uploads/files.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { Role } from '#model/user.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
-import { masterRole, rightsOf } from '#server/stores/roles.ts'
+import { masterRole, rightsOf } from '#server/roles.ts'
 
 /** Who calls, in which store, with which rights. */
 export interface Caller {

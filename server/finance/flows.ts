@@ -6,7 +6,7 @@ import { cents } from '#model/rounding.ts'
 import { containing, int, moment, paging, sought, text } from '#server/fields.ts'
 import { done, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
-import { operatorSeen } from '#server/trade/lists.ts'
+import { operatorSeen } from '#server/trade/orderLists.ts'
 
 interface Title {
   name: string

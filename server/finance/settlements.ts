@@ -11,7 +11,7 @@ import { account, customerDebt, supplierDebt, type Movement } from '#server/ledg
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals } from '#server/paged.ts'
-import { orderFilter, orderQuery } from '#server/trade/lists.ts'
+import { orderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 

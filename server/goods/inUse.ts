@@ -1,5 +1,5 @@
-import { holders } from '#server/holders.ts'
 import type { Call } from '#server/http.ts'
+import { referencesTo } from '#server/references.ts'
 
 /** The kinds of business that may hold goods, in the order in which a person is told; the number is the answer's `Amount`. */
 const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] = [
@@ -21,7 +21,7 @@ const other = -99
 
 /** What keeps goods from being deleted; nothing when no record names them. */
 export const goodsHolder = (call: Call, ProductID: number) => {
-  const held = holders(call, 'ProductID', ProductID, ['product', 'customeroffer'])
+  const held = referencesTo(call, 'ProductID', ProductID, ['product', 'customeroffer'])
   if (!held.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
   return kinds.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? other
 }

@@ -2,8 +2,8 @@ import { z } from 'zod'
 import type { Unit } from '#model/goods.ts'
 import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
-import { holders } from '#server/holders.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved } from '#server/http.ts'
+import { referencesTo } from '#server/references.ts'
 
 const usual = ['个', '件', '箱', '盒', '包', '瓶', '袋', '条', '支', '台', '套', '双', '张', '米', '斤', '公斤']
 
@@ -29,7 +29,7 @@ export const unitRoutes = [
 
   del('/unit/:unit', call => {
     const UnitID = Number(call.params.unit)
-    if (holders(call, 'UnitID', UnitID, ['unit']).length) refuse('该单位已被使用，不能删除', 205)
+    if (referencesTo(call, 'UnitID', UnitID, ['unit']).length) refuse('该单位已被使用，不能删除', 205)
     return call.db.run('delete from unit where StoreID = ? and UnitID = ?', call.StoreID, UnitID) ? done() : refuse('没有找到该单位')
   }, everyone),
 ]

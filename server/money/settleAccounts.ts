@@ -4,9 +4,9 @@ import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { flag, int, money, pictures, text } from '#server/fields.ts'
-import { holders, isBooked } from '#server/holders.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
+import { referencesTo, isBooked } from '#server/references.ts'
 
 const tables = `
   create table if not exists settleaccount (
@@ -89,7 +89,7 @@ export const settleAccounts: Domain = {
 
     del('/settleaccount/:account', call => {
       const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
-      if (SettleAccountName === cash || IsDefault || isBooked(call, ['account'], SettleAccountID) || holders(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
+      if (SettleAccountName === cash || IsDefault || isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
         refuse('当前账户不能删除', 205)
       }
       openingBalance(call, 'account', SettleAccountID, 0, 0)

@@ -1,8 +1,8 @@
 import type { CounterpartyKind } from '#model/document.ts'
-import { holders, isBooked } from '#server/holders.ts'
 import type { Call } from '#server/http.ts'
 import type { Account } from '#server/ledger/movements.ts'
 import { balanceOf, openingBalance } from '#server/ledger/opening.ts'
+import { referencesTo, isBooked } from '#server/references.ts'
 
 /** Customers and suppliers differ in what their balances are called and who names them. */
 export const kinds = {
@@ -19,7 +19,7 @@ export const balance = (kind: Kind, account: Account) => `coalesce((
 
 export const hasBusiness = (call: Call, kind: Kind, ID: number) => {
   const { column, counterparty, accounts, own } = kinds[kind]
-  return holders(call, column, ID, own).length > 0
+  return referencesTo(call, column, ID, own).length > 0
     || isBooked(call, accounts, ID)
     || call.db.get('select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1', call.StoreID, counterparty, ID) !== undefined
 }

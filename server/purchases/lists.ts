@@ -5,7 +5,7 @@ import { int, moment, paging } from '#server/fields.ts'
 import { done, get, post } from '#server/http.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { purchaseSource } from '#server/purchases/reserved.ts'
-import { goodsHistory, orderList } from '#server/trade/lists.ts'
+import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
 const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, Pay'

@@ -6,7 +6,7 @@ import { containing, ids, int, moment, paging } from '#server/fields.ts'
 import { done, get, post, type Call } from '#server/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
-import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/lists.ts'
+import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 const likeLines = (column: string) =>

@@ -8,7 +8,7 @@ import { operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
-import { isWaiting } from '#server/stock/steps.ts'
+import { isWaiting } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 export const confirmationTables = `

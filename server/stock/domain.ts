@@ -3,8 +3,8 @@ import { assemblyRoutes, assemblyTables } from '#server/stock/assemblies.ts'
 import { checkRoutes, checkTables } from '#server/stock/checks.ts'
 import { confirmationRoutes, confirmationTables } from '#server/stock/confirmations.ts'
 import { lossRoutes, lossTables, seedLossReasons } from '#server/stock/losses.ts'
-import { stepTables } from '#server/stock/steps.ts'
 import { transferRoutes, transferTables } from '#server/stock/transfers.ts'
+import { stepTables } from '#server/stock/twoSteps.ts'
 
 /** Documents that move goods without selling or buying them. */
 export const stockDocuments: Domain = {

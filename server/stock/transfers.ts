@@ -8,7 +8,7 @@ import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
-import { postGoods, unpostGoods } from '#server/stock/steps.ts'
+import { postGoods, unpostGoods } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */

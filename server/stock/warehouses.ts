@@ -3,9 +3,9 @@ import type { Warehouse } from '#model/stock.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
-import { holders, isStocked } from '#server/holders.ts'
 import { created, del, done, everyone, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
+import { referencesTo, isStocked } from '#server/references.ts'
 
 const tables = `
   create table if not exists warehouse (
@@ -53,7 +53,7 @@ export const warehouses: Domain = {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
       if (WarehouseID === mainWarehouse(db, StoreID)) refuse('主仓库不能删除', 205)
-      if (isStocked(call, WarehouseID) || holders(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('该仓库已发生业务，不能删除', 205)
+      if (isStocked(call, WarehouseID) || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('该仓库已发生业务，不能删除', 205)
       return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('没有找到该仓库')
     }, { only: 'owner' }),
   ],

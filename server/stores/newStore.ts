@@ -1,6 +1,6 @@
 import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
-import { masterRole } from '#server/stores/roles.ts'
+import { masterRole } from '#server/roles.ts'
 
 interface StoreFields {
   ShopName: string

@@ -4,9 +4,9 @@ import { spendAnyProof } from '#server/accounts/codes.ts'
 import { enterStore } from '#server/accounts/sessions.ts'
 import { accountOf, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
+import { eraseBusiness, removeStore } from '#server/erase.ts'
 import { int, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { eraseBusiness, removeStore } from '#server/stores/erase.ts'
 import { createStore, plant } from '#server/stores/newStore.ts'
 
 /** The default store first, then those that are open: the app enters the first. */

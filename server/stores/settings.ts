@@ -3,8 +3,8 @@ import { cents } from '#model/rounding.ts'
 import type { StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
 import { done, everyone, get, may, post, refuse } from '#server/http.ts'
-import { isWaiting } from '#server/stock/steps.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
+import { isWaiting } from '#server/stock/twoSteps.ts'
 
 /** The store at a glance. Only goods that keep stock have any, and parties at the counter owe nothing. */
 const figures = `

@@ -9,7 +9,7 @@ import { accountByMobile, accountOf, addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { masterRole, rightsOf, storeRoles } from '#server/stores/roles.ts'
+import { masterRole, rightsOf, storeRoles } from '#server/roles.ts'
 import { isUpload } from '#server/uploads/files.ts'
 
 const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`

@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
 import { forbid, may, refuse, type Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
-import { unpostGoods } from '#server/stock/steps.ts'
+import { unpostGoods } from '#server/stock/twoSteps.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface Trade {

@@ -5,7 +5,7 @@ import type { Account } from '#server/ledger/movements.ts'
 type Naming = 'ProductID' | 'UnitID' | 'CustomerID' | 'SupplierID' | 'SettleAccountID' | 'WarehouseID'
 
 /** The tables with records that name an item, and so keep it from being deleted. A new table needs no line here. */
-export const holders = ({ db, StoreID }: Call, column: Naming, ID: number, except: readonly string[]) =>
+export const referencesTo = ({ db, StoreID }: Call, column: Naming, ID: number, except: readonly string[]) =>
   db.all<{ name: string }>(`
     select tables.name from pragma_table_list as tables
     join pragma_table_info(tables.name) as columns
