@@ -90,6 +90,7 @@ const addresses = [
   'PUT /product/detail',
   'POST /productbybarcode',
   'POST /ProductPrice',
+  'POST /product/belowcost',
   'POST /ProductDataSummarizingGet',
   'POST /product/offer/list/page',
   'POST /getstockwarninglist',

@@ -45,6 +45,10 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   joinStore(db, StoreID, UserID, seller, new Date())
   const own = signIn(UserID, StoreID)
   await own('POST', '/salesorderinfo', order)
+  // He hears that a price is too low, but not what the goods cost.
+  await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', PurchaseCost: 4, Before: { PurchaseCost: 0 } })
+  const isBelow = async (Price: number) => (await own('POST', '/product/belowcost', [{ ProductID: goods, Price }])).Data
+  expect([await isBelow(3.9), await isBelow(4)]).toEqual([1, 0])
   const shown = await read(own)
   expect(shown.map(({ ret }) => ret)).toEqual(shown.map(() => 200))
   expect(shown.filter(reply => figures.test(JSON.stringify(reply)))).toEqual([])

@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
+import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
-import { containing, ids, int, limits, paging, text } from '#server/fields.ts'
+import { containing, ids, int, limits, num, paging, text } from '#server/fields.ts'
+import { isBelowCost } from '#server/goods/belowCost.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { done, everyone, get, may, post, refuse, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
@@ -97,6 +99,9 @@ export const goodsLists = [
       select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
+
+  /** For the question before a sale, which people answer who aren't shown what the goods cost. */
+  post('/product/belowcost', z.array(z.object({ ProductID: int, Price: num })), (call, lines) => done(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
     pageOf<StockWarningRow>(call, { from: `(${warned})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),

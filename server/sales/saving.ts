@@ -1,6 +1,7 @@
 import { openAmount } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
+import { isBelowCost } from '#server/goods/belowCost.ts'
 import { forbid, refuse, type Call } from '#server/http.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
@@ -35,11 +36,8 @@ const checkCovered = (call: Call, changes: readonly Change[]) => {
  * The customers of the counter can't owe: what they didn't pay would be lost. A sale below
  * purchase cost passes, since the person who sold was asked about it and confirmed.
  */
-const checkCounter = ({ db }: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly SentLine[]) => {
-  if (!atCounter(order.CustomerID) || order.OpenAmount === 0) return
-  const confirmed = lines.some(({ ProductID, Price }) =>
-    db.get('select 1 from product where ProductID = ? and IsZeroStock <> 1 and (PurchaseCost > ? or ? = 0)', ProductID, Price, Price))
-  if (!confirmed) refuse('零售客户/批发客户不能欠款')
+const checkCounter = (call: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly SentLine[]) => {
+  if (atCounter(order.CustomerID) && order.OpenAmount !== 0 && !isBelowCost(call, lines)) refuse('零售客户/批发客户不能欠款')
 }
 
 /** What sales and their returns have in common. */

@@ -46,8 +46,9 @@ const months = (source: string, group: string, name = '') => {
 
 /** Kind 1 ranks by money, 2 by quantity. */
 const rank = <Row>(path: string, ranked: string) => get(`${path}/:start/:end/:kind`, call => {
-  const { end = '', kind } = call.params
-  return done(call.db.all<Row>(`${ranked} order by ${kind === '2' ? 'Amount' : 'Price'} desc`, ...period(call, monthBefore(end), end), readMoment(end)))
+  const { end, kind } = call.params
+  const month = end?.slice(0, 6) ?? ''
+  return done(call.db.all<Row>(`${ranked} order by ${kind === '2' ? 'Amount' : 'Price'} desc`, ...period(call, monthBefore(month), month), readMoment(month)))
 }, bySales)
 
 export const salesReports = [

@@ -50,7 +50,7 @@ export const checkTables = `
   create index if not exists productcheckstockdetailProduct on productcheckstockdetail (StoreID, ProductID);`
 
 const line = z.object({
-  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, CostPrice: num, Remark: text,
+  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, Remark: text,
 })
 
 const sent = z.object({
@@ -72,8 +72,9 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     const OldStockAmount = counted.get(ProductID) ?? balanceOf(call, 'stock', ProductID, WarehouseID)
     counted.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
-    const { ProductName, ProductPic, BarCode } = describe(call, sentLine)
-    return { ...sentLine, ProductName, ProductPic, BarCode, ID: place + 1, OldStockAmount, ProfitAndLossAmount }
+    // Whoever counts may not be shown what the goods cost.
+    const { ProductName, ProductPic, BarCode, UnitCost: CostPrice } = describe(call, sentLine)
+    return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: place + 1, OldStockAmount, ProfitAndLossAmount }
   })
   const order = {
     ...check,

@@ -3,7 +3,7 @@ import type {
   Brand, BrandQuery, Product, ProductComponent, ProductCostQuery, ProductIntroduction, ProductPage, ProductPageQuery, ProductPriceRow,
   ProductType, Unit,
 } from '#model/goods.ts'
-import type { Edited } from '#model/reply.ts'
+import type { Edited, Flag } from '#model/reply.ts'
 import type { StockWarningQuery, StockWarningRow } from '#model/stat.ts'
 import type {
   AssembleInfo, AssembleOrder, AssembleQuery, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
@@ -34,6 +34,8 @@ export const httpProduct = {
   delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
   updateIntroduce: (introduction: ProductIntroduction) => put('/product/detail', introduction),
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),
+  /** 1 = some of them go for less than they cost. */
+  postBelowCost: (lines: readonly { ProductID: number, Price: number }[]) => post<Flag>('/product/belowcost', lines),
   postProductPrice: (productIDs: readonly number[]) => post<ProductPriceRow[]>('/ProductPrice', `'${productIDs.join(',')}'`),
   postProductDataSummarizingGet: (query: ProductCostQuery) => post<{ TotalCost: number }>('/ProductDataSummarizingGet', query),
   getOfferProductListPage: (query: OfferProductQuery) => post<QuotedProduct[]>('/product/offer/list/page', query),

@@ -66,7 +66,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
   const isAccepted = async (entry: Entry) => {
     const refusal = entry.refusal(bill)
     if (refusal) return refuse(refusal)
-    const question = entry.question?.(bill)
+    const question = await entry.question?.(bill)
     if (question) return showModal({ content: translateTxt(question) })
     const owing = entry.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true

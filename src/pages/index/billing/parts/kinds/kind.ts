@@ -34,7 +34,7 @@ interface AnyEntry {
   /** What speaks against saving. */
   refusal: (bill: Billing) => Refusal | undefined
   /** What the person is asked first; whoever agrees hears no further refusal. */
-  question?: (bill: Billing) => string | undefined
+  question?: (bill: Billing) => Promise<string | undefined>
   /** What else speaks against saving. */
   balanceRefusal?: (bill: Billing) => Refusal | undefined
   prepare: (bill: Billing, choices: Choices) => Prepared
