@@ -17,7 +17,7 @@ const customers = (call: Call) => done(call.db.all<CustomerProfitRow>(byCustomer
 /** The documents behind a figure; returns are below zero, so that they add up to it. */
 const flow = (path: string, source: string, condition: string, guard: Guard) => get(`${path}/:id/:start/:end`, call => done(call.db.all<ProfitFlowRow>(`
   select OrderID, OrderDate, IsReturn, ${figures} from ${source} where ${condition} group by IsReturn, OrderID order by OrderDate desc, OrderID desc`,
-  ...period(call, call.params.start, call.params.end), Number(call.params.id))), guard)
+...period(call, call.params.start, call.params.end), Number(call.params.id))), guard)
 
 const pagedPeriod = z.object({ ...paging, StartDate: text, EndDate: text })
 
@@ -39,6 +39,6 @@ export const profitReports = [
 
   get('/stat/profit/product/detail/:start/:end', call => done(call.db.all<ProductProfitRow>(`
     select ProductID, max(ProductName) as ProductName, ${figures} from ${soldLines} group by ProductID order by TotalPrice desc, ProductID`,
-    ...period(call, call.params.start, call.params.end))), guard),
+  ...period(call, call.params.start, call.params.end))), guard),
   flow('/stat/profit/product/flow', soldLines, 'ProductID = ?4', guard),
 ]
