@@ -1,0 +1,45 @@
+import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
+
+/** Goods as their pages hand them on, with the names that they add. */
+export interface HandedProduct extends Product {
+  unitName?: string
+  productTypeName?: string
+  /** They were deleted. */
+  isDel?: boolean
+}
+
+/** Goods on their way to a stock check: what the books say, and what was counted. */
+export interface CountedLine extends CartLine {
+  depositCount: number
+  realCount: number
+  cost: number
+  profitLossCount: string
+  profitLossPrice: string
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** What was chosen for goods: a category, a unit, a brand. */
+    productType: Pick<ProductType, 'ProductTypeID' | 'ProductTypeName'>
+    unit: Pick<Unit, 'UnitID' | 'UnitName'>
+    selectBrandItem: Pick<Brand, 'BrandID' | 'BrandName'>
+    /** What became of the goods whose record was looked at. */
+    editProductDetail: HandedProduct
+    /** New goods start as a copy of these. */
+    copyData: HandedProduct
+    /** Lists and records show no cost and purchase prices. */
+    hidePrice: boolean
+    /** A stock check or a loss was saved: the stock is another one. */
+    toInventoryHasSave: boolean
+    /** The goods whose components are put together, and whether that was saved. */
+    componentProductID: number
+    fromCompoment: boolean
+    /** Goods to assemble, or to take apart. */
+    fromComponent: { product: [Product], componentList: ProductComponent[] }
+    /** The goods whose label is printed. */
+    alonePrintItem: Product
+    /** The goods that a promotion is about. */
+    ProductItem: Product
+  }
+}
