@@ -1,9 +1,9 @@
 import { watch } from 'vue'
-import { build } from '#src/runtime/build.ts'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
 import { entryPage } from '#src/runtime/routes.ts'
+import { build } from '#src/runtime/updates.ts'
 
 /** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
 const steppedOffGuard = () => {

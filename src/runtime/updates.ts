@@ -1,11 +1,18 @@
-/** Whether the server has another app by now than the one that runs here. */
+import { hasCovers } from '#src/runtime/covers.ts'
+
+/** The running build's own name. This file's name holds a digest of all pages, so that each build has another one. */
+export const build = import.meta.url.slice(import.meta.url.lastIndexOf('/') + 1)
+
+/** Whether the server has another build by now than the one that runs here. */
 const isOutdated = async () => {
-  const script = document.querySelector('script[type=module][src]')?.getAttribute('src')
   const start = await fetch(location.pathname, { cache: 'no-store' })
-  return start.ok && script !== null && script !== undefined && !(await start.text()).includes(script)
+  return start.ok && !(await start.text()).includes(build)
 }
 
-/** After an update the old app's files are gone: a page that misses one is fetched anew, and the open pages come back. */
+/**
+ * After an update the old pages' files are gone: the app starts anew when it misses one, and the open pages come back.
+ * What was typed doesn't, so nobody is sent away from a begun document.
+ */
 export const followUpdates = () => addEventListener('vite:preloadError', async () => {
-  if (await isOutdated().catch(() => false)) location.reload()
+  if (!hasCovers() && await isOutdated().catch(() => false)) location.reload()
 })
