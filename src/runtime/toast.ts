@@ -23,10 +23,11 @@ export const useToast = () => {
   return {
     /** Resolves once the notice has hidden. A second notice takes the place of the first at once. */
     show: ({ type, text = say(txt('已完成')), timer = 1500 }: ToastOptions = {}) => {
-      page.toast = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
+      const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
+      page.toast = toast
       return new Promise<void>(done => {
         setTimeout(() => {
-          if (page.toast) page.toast.visible = false
+          toast.visible = false
           done()
         }, timer)
       })
