@@ -26,6 +26,8 @@ test.each([
   ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
   ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
   ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
+  ['a gift without money is no recharge', seller, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 0, GrantMoney: 500 }, -1],
+  ['a storekeeper changes what members get', storekeeper, 'PUT', '/customer/member/setting', { DiscountLevel1: 1 }, -403],
   ['whoever keeps neither warehouse takes goods back', storekeeper, 'PUT', '/stocktransfer/status/1', '', -403],
   ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
 ] as const)('%s', async (_name, RoleID, method, path, body, ret) => {

@@ -35,6 +35,7 @@ export const statementRoutes = [
     const items = db.all<StatementItem>(`
       select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, unixepoch(OrderDate, 'utc') as Created
       from (${documents}) order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...values, limit, offset)
-    return done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items })
+    const Amount = db.get<{ Rows: number }>(`select count(*) as Rows from (${documents})`, ...values)?.Rows ?? 0
+    return { ...done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items }), Amount }
   }, { right: Right.seeCustomers }),
 ]

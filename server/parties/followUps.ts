@@ -6,7 +6,7 @@ import { created, del, post, put, refuse, saved, type Call } from '#server/http.
 import { pageOf } from '#server/paged.ts'
 import { customerOf } from '#server/parties/customers.ts'
 
-const content = text.transform(typed => typed.trim()).refine(Boolean)
+const content = text.refine(Boolean)
 
 const note = z.object({ CustomerID: int, FollowUpContent: content, FollowUpDate: moment })
 
@@ -17,7 +17,7 @@ const noteOf = ({ db, StoreID }: Call, ID: number) =>
 
 export const followUpRoutes = [
   post('/customer/followuplogbycustomeridget', z.object({ ...paging, CustomerID: int }), (call, asked) => pageOf<FollowUpLog>(call, {
-    columns: `followuplog.*, coalesce(UserPic, '') as UserPic`, from: 'followuplog left join user on UserID = FollowUpID',
+    columns: `followuplog.*, replace(FollowUpDate, 'T', ' ') as FollowUpDate, coalesce(UserPic, '') as UserPic`, from: 'followuplog left join user on UserID = FollowUpID',
     where: [['StoreID = ? and CustomerID = ?', call.StoreID, asked.CustomerID]], order: 'ID desc',
   }, asked), { right: Right.seeCustomers }),
 

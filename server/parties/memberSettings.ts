@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { MemberSetting } from '#model/member.ts'
+import { Right } from '#model/rights.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, num } from '#server/fields.ts'
 import { done, everyone, get, put, saved } from '#server/http.ts'
@@ -26,5 +27,5 @@ export const memberSettingRoutes = [
   put('/customer/member/setting', setting, ({ db, StoreID }, body) => {
     if (!db.update('membersetting', body, { StoreID })) db.insert('membersetting', { ...body, StoreID })
     return saved()
-  }, everyone),
+  }, { right: Right.seeCustomers }),
 ]
