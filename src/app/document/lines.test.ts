@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { edited, lineRefusal, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
+import { edited, lineRefusal, mergedLines, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 10, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8, ...more,
@@ -56,4 +56,13 @@ test.each<[string, Partial<CartLine>, string | undefined]>([
 ])('takes back %s', (_, change, refusal) => {
   const [line] = taken([goods(1, change)])
   expect(line && lineRefusal(line, [], [{ ProductID: 1, count: 3 }])).toBe(refusal)
+})
+
+test('two people change the lines of one sale: what each changed, added and struck out is there', () => {
+  const stored = (ProductID: number, count: number) => goods(ProductID, { OrderProductID: 70 + ProductID, count })
+  const loaded = taken([stored(1, 1), stored(2, 1), stored(3, 1), stored(4, 1), stored(5, 1)])
+  const today = taken([stored(1, 2), stored(2, 1), stored(3, 1), stored(6, 1)])
+  const typed = taken([stored(1, 1), stored(2, 7), stored(4, 1), stored(5, 9), goods(8)])
+  expect(mergedLines(today, { loaded, typed }).map(({ ProductID, count, goodsMoney }) => [ProductID, count, goodsMoney]))
+    .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })

@@ -1,6 +1,7 @@
 import type { CustomerOffer, CustomerType } from '#model/customer.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
+import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -91,6 +92,21 @@ export const edited = (line: BillLine, change: Partial<BillLine>): BillLine => {
   if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || 1)
   else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = twoDecimal(next.price * next.count)
   return next
+}
+
+/** The lines of a document as somebody else has left them, with what a person changed, added and struck out in the ones before. */
+export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed<readonly BillLine[]>) => {
+  const sameIn = (lines: readonly BillLine[], { OrderProductID }: BillLine) => lines.find(line => OrderProductID && line.OrderProductID === OrderProductID)
+  const kept = today.flatMap(line => {
+    const [before, after] = [sameIn(loaded, line), sameIn(typed, line)]
+    if (!before) return [line]
+    return after ? [withMoney(withChanges(line, { loaded: before, typed: after }))] : []
+  })
+  const entered = typed.filter(line => {
+    const before = sameIn(loaded, line)
+    return !sameIn(today, line) && (!before || Object.keys(changedFrom(before, line)).length > 0)
+  })
+  return [...kept, ...entered]
 }
 
 const amountLimit = 100_000_000

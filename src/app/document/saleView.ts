@@ -6,6 +6,7 @@ import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { openOf, withItemsAt, type Terms } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
+import { mergedLines } from '#src/app/document/lines.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
@@ -84,7 +85,8 @@ export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>):
   const sale = { ...today, customer, SettleAccountID, saleShipment: withChanges(today.saleShipment, form) }
   const before = changedFrom(form.loaded, form.typed)
   if ('items' in before || 'discountRate' in before) {
-    sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, sale.saleShipment.items, termsOf(sale))
+    const items = mergedLines(today.saleShipment.items, { loaded: form.loaded.items, typed: form.typed.items })
+    sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, items, termsOf(sale))
   }
   return sale
 }
