@@ -179,7 +179,7 @@ export const settlementRoutes = [
   /** The receipts that settled a sale: one, or none. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const row = settledBy(call, sale)
-    return done(row ? [stored<CollectionOrder>(call, receipt, row)] : [])
+    return done(row ? [stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除')] : [])
   }, { right: [Right.seeSales, Right.billSales] }),
 
   get('/paymentorder/purchaseorderid/:order', call => {

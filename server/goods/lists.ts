@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
+import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { containing, ids, int, limits, num, paging, text } from '#server/fields.ts'
@@ -50,7 +51,8 @@ const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0')
   const stat = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
     select count(*) as Rows, round(total(Amount * UnitCost), 4) as TotalCost, round(total(Amount), 4) as StockAmount from (${goods})`, ...values)
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = stat ?? {}
-  return { ...done<ProductPage>({ Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }), Amount: Rows }
+  const Data: ProductPage = { Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }
+  return { ret: 200, Data, Amount: Rows }
 }
 
 /** Goods whose stock has left the bounds that somebody set; a bound of 0 is none. */
@@ -75,7 +77,7 @@ export const goodsLists = [
 
   post('/product/warehouse/list/page', query, (call, body) => {
     const { Data, ...reply } = page(call, body, '<= 0')
-    const Products = Data?.Products.map(product => ({ ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID) }))
+    const Products = Data.Products.map(product => ({ ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID) }))
     return { ...reply, Data: { ...Data, Products } }
   }, everyone),
 
@@ -101,7 +103,7 @@ export const goodsLists = [
   }, everyone),
 
   /** For the question before a sale, which people answer who aren't shown what the goods cost. */
-  post('/product/belowcost', z.array(z.object({ ProductID: int, Price: num })), (call, lines) => done(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
+  post('/product/belowcost', z.array(z.object({ ProductID: int, Price: num })), (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
     pageOf<StockWarningRow>(call, { from: `(${warned})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),

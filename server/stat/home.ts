@@ -22,13 +22,12 @@ export const homeRoutes = [
   get('/stat/salesindex/:user', call => {
     const { db, StoreID, UserID, params, now } = call
     const operator = !may(call) && may(call, Right.ownSalesFigures) ? UserID : Number(params.user)
-    return done(homePeriods(now).map(([Date, first, last]) => ({
-      Date,
-      ...db.get<Omit<SalesIndexRow, 'Date'>>(`
+    return done(homePeriods(now).map(([Date, first, last]): SalesIndexRow => {
+      const sold = db.get<Omit<SalesIndexRow, 'Date'>>(`
         select ${sum('TotalPriceFinal')} as TotalPrice, ${sum('Profit')} as Profit, count(*) filter (where not IsReturn) as Count
-        from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator),
+        from ${soldOrders} where ?4 in (0, OperatorID)`, StoreID, first, `${last}T23:59:59`, operator) ?? { TotalPrice: 0, Profit: 0, Count: 0 }
       // What the store earns is for its owner and masters.
-      ...may(call) ? {} : { Profit: 0 },
-    })))
+      return { Date, ...sold, Profit: may(call) ? sold.Profit : 0 }
+    }))
   }, everyone),
 ]

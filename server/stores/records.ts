@@ -109,5 +109,5 @@ export const storeRoutes = [
   }, { only: 'owner' }),
 
   get('/customer/:customer/:storeNumber', ({ db, params }) =>
-    done(db.get('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('没有找到该店铺', 404)), everyone),
+    done(db.get<Pick<Store, 'StoreID' | 'ShopName'>>('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('没有找到该店铺', 404)), everyone),
 ]

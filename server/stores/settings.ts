@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
-import type { StoreSetting } from '#model/store.ts'
+import type { StoreConfig, StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
 import { done, everyone, get, may, post, refuse } from '#server/http.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
@@ -25,15 +26,15 @@ const figures = `
 
 export const storeSettingRoutes = [
   get('/storesetting', call => {
-    const found = call.db.get<StoreSetting>(figures, call.StoreID)
+    const found = call.db.get<StoreSetting>(figures, call.StoreID) ?? refuse('没有找到该店铺')
     // The money lines are for the owner and store masters.
-    const money = may(call) ? { TotalCost: cents(found?.TotalCost ?? 0) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
-    return done({ ...found, ...money, SMSCount: smsLeft(call) })
+    const money = may(call) ? { TotalCost: cents(found.TotalCost) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
+    return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })
   }, everyone),
 
   get('/store/config', ({ db, StoreID }) => {
-    const { StockInOut } = db.get<{ StockInOut: number | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }
-    return StockInOut === null ? refuse('店铺还没有配置', 404) : done({ StockInOut })
+    const { StockInOut } = db.get<{ StockInOut: Flag | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }
+    return StockInOut === null ? refuse('店铺还没有配置', 404) : done<StoreConfig>({ StockInOut })
   }, everyone),
 
   post('/store/configitem', z.object({ ConfigItem: text, ConfigItemValue: flag }), ({ db, StoreID }, { ConfigItem, ConfigItemValue }) => {
