@@ -1,0 +1,85 @@
+import { shallowRef } from 'vue'
+import { useEntry } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { mergedParty, type PartyForm, type PartyRecord } from '#src/app/partyForms.ts'
+import { hasSpecial, specialRefusal, storedName } from '#src/app/partyRules.ts'
+import { changedFrom, edited, useRecord } from '#src/app/record.ts'
+import { reasonOf, troubleOf } from '#src/datas/http.ts'
+import { showModal, showToast } from '#src/runtime/dialogs.ts'
+import { keepEntries } from '#src/runtime/leaving.ts'
+import { navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
+import { initials } from '#src/utils/initials.ts'
+import { checkPhoneNumber } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/written.ts'
+
+const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T): T => ({ ...party, ...named(storedName(name(party))) })
+
+/** Why a party can't be saved under its name; `unnamed` is said when it has none. */
+const nameRefusal = (name: string, unnamed: string) => {
+  if (!name) return unnamed
+  return hasSpecial(name) ? specialRefusal : undefined
+}
+
+/** Saves a new party: from a list (`upperStory` 1), which is shown its record, or from a picker, whose opener gets it. */
+export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T, typed: () => T) => {
+  const isFromList = usePage().options.upperStory === '1'
+  const { tell, send, finish } = useEntry()
+  const isSaved = shallowRef(false)
+  keepEntries(() => !isSaved.value && Object.keys(changedFrom(blank, typed())).length > 0)
+
+  /** As the server keeps it or, at worst, as it was sent. */
+  const handOver = async (sent: T, ID: number) => {
+    const { ret, Data } = await form.read(ID)
+    form.handOver(ret === 200 && Data ? Data : sent, ID)
+    navigateBack(2)
+  }
+
+  return async () => {
+    const party = withStoredName(form, typed())
+    const refusal = nameRefusal(form.name(party), form.texts.newUnnamed) ?? form.check?.(party)
+    if (refusal) return void tell(refusal)
+    const sent = { ...party, Code: initials(form.name(party)) }
+    const reply = await send(() => form.create(sent), form.refusal)
+    if (!reply) return
+    isSaved.value = true
+    form.announce?.()
+    const ID = Number(reply.Data)
+    await finish(txt('添加成功'), () => isFromList ? redirectTo(form.page(ID)) : void handOver(sent, ID), 1000)
+  }
+}
+
+/** The record of a stored party, to be read, edited and deleted; `deleted` runs before the page goes back. */
+export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: number, deleted?: (party: T) => void) => {
+  const { texts } = form
+  const { tell, send, finish } = useEntry()
+  const record = useRecord(() => form.read(ID), { missing: texts.missing, merge: (today, typed) => mergedParty(form, today, typed) })
+  const hasChanges = () => record.isEditing && record.loaded && record.item ? Object.keys(changedFrom(record.loaded, record.item)).length > 0 : false
+  keepEntries(hasChanges)
+
+  const save = async () => {
+    const { loaded } = record
+    if (!record.item || !loaded) return
+    const item = withStoredName(form, record.item)
+    const refusal = nameRefusal(form.name(item), texts.unnamed)
+    if (refusal) return void tell(refusal)
+    if (item.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
+    item.Code ||= initials(form.name(item))
+    if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
+    if (!await send(() => form.write(edited({ loaded, item })), reply => reasonOf(reply) || txt('保存失败'))) return
+    record.item = item
+    record.saved()
+    void tell(texts.written)
+    // Somebody else may have changed the rest meanwhile.
+    await record.load()
+  }
+
+  const remove = async () => {
+    const { loaded } = record
+    if (!loaded || !await showModal({ content: translateTxt(texts.mayRemove), danger: true })) return
+    if (!await send(() => form.remove(ID), reply => reply.ret === 205 ? txt('siml_已有业务无法删除') : troubleOf(reply, txt('删除失败')))) return
+    deleted?.(loaded)
+    await finish(txt('删除成功'), navigateBack, 1000)
+  }
+
+  return { record, hasChanges, save, remove }
+}

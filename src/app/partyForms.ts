@@ -1,0 +1,109 @@
+import type { Customer } from '#model/customer.ts'
+import type { Edited, Reply, SavedID } from '#model/reply.ts'
+import type { Supplier } from '#model/supplier.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { hasSpecial, specialRefusal } from '#src/app/partyRules.ts'
+import { withChanges, type Typed } from '#src/app/record.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { reasonOf } from '#src/datas/http.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** What the records of customers and suppliers call alike. */
+export type PartyRecord = Pick<Customer & Supplier, 'Code' | 'Linkman' | 'Mobile' | 'Tel' | 'Address' | 'Description'>
+
+/** Customers and suppliers are entered, shown and edited alike; this is how they differ. */
+export interface PartyForm<T extends PartyRecord> {
+  read: (ID: number) => Promise<Reply<T>>
+  create: (party: T) => Promise<Reply<SavedID>>
+  write: (party: Edited<T>) => Promise<Reply>
+  remove: (ID: number) => Promise<Reply>
+  /** The page that shows the record. */
+  page: (ID: number) => Url
+  /** Gives a new one to the page that looked for it. */
+  handOver: (party: T, ID: number) => void
+  /** Tells the other pages that there is a new one. */
+  announce?: () => void
+
+  name: (party: T) => string
+  named: (name: string) => Partial<T>
+  /** What is owed now, and what of it is from the beginning. */
+  debt: (party: T) => Debt
+  owing: (debt: Debt) => Partial<T>
+
+  /** What speaks against a new one, beside its name. */
+  check?: (party: T) => string | undefined
+  /** Why the server didn't take a new one. */
+  refusal: string | ((reply: Reply) => string)
+  /** How many characters a saved record takes. */
+  length: { Tel: number, Address?: number, debt: number }
+  texts: Record<
+    'name' | 'Code' | 'Address' | 'debt' | 'opening'
+    | 'newUnnamed' | 'unnamed' | 'mayWrite' | 'written' | 'mayRemove', string> & { missing?: string }
+}
+
+interface Debt {
+  now: number
+  opening: number
+}
+
+export const customerForm: PartyForm<Customer> = {
+  read: httpCustomer.getCustomerById,
+  create: httpCustomer.postCustomer,
+  write: httpCustomer.putCustomer,
+  remove: httpCustomer.delCustomer,
+  page: CustomerID => pageUrl('/pages/index/guest/crud/detail', { CustomerID }),
+  handOver: (customer, CustomerID) => storage.set('guestInfo', { ...customer, CustomerID }),
+  announce: () => {
+    storage.remove('editCustomerDetail')
+    storage.set('isAddCustomerSuccess', 1)
+  },
+  name: ({ Name }) => Name,
+  named: Name => ({ Name }),
+  debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
+  owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
+  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : translateTxt('添加失败:') + reasonOf(reply),
+  length: { Tel: 20, debt: 10 },
+  texts: txt({
+    name: '客户名称', Code: '客户简码', Address: '送货地址', debt: '应收款', opening: '初始应收款',
+    missing: '无当前客户信息', newUnnamed: '请输入客户名称', unnamed: '客户不能为空',
+    mayWrite: '是否保存该客户信息', written: '编辑客户成功', mayRemove: '是否删除该客户信息',
+  }),
+}
+
+export const supplierForm: PartyForm<Supplier> = {
+  read: httpSupplier.getSupplierById,
+  create: httpSupplier.postSupplier,
+  write: httpSupplier.putSupplier,
+  remove: httpSupplier.delSupplier,
+  page: SupplierID => pageUrl('/pages/index/supplier/crud/detail', { SupplierID }),
+  handOver: (supplier, SupplierID) => storage.set('supplierInfo', { ...supplier, SupplierID }),
+  name: ({ SupplierName }) => SupplierName,
+  named: SupplierName => ({ SupplierName }),
+  debt: ({ Payables, InitalPayables }) => ({ now: Payables, opening: InitalPayables }),
+  owing: ({ now, opening }) => ({ Payables: now, InitalPayables: opening }),
+  check: ({ Linkman }) => hasSpecial(Linkman) ? specialRefusal : undefined,
+  refusal: txt('siml_供应商添加失败'),
+  length: { Tel: 18, Address: 50, debt: 7 },
+  texts: txt({
+    name: '供应商名称', Code: '名称简码', Address: '经营地址', debt: '应付款', opening: '初始应付款',
+    newUnnamed: '请输入供应商名称', unnamed: '供应商不能为空',
+    mayWrite: '是否保存该供应商信息', written: '编辑供应商成功', mayRemove: '是否删除该供应商信息',
+  }),
+}
+
+/** A debt that is typed moves the one from the beginning by as much. */
+export const typedDebt = <T extends PartyRecord>({ debt, owing }: PartyForm<T>, loaded: T, typed: number) => {
+  const { now, opening } = debt(loaded)
+  return owing({ now: typed, opening: sum([opening, typed, -now]) })
+}
+
+/** The party as it stands today, with what the person typed into an older copy. */
+export const mergedParty = <T extends PartyRecord>(form: PartyForm<T>, today: T, typed: Typed<T>): T => {
+  const merged = withChanges(today, typed)
+  return { ...merged, ...typedDebt(form, today, form.debt(merged).now) }
+}
