@@ -44,6 +44,9 @@ export interface Product {
   ImageList?: string
   /** Rows in its bill of materials. */
   ComponentCount?: number
+  /** The names of its unit and category; only in the single record. */
+  unitName?: string
+  productTypeName?: string
   Initials?: string
   /** When its stock was last checked, in Unix seconds; only in a warehouse's list. */
   CheckInventoryDate?: number

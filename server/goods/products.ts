@@ -51,10 +51,13 @@ const clearStock = (call: Call, ProductID: number) => {
 
 const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(`
   select product.*, ${stock()} as Amount, coalesce(BrandName, '') as BrandName, coalesce(SupplierName, '') as SupplierName,
+    coalesce(UnitName, '') as unitName, coalesce(ProductTypeName, '') as productTypeName,
     (select count(*) from productcomponent where ParentProductID = product.ProductID) as ComponentCount
   from product
   left join brand on brand.BrandID = product.BrandID and brand.StoreID = product.StoreID
   left join supplier on supplier.SupplierID = product.SupplierID and supplier.StoreID = product.StoreID
+  left join unit on unit.UnitID = product.UnitID and unit.StoreID = product.StoreID
+  left join producttype on producttype.ProductTypeID = product.ProductTypeID and producttype.StoreID = product.StoreID
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('没有找到该货品', 404)
 
 export const productRoutes = [
@@ -75,8 +78,10 @@ export const productRoutes = [
     return saved()
   }, { right: Right.editGoods }),
 
-  put('/product/detail', z.object({ ProductID: int, Introduce: longText, ImageList: pictures }), (call, { ProductID, ...introduction }) =>
-    call.db.update('product', introduction, { ProductID, StoreID: call.StoreID }) ? saved() : refuse('没有找到该货品'), { right: Right.editGoods }),
+  put('/product/detail', z.object({ ProductID: int, Introduce: longText, ImageList: pictures, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
+    call.db.update('product', edited(sent, stored(call, ProductID), Before), { ProductID, StoreID: call.StoreID })
+    return saved()
+  }, { right: Right.editGoods }),
 
   del('/product/:product', call => {
     const { ProductID } = stored(call, Number(call.params.product))

@@ -1,10 +1,8 @@
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 
-/** Goods as their pages hand them on, with the names that they add. */
+/** Goods as their pages hand them on. */
 export interface HandedProduct extends Product {
-  unitName?: string
-  productTypeName?: string
   /** They were deleted. */
   isDel?: boolean
 }

@@ -3,17 +3,24 @@ import { showView } from '#src/app/permissions.ts'
 import { uploadFile, type UploadPurpose } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
+import { txt } from '#src/utils/written.ts'
 
-const largest = 1_048_576
+/** The most bytes of a picture, and what is said of a larger one. */
+export interface PictureLimit {
+  bytes: number
+  refusal: string
+}
+
+const usualLimit: PictureLimit = { bytes: 1_048_576, refusal: txt('上传的附件不能超过1M') }
 
 /**
  * Lets the person choose up to `count` pictures, once the phone allows it, and answers their paths. The phone makes
  * pictures smaller; a first one that stays too large is refused with all others.
  */
-export const choosePictures = async (count = 1) => {
+export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit) => {
   const chosen = await showView('CAMERA_STORAGE', () => device.pictures.choose(count)) ?? []
-  if (!chosen[0] || chosen[0].size <= largest) return chosen.map(({ path }) => path)
-  showToast(translateTxt('上传的附件不能超过1M'), { mask: true })
+  if (!chosen[0] || chosen[0].size <= bytes) return chosen.map(({ path }) => path)
+  showToast(translateTxt(refusal), { mask: true })
   return []
 }
 

@@ -32,7 +32,7 @@ export const httpProduct = {
   updateProduct: (product: Edited<Product>) => dropping('productList', put('/product', product)),
   /** 205: in use; `Amount` then tells by what. */
   delProduct: (productID: number) => dropping('productList', del(`/product/${productID}`)),
-  updateIntroduce: (introduction: ProductIntroduction) => put('/product/detail', introduction),
+  updateIntroduce: (introduction: Edited<ProductIntroduction>) => put('/product/detail', introduction),
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),
   /** 1 = some of them go for less than they cost. */
   postBelowCost: (lines: readonly { ProductID: number, Price: number }[]) => post<Flag>('/product/belowcost', lines),

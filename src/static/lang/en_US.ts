@@ -1058,6 +1058,7 @@ export const languageMap: Record<string, string> = {
   '生意再忙，账也不乱': 'However busy the store, the books stay in order',
   '生成价格及商品信息': 'Generate Details',
   '生成图片失败': 'Failed to generate the picture',
+  '生成条形码': 'Generate Barcode',
   '用户信息': 'User Information',
   '用户协议': 'User Agreement',
   '用户协议和隐私政策': 'User Agreement and Privacy Policy',

@@ -1058,6 +1058,7 @@ export const languageMap: Record<string, string> = {
   '生意再忙，账也不乱': 'Buôn bán bận đến mấy, sổ sách vẫn gọn gàng',
   '生成价格及商品信息': 'Tạo giá và thông tin',
   '生成图片失败': 'Tạo hình ảnh thất bại',
+  '生成条形码': 'Tạo mã vạch',
   '用户信息': 'Thông tin người dùng',
   '用户协议': 'Thỏa thuận người dùng',
   '用户协议和隐私政策': 'Thỏa thuận người dùng và chính sách bảo mật',

@@ -1,0 +1,85 @@
+import type { Product } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
+import { storePictures } from '#src/app/pictures.ts'
+import { may } from '#src/app/rights.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { initials } from '#src/utils/initials.ts'
+import { isEmojiCharacter } from '#src/utils/inputs.ts'
+import { toFixed, twoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Goods on their record's page. The pictures of their introduction stand apart: some are still on the phone only. */
+export interface Goods extends Product {
+  pictures: string[]
+}
+
+export const newGoods = (): Goods => ({
+  ProductID: 0, GroupID: 0, StoreID: 0, ProductName: '', Code: '', ProductNumber: '', BarCode: '', Spec: '', ProductTypeID: 0, UnitID: 0, BrandID: 0, WarehouseID: 0,
+  Amount: 0, InitialStock: 0, InitialCost: 0, PurchaseCost: 0, WholesalePrice: 0, RetailPrice: 0, AgentPrice: 0, MinStock: 0, MaxStock: 0,
+  Status: true, IsMaterial: true, Description: '', ProductPic: '', pictures: [],
+})
+
+export const asGoods = (product: Product): Goods => ({ ...product, pictures: product.ImageList?.split(';').filter(Boolean) ?? [] })
+
+export const asProduct = ({ pictures: _, ...product }: Goods): Product => product
+
+const priceFields = txt([
+  { field: 'UnitCost', label: '库存成本价', right: Right.seeStockCost, isCost: true },
+  { field: 'PurchaseCost', label: '采购价', right: Right.seePurchasePrice, isCost: true },
+  { field: 'WholesalePrice', label: '批发价', right: Right.seeWholesalePrice, isCost: false },
+  { field: 'RetailPrice', label: '零售价', right: undefined, isCost: false },
+  { field: 'AgentPrice', label: '代理价', right: Right.seeAgentPrice, isCost: false },
+] as const)
+
+/** The prices that the person is shown. Goods that keep no stock aren't bought. */
+export const pricesOf = ({ IsZeroStock }: Product) =>
+  priceFields.filter(({ field, right }) => (right === undefined || may(right)) && !(field === 'PurchaseCost' && IsZeroStock))
+
+/** Whoever enters goods knows all their prices; what they are bought for comes last. */
+export const newPricesOf = ({ IsZeroStock }: Product) =>
+  [...priceFields.filter(({ field }) => field !== 'PurchaseCost'), ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock)]
+
+export const figureOf = (value = 0) => String(toFixed(value, 4))
+
+export const safetyOf = ({ MinStock, MaxStock }: Product) => [MinStock, MaxStock].map(bound => bound ? twoDecimal(bound) : '0.00').join('-')
+
+/** Why goods can't be saved. */
+export const goodsRefusal = ({ ProductName, unitName = '' }: Product) => {
+  const name = ProductName.trim()
+  if (!name) return txt('请输入货品名称')
+  if (isEmojiCharacter(name)) return txt('不能输入特殊字符')
+  if (name.length > 30) return txt('货品名称不能超过30位')
+  return unitName.trim().length > 3 ? txt('货品单位不能超过3位') : undefined
+}
+
+/** Goods as they are sent: with a short code, and without the figures of a stock that nobody keeps. */
+export const asSent = <T extends Product>(goods: T): T => ({
+  ...goods,
+  ProductName: goods.ProductName.trim(),
+  Code: goods.Code || initials(goods.ProductName.trim()),
+  ...goods.IsZeroStock && { MinStock: 0, MaxStock: 0, Amount: 0, PurchaseCost: 0 },
+})
+
+/** The unit that the goods name may have gone meanwhile: it is made again. */
+const storeUnit = async (goods: Goods): Promise<Reply | undefined> => {
+  const UnitName = goods.unitName?.trim()
+  if (!UnitName) return undefined
+  const known = (await httpProduct.getUnits()).Data?.findLast(unit => unit.UnitName.trim() === UnitName)
+  if (known) goods.UnitID = known.UnitID
+  if (known) return undefined
+  const reply = await httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName, Code: '' })
+  if (reply.ret !== 201 || !reply.Data) return reply
+  goods.UnitID = reply.Data
+  return undefined
+}
+
+/** Stores what the goods refer to and the server doesn't have yet: their pictures and their unit. Answers the reply that stands against it. */
+export const storeParts = async (goods: Goods): Promise<Reply | undefined> => {
+  const main = { imgArr: goods.ProductPic ? [goods.ProductPic] : [] }
+  const introduction = { imgArr: goods.pictures }
+  const areStored = await Promise.all([main, introduction].map(form => storePictures(form, 'goods')))
+  goods.ProductPic = main.imgArr[0] ?? ''
+  goods.pictures = introduction.imgArr
+  return areStored.every(Boolean) ? storeUnit(goods) : { ret: 0 }
+}

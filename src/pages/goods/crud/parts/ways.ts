@@ -1,0 +1,74 @@
+import type { Product } from '#model/goods.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
+import type { CountedLine } from '#src/app/goods.ts'
+import { openFor } from '#src/app/handbacks.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { may } from '#src/app/rights.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+/** Goods that are no longer on sale are neither bought nor counted. */
+export const mayMove = ({ Status }: Product, right: number) => Status && may(right)
+
+/** Hands a cart with these goods alone to a page. */
+const openWith = (line: CartLine, summary: { count: number, money: number, price?: number }, url: Url) => {
+  storage.set('shopping', summary)
+  openFor('shoppingArr', url, [line])
+}
+
+export const buy = (goods: Product) => {
+  const price = goods.PurchaseCost
+  openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
+}
+
+export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
+  navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
+
+export const countStock = (goods: Product) => {
+  const { Amount, UnitCost = 0 } = goods
+  const line: CountedLine = {
+    ...goods, count: 0, price: 0, depositCount: Amount, realCount: Amount, cost: UnitCost, Description: '', profitLossCount: '0.00', profitLossPrice: '0.00',
+  }
+  storage.set('toInventoryHasSave', false)
+  openWith(line, { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
+}
+
+/** `switchTab` names the documents that are shown first. */
+export const openHistory = ({ ProductID, ProductName }: Product, switchTab?: number) =>
+  navigateTo(pageUrl('/pages/goods/entryRecord/entryRecord', { id: ProductID, ProductName, switchTab }))
+
+export const openComponents = ({ ProductID }: Product) =>
+  openFor('componentProductID', pageUrl('/pages/assemble/setGoodParts/setGoodParts', { fromPage: 'product', productID: ProductID }), ProductID)
+
+/** Puts the goods together from their components, or takes them apart. */
+export const assemble = async (goods: Product, to: 'zuhe' | 'chaifen') => {
+  const reply = await httpProduct.getProductcomponents(goods.ProductID)
+  if (reply.ret !== 200 || !reply.Data) return showToast(translateTxt(troubleOf(reply)))
+  openFor('fromComponent', pageUrl('/pages/assemble/productassemble/productassemble', { to }), { product: [goods], componentList: reply.Data })
+}
+
+export const printLabel = (goods: Product) => {
+  if (goods.BarCode) openFor('alonePrintItem', '/pages/printBarcode/BarcodeSetting?aloneType=1', goods)
+  else showToast(translateTxt('请先填写/生成条形码'))
+}
+
+/** Enters new goods that are like these, but for their numbers and stock. */
+export const copyGoods = (goods: Product) =>
+  openFor('copyData', '/pages/goods/crud/add', { ...goods, ProductID: 0, ProductNumber: '', BarCode: '', Amount: 0 })
+
+export const promote = (goods: Product, selectedImg: number) =>
+  openFor('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
+
+/** Starts an offer of several goods with these. */
+export const quote = (goods: Product) => {
+  const { RetailPrice: price, WholesalePrice } = goods
+  openWith(
+    { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice }, { count: 1, money: price, price },
+    '/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0',
+  )
+}

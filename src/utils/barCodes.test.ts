@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { completedBarCode, newBarCode } from '#src/utils/barCodes.ts'
+
+test.each([
+  ['690200000001', '6902000000018'],
+  ['6902000000010', '6902000000018'],
+  ['400638133393', '4006381333931'],
+  ['000000000000', '0000000000000'],
+  ['ABCDEFGHIJKL', 'ABCDEFGHIJKL0'],
+  ['69020000000', '69020000000'],
+  ['69020000000123', '69020000000123'],
+])('the bar code %s is kept as %s', (typed, kept) => {
+  expect(completedBarCode(typed)).toBe(kept)
+})
+
+test('a new bar code names its moment', () => {
+  expect(newBarCode(new Date(2026, 11, 25, 6, 7, 8))).toBe(completedBarCode('261225060708'))
+})
