@@ -16,6 +16,10 @@ export interface CountedLine extends CartLine {
   profitLossPrice: string
 }
 
+/** Whether the stock has left the bounds that were set for it. */
+export const isOutside = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
+  !IsZeroStock && MaxStock !== 0 && (Amount <= 0 || Amount < MinStock || Amount > MaxStock)
+
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** What was chosen for goods: a category, a unit, a brand. */

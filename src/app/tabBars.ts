@@ -23,4 +23,4 @@ export const tar = {
 }
 
 /** Whether a page has a tab bar. */
-export const isTab = (path: string) => [home, documents, report, goods, personal].some(({ pagePath }) => pagePath === `/${path}`)
+export const isTab = (path: string) => [home, documents, report, personal].some(({ pagePath }) => pagePath === `/${path}`)

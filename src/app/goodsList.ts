@@ -2,18 +2,23 @@ import type { Product, ProductType } from '#model/goods.ts'
 import { allGoods, oftenGoods, withBelow } from '#src/app/categories.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import type { Mode } from './mode.ts'
 
 const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
   [ProductName, Initials, Code, ProductNumber, BarCode, Spec])
 
-type Selection = Pick<Mode, 'warehouseID' | 'zero'>
+interface Selection {
+  warehouseID: number
+  /** As in the query. */
+  zero: number
+  /** Also what is no longer sold. */
+  withStopped?: boolean
+}
 
 const goodsList = () => {
   const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
-  return ({ warehouseID, zero }: Selection, search: () => string) => useGoods(`${warehouseID} ${zero}`, async (page, Name) => {
+  return ({ warehouseID, zero, withStopped = false }: Selection, search: () => string) => useGoods(`${warehouseID} ${zero} ${withStopped}`, async (page, Name) => {
     const reply = await httpProduct.getWarehouseGoodsList({
-      WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: 1, ...page,
+      WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: withStopped ? -1 : 1, ...page,
     })
     return { ...reply, Data: reply.Data?.Products }
   }, search)
@@ -25,6 +30,9 @@ export const useGoodsList = goodsList()
 const useAllGoods = goodsList()
 /** The same whatever their stock: among them are those that are billed often. */
 export const useOftenGoods = ({ warehouseID }: Selection, search: () => string) => useAllGoods({ warehouseID, zero: 0 }, search)
+
+/** The same as the pages that keep the goods see them. */
+export const useCatalogue = goodsList()
 
 const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product) => a < b ? -1 : Number(a > b)
 
