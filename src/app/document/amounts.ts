@@ -4,6 +4,7 @@ import type { ExpendFees, IncomeFees } from '#src/app/saleFees.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
+import { txt } from '#src/utils/written.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 
 /** On what terms a document is paid. Without a customer there is neither discount, card nor points. */
@@ -67,6 +68,9 @@ const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAm
 
 /** What is left to be paid. */
 export const openOf = (form: GoodsForm) => Math.max(0, sum([rest(form), -form.realIncome]))
+
+/** What stands above the buttons: with extra fees, more is due than the discounted amount that `name` means. */
+export const dueLine = (form: GoodsForm, name: string) => ({ name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due(form), owed: openOf(form) })
 
 /** What is missing of the discounted amount: extra fees aside. */
 export const owedOf = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
