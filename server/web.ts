@@ -8,12 +8,12 @@ import type { AppSettings } from '#model/settings.ts'
 export const withSettings = (html: string, settings: Partial<AppSettings>) =>
   html.replace(/(<script id="settings"[^>]*>)\{\}/, (_all, tag: string) => tag + JSON.stringify(settings).replaceAll('<', '\\u003c'))
 
-/** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. */
+/** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. Photographs are read from their own `data:` addresses. */
 const pageRules = ({ API_URL = '' }: Partial<AppSettings>) => {
   const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
   return [
     "default-src 'self'", "script-src 'self' 'wasm-unsafe-eval'", "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
-    `connect-src ${server}`, 'frame-src http: https:', "object-src 'none'", "base-uri 'none'", "form-action 'self'", "frame-ancestors 'none'",
+    `connect-src ${server} data:`, 'frame-src http: https:', "object-src 'none'", "base-uri 'none'", "form-action 'self'", "frame-ancestors 'none'",
   ].join('; ')
 }
 

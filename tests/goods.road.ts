@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest'
+import type { Product, ProductPage } from '#model/goods.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const openGoods = async (query: string) => {
+  const page = await store.phone(`/pages/goods/crud/${query}`)
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name, exact: true }),
+    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+  }
+}
+
+const goodsOf = (ProductID: number) => store.ask<Product>('GET', `/product/${ProductID}`)
+const stockValue = async () => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat
+const found = async (Name: string) => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
+
+const sell = ({ ProductID }: Product, Amount: number) => store.ask('POST', '/salesorderinfo', {
+  SalesOrder: { TotalPriceFinal: Amount, Pay: Amount, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
+})
+
+test('new goods bring their opening stock; a copy of them has a number of its own and no stock', async () => {
+  const before = await stockValue()
+  const { tap, field, screen, page, at } = await openGoods('add?upperStory=1')
+  await field('货品名称').fill('花生油 5L')
+  await field('条形码').fill('690200000001')
+  await field('库存成本价').fill('60')
+  await expect.poll(() => field('条形码').inputValue()).toBe('6902000000018')
+  await field('批发价').fill('72')
+  await field('零售价').fill('85')
+  await field('库存').fill('20')
+  await tap('保存')
+  await hears(page, '添加成功')
+  await at('goods/crud/detail')
+  expect(await stockValue()).toEqual({ StockAmount: before.StockAmount + 20, TotalCost: before.TotalCost + 1200 })
+
+  await tap('复制添加')
+  await at('goods/crud/add')
+  expect(await field('批发价').inputValue()).toBe('72')
+  await tap('生成条形码')
+  await tap('保存')
+  await hears(page, '添加成功')
+  await screen.getByText('6902000000018').waitFor()
+  const [copy, original] = await found('花生油')
+  expect(copy).toMatchObject({ RetailPrice: 85, UnitCost: 60, Amount: 0 })
+  expect(copy?.BarCode).toMatch(/^\d{13}$/)
+  expect(original).toMatchObject({ BarCode: '6902000000018', Amount: 20 })
+})
+
+test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales', async () => {
+  const oil = await store.addGoods({ ProductName: '菜油', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
+  const { tap, field, page, at } = await openGoods(`detail?id=${oil.ProductID}`)
+  await tap('编辑')
+  await field('货品名称').fill('菜籽油')
+  await sell(oil, 5)
+  await tap('保存')
+  await hears(page, '修改成功')
+  expect(await goodsOf(oil.ProductID)).toMatchObject({ ProductName: '菜籽油', Code: 'CZY', Amount: 15, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
+
+  await tap('删除')
+  await page.getByRole('button', { name: '确定' }).tap()
+  await page.getByText('该货品已发生【销售业务】').waitFor()
+  await page.getByRole('button', { name: '确定' }).last().tap()
+  await at('goods/entryRecord/entryRecord')
+  expect(page.url()).toContain('switchTab=0')
+})
+
+/** A photograph as a phone's camera stores it: lying on its side, with a note that says so. */
+const photograph = async (page: Awaited<ReturnType<typeof openGoods>>['page']) => {
+  const drawn = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 })
+    const pen = canvas.getContext('2d')
+    for (let at = 0; pen && at < 60_000; at++) {
+      pen.fillStyle = `hsl(${at * 137} 60% 50%)`
+      pen.fillRect(at % 300 * 14, Math.floor(at / 300) * 15, 14, 15)
+    }
+    return canvas.toDataURL('image/jpeg')
+  })
+  const jpeg = Buffer.from(drawn.split(',')[1] ?? '', 'base64')
+  const note = Buffer.from(['ffe10022', '457869660000', '49492a0008000000', '0100', '120103000100000006000000', '00000000'].join(''), 'hex')
+  return Buffer.concat([jpeg.subarray(0, 2), note, jpeg.subarray(2)])
+}
+
+test('a photograph is stored upright, and small', async () => {
+  const { tap, field, page } = await openGoods('add')
+  await field('货品名称').fill('相框')
+  const chooser = page.waitForEvent('filechooser')
+  await tap('添加图片')
+  await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await photograph(page) })
+  await page.locator('.photo img').waitFor()
+  await tap('保存')
+  await hears(page, '添加成功')
+  const [frame] = await found('相框')
+  const size = await page.evaluate(async path => {
+    const file = await (await fetch(`salesapi/${path}`)).blob()
+    const { width, height } = await createImageBitmap(file)
+    return { width, height, isSmall: file.size < 1_048_576 }
+  }, frame?.ProductPic)
+  expect(size).toEqual({ width: 1200, height: 1600, isSmall: true })
+})
