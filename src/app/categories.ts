@@ -35,10 +35,14 @@ export const shownCategories = (types: readonly ProductType[], chosen: number) =
   return shown(byInitials(topLevel(types)), 0)
 }
 
+export interface CategoryRow extends ShownCategory {
+  hasBelow: boolean
+}
+
 /** Every level from A to Z, as far as the categories above are open. */
-export const categoryRows = (types: readonly ProductType[], isOpen: (id: number) => boolean) => {
-  const rows = (list: readonly ProductType[], level: number): (ShownCategory & { hasBelow: boolean })[] => byInitials(list).flatMap(type => {
-    const below = childrenOf(types, type.ProductTypeID)
+export const categoryRows = (types: readonly ProductType[], isOpen: (id: number) => boolean, levels = Infinity) => {
+  const rows = (list: readonly ProductType[], level: number): CategoryRow[] => byInitials(list).flatMap(type => {
+    const below = level + 1 < levels ? childrenOf(types, type.ProductTypeID) : []
     return [{ ...type, level, hasBelow: below.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(below, level + 1) : []]
   })
   return rows(topLevel(types), 0)

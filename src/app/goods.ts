@@ -26,6 +26,8 @@ declare module '#src/runtime/storageKeys.ts' {
     productType: Pick<ProductType, 'ProductTypeID' | 'ProductTypeName'>
     unit: Pick<Unit, 'UnitID' | 'UnitName'>
     selectBrandItem: Pick<Brand, 'BrandID' | 'BrandName'>
+    /** The category that is edited. */
+    currentProductType: ProductType
     /** What became of the goods whose record was looked at. */
     editProductDetail: HandedProduct
     /** New goods start as a copy of these. */

@@ -9,7 +9,7 @@ import type {
   AssembleInfo, AssembleOrder, AssembleQuery, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
   ScrapOrderPage, ScrapOrderQuery,
 } from '#model/stock.ts'
-import { cachedRead, dropping } from '#src/datas/cache.ts'
+import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
@@ -41,7 +41,7 @@ export const httpProduct = {
   getOfferProductListPage: (query: OfferProductQuery) => post<QuotedProduct[]>('/product/offer/list/page', query),
   getStockwarninglist: (query: StockWarningQuery) => post<StockWarningRow[]>('/getstockwarninglist', query),
 
-  getProductTypes: () => get<ProductType[]>('/producttypes'),
+  getProductTypes: () => keeping('productTypes', get('/producttypes')),
   /** -201: the level has a category of that name, as in an update. */
   createProductType: (type: ProductType) => post('/producttype', type),
   updateProductType: (type: ProductType) => put('/producttype', type),

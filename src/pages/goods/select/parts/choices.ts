@@ -1,0 +1,43 @@
+import { shallowReactive } from 'vue'
+import type { Reply } from '#model/reply.ts'
+import { useEntry } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { txt } from '#src/utils/written.ts'
+
+export interface Choices<T> {
+  /** Nothing until they were read. */
+  rows?: readonly T[]
+  /** Why they can't be shown. */
+  trouble?: string
+  isEditing: boolean
+  toggleEdit: () => void
+  read: () => Promise<void>
+  /** Asks, and deletes one. */
+  remove: (question: string, call: () => Promise<Reply>, inUse: string) => Promise<void>
+}
+
+/** The categories, units or brands of a store: goods choose among them, and they are kept in order on the same page. */
+export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
+  const { tell, send } = useEntry()
+
+  const read = async () => {
+    const reply = await readRows()
+    if (reply.ret === 200) choices.rows = reply.Data ?? []
+    else choices.trouble = troubleOf(reply)
+  }
+
+  const choices: Choices<T> = shallowReactive({
+    isEditing: false,
+    toggleEdit: () => { choices.isEditing = !choices.isEditing },
+    read,
+    remove: async (question, call, inUse) => {
+      if (!await showModal({ title: '', content: translateTxt(question), danger: true })) return
+      if (!await send(call, reply => reply.ret === 205 ? inUse : troubleOf(reply))) return
+      void tell(txt('删除成功'))
+      await read()
+    },
+  })
+  return choices
+}

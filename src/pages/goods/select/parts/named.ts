@@ -1,0 +1,69 @@
+import type { Brand } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { isEmojiCharacter } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** What has little more than a name: a unit or a brand. */
+export interface Named {
+  /** 0 = a new one. */
+  id: number
+  name: string
+  url: string
+}
+
+/** What tells a list of named things from another one. */
+export interface NamedKind {
+  read: () => Promise<Reply<Named[]>>
+  pick: (chosen: Named) => void
+  save: (typed: Named) => Promise<Reply>
+  remove: (id: number) => Promise<Reply>
+  /** They stand under their first letters. */
+  letters?: boolean
+  /** They may be changed, and have an address. */
+  editable?: boolean
+  mostLetters: number
+  /** Why a name won't do. */
+  refusal: (typed: Named, others: readonly Named[]) => string | undefined
+  words: { add: string, edit?: string, hint: string, remove: string, inUse: string }
+}
+
+const listed = async <T>(answer: Promise<Reply<T[]>>, named: (row: T) => Named): Promise<Reply<Named[]>> => {
+  const { Data, ...reply } = await answer
+  return { ...reply, Data: Data?.map(named) }
+}
+
+const punctuation = /[!#$&'()*,./:;<=>?@[\]^`{|}~！￥…（）—【】‘；：”“。，、？]/
+
+export const units: NamedKind = {
+  read: () => listed(httpProduct.getUnits(), ({ UnitID: id, UnitName: name }) => ({ id, name, url: '' })),
+  pick: ({ id: UnitID, name: UnitName }) => storage.set('unit', { UnitID, UnitName }),
+  save: ({ name: UnitName }) => httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName, Code: '' }),
+  remove: httpProduct.delUnit,
+  letters: true,
+  mostLetters: 5,
+  refusal: ({ name }, others) => {
+    const typed = name.trim()
+    if (!typed || punctuation.test(typed) || isEmojiCharacter(typed)) return txt('请输入正确的单位名称')
+    if (typed.length > 3) return txt('单位名称不能超过3位')
+    return others.some(other => other.name.trim() === typed) ? txt('列表中已存在该单位名称') : undefined
+  },
+  words: txt({ add: '新增货品单位', hint: 'siml_请输单位名', remove: '确定删除？', inUse: '删除失败单位可能使用中' }),
+}
+
+const brandOf = ({ id: BrandID, name: BrandName, url: BrandUrl }: Named): Brand => ({ BrandID, BrandName, BrandUrl })
+
+export const brands: NamedKind = {
+  read: () => listed(
+    httpProduct.getProductBrandPage({ PageSize: 10_000, Page: 1, BrandID: 0, BrandName: '', BrandUrl: '' }),
+    ({ BrandID: id, BrandName: name, BrandUrl: url }) => ({ id, name, url }),
+  ),
+  pick: chosen => storage.set('selectBrandItem', brandOf(chosen)),
+  save: typed => typed.id ? httpProduct.updateProductBrand(brandOf(typed)) : httpProduct.creatProductBrand(brandOf(typed)),
+  remove: httpProduct.delProductBrand,
+  editable: true,
+  mostLetters: 21,
+  refusal: ({ name }) => name ? undefined : txt('请输入品牌名称'),
+  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制21字', remove: '是否删除该品牌', inUse: 'siml_已有业务无法删除' }),
+}
