@@ -57,6 +57,12 @@ export const getLanguage = () => languageList.find(({ value }) => value === code
 /** The name of a value that follows. */
 export const labelTxt = (text: string) => `${translateTxt(text)}${getLanguage().spaced ? ': ' : '：'}`
 
+/** Somebody's own, such as '的对账单': his name stands where the language wants it. */
+export const ownTxt = (name: string, text: string) => {
+  const own = translateTxt(text)
+  return own.endsWith(' ') ? own + name : name + own
+}
+
 /** A message put together from texts and figures. */
 export const joinTxt = (...pieces: (string | number)[]) =>
   pieces.map(piece => typeof piece === 'string' ? translateTxt(piece) : piece).join(getLanguage().spaced ? ' ' : '')

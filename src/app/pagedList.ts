@@ -24,9 +24,9 @@ export interface PagedList<Row> {
 
 /**
  * A list that the server gives page by page; `ListEnd` asks for the next page when the person comes near it.
- * `read` sends the page's query together with the list's own; `id` tells one row from another.
+ * `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay short come `size` rows at a time.
  */
-export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>, id: (row: Row) => string | number): PagedList<Row> => {
+export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>, id: (row: Row) => string | number, size = PageSize): PagedList<Row> => {
   /** How many pages are here. */
   let pages = 0
   let run = 0
@@ -51,20 +51,20 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
     }
     take(Data)
     list.total = Amount
-    list.state = Data.length && pages * PageSize < Amount ? 'more' : 'end'
+    list.state = Data.length && pages * size < Amount ? 'more' : 'end'
   }
 
   const next = async () => {
     if (failed) return failed()
     if (loading || list.state === 'end') return
-    await ask({ Page: pages + 1, PageSize }, rows => {
+    await ask({ Page: pages + 1, PageSize: size }, rows => {
       pages += 1
       // What was added meanwhile has moved rows on to this page that are here already.
       list.rows = [...new Map([...list.rows, ...rows].map(row => [id(row), row])).values()]
     })
   }
 
-  const readFirst = (count: number, fail?: () => void) => ask({ Page: 1, PageSize: count * PageSize }, rows => {
+  const readFirst = (count: number, fail?: () => void) => ask({ Page: 1, PageSize: count * size }, rows => {
     pages = count
     list.rows = rows
   }, fail)
@@ -76,13 +76,13 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
     id,
     next,
     restart: () => readFirst(1, () => { list.rows = [] }),
-    refresh: () => readFirst(Math.min(Math.max(pages, 1), MaxPageSize / PageSize)),
+    refresh: () => readFirst(Math.max(Math.min(pages, MaxPageSize / size), 1)),
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
       list.total -= 1
       // The rows behind have moved up by one: the last page is read again, to miss none.
-      pages = Math.min(pages, Math.floor(list.rows.length / PageSize))
+      pages = Math.min(pages, Math.floor(list.rows.length / size))
     },
   })
   return list

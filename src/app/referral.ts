@@ -1,5 +1,6 @@
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
+import type { Path } from '#src/runtime/routes.ts'
 import { ForwardTitle } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -27,9 +28,9 @@ export const keepReferral = ({ q, platform, source, referrerId, referrerStoreId 
   storage.set('referrerStoreId', referrerStoreId)
 }
 
-/** Offers a link to the app that tells who invited. */
-export const shareApp = () => {
+/** Offers a link to the app that tells who invited; most pages lead to the sign-in. */
+export const shareApp = (path: Path = '/pages/login/login') => {
   const user = storage.get('loginInfo')
   const referral = user && { referrerId: user.UserID, referrerStoreId: user.StoreID }
-  return device.sharing.share({ title: ForwardTitle, path: pageUrl('/pages/login/login', referral) })
+  return device.sharing.share({ title: ForwardTitle, path: pageUrl(path, referral) })
 }

@@ -25,6 +25,12 @@ export interface ListedDocument {
   SalesOtherExpend?: number
   LabelID?: string
   IsRepayment?: Flag
+  /** The member, the account and the gifts of a recharge, which is shown without being read again. */
+  personName?: string
+  SettleAccountID?: number
+  SettleAccountName?: string
+  GrantMoney?: number
+  GrantPoints?: number
   /** The document was deleted. */
   IsDelStatus?: boolean
 }

@@ -1,0 +1,40 @@
+import type { MemberRecharge } from '#model/member.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import { decimalCount } from '#src/utils/numbers.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
+
+export type Operation = 'recharge' | 'refund'
+
+/** The page speaks Chinese in every language; only its titles are translated. */
+export const operations = {
+  recharge: { title: txt('会员充值'), ...asWritten({ name: '充值', money: '充值金额', points: '赠送积分', done: '充值成功', failed: '充值失败' }) },
+  refund: { title: txt('会员退款'), ...asWritten({ name: '退款', money: '退款金额', points: '扣减积分', done: '退款成功', failed: '退款失败' }) },
+}
+
+/** What is typed; a refund's money and points too are typed without a sign. */
+export interface RechargeForm {
+  RequestID: string
+  operation: Operation
+  customer?: ChosenCustomer
+  Pay?: number
+  GrantMoney?: number
+  GrantPoints?: number
+}
+
+/** A new entry for the same member. */
+export const blankAmounts = () => ({ RequestID: newRequestID(), Pay: undefined, GrantMoney: undefined, GrantPoints: undefined })
+
+export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => {
+  if (!PayType) return asWritten('请选择账户')
+  if (!Pay) return asWritten('请输入正确的金额！')
+  return decimalCount(Pay) > 2 ? asWritten('输入的金额最多保留两位小数！') : undefined
+}
+
+/** Whether more is paid back than there is on the card, as far as the phone knows. */
+export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
+
+export const sentRecharge = ({ RequestID, operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 }: RechargeForm, PayType: number): MemberRecharge => {
+  const isRefund = operation === 'refund'
+  return { RequestID, PayType, Pay: isRefund ? -Pay : Pay, GrantMoney, GrantPoints: isRefund ? -GrantPoints : GrantPoints, CustomerID: customer?.CustomerID ?? 0 }
+}

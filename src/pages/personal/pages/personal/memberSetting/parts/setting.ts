@@ -1,0 +1,65 @@
+import type { MemberSetting } from '#model/member.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
+
+type Figure = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
+
+/** The store's settings while somebody types: a figure that was changed is a text. */
+export type TypedSetting = Omit<MemberSetting, Figure> & Record<Figure, number | string>
+
+/** What a store begins with that never set anything. */
+export const usualSetting: TypedSetting = {
+  MemberSettingID: 0, StoreID: 0, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
+}
+
+interface Field {
+  name: Figure
+  label: string
+  missing: string
+  /** A hint that stays Chinese in every language. */
+  hint?: string
+  isWhole?: true
+}
+
+interface Tab {
+  text: string
+  /** The switch on top of it. */
+  on: 'ISDiscount' | 'ISPoint'
+  onText: string
+  fields: Field[]
+}
+
+export const tabs: Record<1 | 2, Tab> = {
+  1: {
+    text: txt('会员设置'),
+    on: 'ISDiscount',
+    onText: txt('会员功能开关'),
+    fields: [
+      { name: 'DiscountLevel1', label: txt('铜牌会员'), missing: txt('请设置铜牌会员折扣') },
+      { name: 'DiscountLevel2', label: txt('银牌会员'), missing: txt('请设置银牌会员折扣') },
+      { name: 'DiscountLevel3', label: txt('金牌会员'), missing: txt('请设置金牌会员折扣') },
+    ],
+  },
+  2: {
+    text: txt('积分设置'),
+    on: 'ISPoint',
+    onText: txt('积分功能开关'),
+    fields: [
+      { name: 'Point', label: txt('积分获得比例'), missing: txt('请设置积分比例'), hint: asWritten('1元获得多少积分') },
+      { name: 'PointPay', label: txt('积分消费比例'), missing: txt('请设置消费比例'), hint: asWritten('多少积分抵1元'), isWhole: true },
+      { name: 'PointMax', label: txt('最大可用积分'), missing: txt('请设置最大可用积分'), isWhole: true },
+    ],
+  },
+}
+
+/** Why a tab can't be saved. A 0 that stands there from before counts as missing, one that is typed is meant. */
+export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) => tabs[tab].fields.find(({ name }) => !setting[name])?.missing
+
+export const sentSetting = (setting: TypedSetting): MemberSetting => ({
+  ...setting,
+  DiscountLevel1: Number(setting.DiscountLevel1),
+  DiscountLevel2: Number(setting.DiscountLevel2),
+  DiscountLevel3: Number(setting.DiscountLevel3),
+  Point: Number(setting.Point),
+  PointPay: Number(setting.PointPay),
+  PointMax: Number(setting.PointMax),
+})
