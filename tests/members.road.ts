@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const open = async (url: string) => {
+  const page = await store.phone(url)
+  const screen = page.locator(top)
+  return {
+    page,
+    reads: (text: string) => screen.getByText(text).first().waitFor(),
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name }),
+  }
+}
+const accounts = () => store.ask<SettleAccount[]>('GET', '/settleaccounts')
+const cash = async () => (await accounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
+
+test('a statement says what the customer list says, also after a sale was corrected', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '苹果', RetailPrice: 150, InitialStock: 10, Amount: 10 })
+  const { SettleAccountID } = await cash() ?? {}
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店', Receivables: 60 })
+  const sale = (TotalPriceFinal: number, OrderID = 0) => ({
+    SalesOrder: { OrderID, CustomerID, TotalPriceFinal, Pay: 30, SettleAccountID }, SaleOrderProducts: [{ ProductID, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }],
+  })
+  const OrderID = await store.ask<number>('POST', '/salesorderinfo', sale(150))
+  await store.ask('POST', '/collectionorder', { CustomerID, Pay: 80, SettleAccountID })
+
+  const { page, reads, tap } = await open('/pages/index/guest/guest')
+  await reads('￥100.00')
+  await tap('老张小吃店')
+  await tap('对账单')
+  await reads('老张小吃店的对账单')
+  const totals = () => page.locator(`${top} dl`).innerText().then(text => text.match(/[\d.]+/g))
+  await reads('收回 : ￥80.00')
+  expect(await totals()).toEqual(['60.00', '100.00', '150.00', '110.00'])
+
+  await road.server.inject({ method: 'PUT', url: `/salesapi/api/salesorderinfo/${store.owner.token}`, payload: sale(140, OrderID) })
+  await page.locator(top).getByRole('tab', { name: '本月' }).tap()
+  await reads('增加 : ￥140.00')
+  expect(await totals()).toEqual(['60.00', '90.00', '140.00', '110.00'])
+})
+
+test('money goes on a card with its gifts, comes back from it, and the log opens both', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1 })
+  const before = (await cash())?.Balance ?? NaN
+  const stands = async () => {
+    const { CardBalance, MemberPoints } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
+    return [CardBalance, MemberPoints, ((await cash())?.Balance ?? NaN) - before]
+  }
+  const { page, reads, tap, field } = await open(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  await tap('充值')
+  await tap(/^账户/)
+  await tap('现金')
+  await field('充值金额').fill('12.345')
+  await tap('保存')
+  await hears(page, '输入的金额最多保留两位小数')
+  await field('充值金额').fill('300')
+  await field('赠送金额').fill('30')
+  await field('赠送积分').fill('10')
+  await tap('保存')
+  await hears(page, '充值成功')
+  await reads('330.00')
+  expect(await stands()).toEqual([330, 10, 300])
+
+  await tap('退款')
+  await field('退款金额').fill('400')
+  await tap('保存')
+  await page.getByText('退款金额大于剩余金额').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
+  await field('退款金额').fill('100')
+  await tap('再记一笔')
+  await hears(page, '退款成功')
+  await tap('保存')
+  await hears(page, '请输入正确的金额')
+  expect(await stands()).toEqual([230, 10, 200])
+
+  await page.goBack()
+  await tap('历史')
+  await reads('￥300.00')
+  await tap(/会员名.*退款/)
+  await reads('会员退款')
+  await reads('-100')
+})
+
+test('a note is added for a customer, corrected and taken back', async () => {
+  await store.ask('POST', '/customer', { Name: '蓝天幼儿园' })
+  const { page, reads, tap, field } = await open('/pages/personal/pages/personal/followCustomer/followCustomer')
+  await tap('蓝天幼儿园')
+  await reads('暂无跟进记录')
+  await field('添加新跟进记录').fill('下周送样品')
+  await tap('添加')
+  await hears(page, '添加成功')
+  const act = async (name: string) => {
+    await tap(/下周/)
+    await page.getByText(name, { exact: true }).tap()
+  }
+  await act('编辑内容')
+  const editor = page.getByRole('dialog', { name: '编辑内容' })
+  await editor.getByRole('textbox').fill('下周一送样品')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await hears(page, '添加成功')
+  await page.goBack()
+  await reads('下周一送样品')
+  await tap('蓝天幼儿园')
+  await act('删除内容')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await hears(page, '删除成功')
+  await reads('暂无跟进记录')
+})
