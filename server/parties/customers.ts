@@ -50,10 +50,11 @@ const notes = 'select FollowUpContent from followuplog where followuplog.StoreID
 const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
 
 /** A single record is for whoever finds it in the list, and for whoever sold to this customer. */
-const checkSeen = (call: Call, { CustomerID, OperatorID }: Customer) => {
+const seenCustomer = (call: Call, CustomerID: number) => {
   const { db, StoreID, UserID } = call
-  if (may(call, Right.seeAllCustomers) || OperatorID === UserID || CustomerID <= WalkInWholesaleCustomerID) return
-  if (!db.get('select 1 from salesorder where StoreID = ? and CustomerID = ? and OperatorID = ? limit 1', StoreID, CustomerID, UserID)) forbid()
+  const customer = customerOf(call, CustomerID)
+  if (may(call, Right.seeAllCustomers) || customer.OperatorID === UserID || CustomerID <= WalkInWholesaleCustomerID) return customer
+  return db.get('select 1 from salesorder where StoreID = ? and CustomerID = ? and OperatorID = ? limit 1', StoreID, CustomerID, UserID) ? customer : forbid()
 }
 
 const page = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
@@ -97,11 +98,7 @@ export const customerRoutes = [
     }))
   }, { right: Right.seeCustomers }),
 
-  get('/customer/:customer', call => {
-    const customer = customerOf(call, Number(call.params.customer))
-    checkSeen(call, customer)
-    return done(customer)
-  }, { right: Right.seeCustomers }),
+  get('/customer/:customer', call => done(seenCustomer(call, Number(call.params.customer))), { right: Right.seeCustomers }),
 
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('余额和积分不能小于零')
@@ -114,7 +111,7 @@ export const customerRoutes = [
   }, { right: Right.seeCustomers }),
 
   put('/customer', record.extend({ CustomerID: int, Before: oldValues }), (call, { CustomerID, Before, ...sent }) => {
-    const stored = customerOf(call, CustomerID)
+    const stored = seenCustomer(call, CustomerID)
     const change = changeOf(sent.InitalReceivables, Before?.InitalReceivables)
     const customer = { ...edited(sent, stored, Before), InitalReceivables: cents(stored.InitalReceivables + change) }
     if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不能修改')
@@ -125,7 +122,7 @@ export const customerRoutes = [
 
   del('/customer/:customer', call => {
     const { db, StoreID, params } = call
-    const CustomerID = Number(params.customer)
+    const { CustomerID } = seenCustomer(call, Number(params.customer))
     if (hasBusiness(call, 'customer', CustomerID)) refuse('该客户已发生业务，不能删除', 205)
     clearBalances(call, 'customer', CustomerID)
     db.run('delete from followuplog where StoreID = ? and CustomerID = ?', StoreID, CustomerID)

@@ -24,7 +24,7 @@ const shop = () => {
 test('customers are found by whom they are, what they owe and whose they are', async () => {
   const { api, addCustomer, staff } = shop()
   const seller = staff(4)
-  await addCustomer('曾国藩', { Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11' })
+  const other = await addCustomer('曾国藩', { Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11' })
   await addCustomer('重庆饭店', { Receivables: 20, MemberLevel: 2, LabelID: '11', CustomerType: 0, OperatorID: seller.UserID })
   await addCustomer('李四', { Receivables: -5, Tel: '0571-8888', CustomerType: 0 })
 
@@ -52,6 +52,9 @@ test('customers are found by whom they are, what they owe and whose they are', a
   ]
   for (const [fields, found] of cases) expect([fields, await names(fields)]).toEqual([fields, found])
   expect(await names({}, seller.api)).toBe('重庆饭店')
+  expect(await names({ OperatorID: 0, CustomerName: 'zgf' }, seller.api)).toBe('')
+  expect((await seller.api<Customer[]>('GET', '/customers')).Data?.map(({ Name }) => Name)).toEqual(['重庆饭店'])
+  expect((await seller.api('GET', `/customer/${other}`)).ret).toBe(-403)
   expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(115.5)
 })
 

@@ -20,8 +20,6 @@ export interface HandedCustomer extends Customer {
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The list of customers leaves out those who owe nothing. */
-    guestDebt: boolean
     /** 1 = a customer was added since his list was seen. */
     isAddCustomerSuccess: 0 | 1
     /** What became of the customer whose record was looked at. */

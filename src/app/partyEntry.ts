@@ -6,7 +6,7 @@ import { hasSpecial, specialRefusal, storedName } from '#src/app/partyRules.ts'
 import { changedFrom, edited, useRecord } from '#src/app/record.ts'
 import { reasonOf, troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
-import { keepEntries } from '#src/runtime/leaving.ts'
+import { keepEntries, mayDropEntries } from '#src/runtime/leaving.ts'
 import { navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { initials } from '#src/utils/initials.ts'
 import { checkPhoneNumber } from '#src/utils/inputs.ts'
@@ -55,6 +55,8 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
   const record = useRecord(() => form.read(ID), { missing: texts.missing, merge: (today, typed) => mergedParty(form, today, typed) })
   const hasChanges = () => record.isEditing && record.loaded && record.item ? Object.keys(changedFrom(record.loaded, record.item)).length > 0 : false
   keepEntries(hasChanges)
+  /** Asks before another page takes the place of a record that was begun to be changed. */
+  const mayLeave = async () => !hasChanges() || mayDropEntries()
 
   const save = async () => {
     const { loaded } = record
@@ -81,5 +83,5 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     await finish(txt('删除成功'), navigateBack, 1000)
   }
 
-  return { record, hasChanges, save, remove }
+  return { record, mayLeave, save, remove }
 }

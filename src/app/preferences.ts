@@ -1,4 +1,7 @@
-export {}
+import { ref, watch } from 'vue'
+import { onShow } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -18,9 +21,23 @@ declare module '#src/runtime/storageKeys.ts' {
     defaultReceive: boolean
     /** Which customers the picker showed last: 0 all, 1 the recent ones. */
     guestHover: 0 | 1
-    /** The customer lists leave out customers without debts. */
+    /** The list of customers leaves out those who owe nothing. */
+    guestDebt: boolean
+    /** The same for the list that a link opens. */
     guestSetting: boolean
+    /** The list of suppliers leaves out those who are owed nothing. */
+    supplierSetting: boolean
     /** Where the floating contact button was left. */
     tagDistance: { x: number, y: number }
   }
+}
+
+type Switch = { [Key in keyof StorageKeys]: StorageKeys[Key] extends boolean ? Key : never }[keyof StorageKeys]
+
+/** A choice of yes or no that the phone remembers under a key; other pages may change it meanwhile. */
+export const useSwitch = (key: Switch) => {
+  const on = ref(storage.get(key) === true)
+  onShow(() => { on.value = storage.get(key) === true })
+  watch(on, chosen => storage.set(key, chosen), { flush: 'sync' })
+  return on
 }

@@ -15,7 +15,7 @@ type Key = keyof StorageKeys
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
   'phone', 'token', 'autoLogin', 'Mobile', 'consented', 'loginCheckAgree', 'source', 'referrerId', 'referrerStoreId', 'platform', 'startTime', 'Language', 'permission',
-  'pageSizeType', 'buleToothItem', 'settingData', 'isShowReturn', 'openEye', 'hiddenPicture', 'hideStock', 'zeroStock', 'hidePrice', 'showProductStatus', 'defaultSelectedType', 'defaultReceive', 'guestHover', 'guestDebt', 'areabaseList',
+  'pageSizeType', 'buleToothItem', 'settingData', 'isShowReturn', 'openEye', 'hiddenPicture', 'hideStock', 'zeroStock', 'hidePrice', 'showProductStatus', 'defaultSelectedType', 'defaultReceive', 'guestHover', 'guestDebt', 'supplierSetting', 'areabaseList',
 ]
 
 /** Lasts until somebody else signs in. */
