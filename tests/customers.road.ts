@@ -92,4 +92,5 @@ test('a new customer is entered with what a message says of him, and belongs to 
   await page.goBack()
   await page.locator(top).getByText('李雷', { exact: true }).waitFor()
   expect(await page.locator(top).locator('article').count()).toBe(1)
+  expect(await page.locator(top).getByText('应收欠款 总计').innerText()).toContain('￥0.00')
 }, 60_000)

@@ -130,6 +130,8 @@ export const customerRoutes = [
     return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('没有找到该客户')
   }, { right: Right.deleteCustomer }),
 
-  get('/store/customer/receivables/sum', ({ db, StoreID }) => done(db.get<{ Sum: number }>(`
-    select total(Units) / 10000 as Sum from balance where StoreID = ? and Account = 'customer'`, StoreID)?.Sum ?? 0), { right: Right.seeCustomers }),
+  // Of all that the person finds in the list.
+  get('/store/customer/receivables/sum', call => done(call.db.get<{ Sum: number }>(`
+    select total(Units) / 10000 as Sum from balance join customer on customer.StoreID = balance.StoreID and CustomerID = ItemID
+    where balance.StoreID = ?1 and Account = 'customer' and (?2 = 0 or OperatorID = ?2)`, call.StoreID, operatorSeen(call, 0))?.Sum ?? 0), { right: Right.seeCustomers }),
 ]
