@@ -119,6 +119,12 @@ export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   return withItemsAt(discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
+/** Takes bought goods off the bill. Their supplier gave the discount for all of them: what is left is due in full. */
+export const withoutItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+  const next = withItems(form, items, terms)
+  return settled({ ...next, amountReceivable: next.totalAmount }, terms)
+}
+
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>
   settled({ ...form, amountReceivable, discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate }, terms)
 

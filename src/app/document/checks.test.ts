@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
-import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
+import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
-import { receiptRefusal, returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
+import { purchaseBalanceRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
 import { newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
@@ -25,12 +25,23 @@ test.each([
   ['more back than the goods are worth', returnRefusal, WalkInRetailCustomer, { realIncome: 41 }, '零售客户不能欠款'],
 ])('paying %s', (_, refusal, customer, paid, text) => expect(refusal(bill(paid), termsOf(customer))?.text).toBe(text))
 
+const supplier = { SupplierID: 3, SupplierName: '农场' }
+test.each([
+  ['a purchase on credit', supplier, false, 39, undefined],
+  ['a purchase on credit at the counter', WalkInSupplier, false, 39, '零散供应商不能欠款'],
+  ['a purchase from nobody on credit', { SupplierID: 0, SupplierName: '无' }, false, 39, undefined],
+  ['a purchase paid too well', WalkInSupplier, false, 41, '本单实收不能大于折后应收'],
+  ['a return paid too well at the counter', WalkInSupplier, true, 41, '零散供应商不能欠款'],
+  ['a return of more than there is', supplier, true, 40, 'siml_退货大于库存'],
+])('%s', (_, party, isReturn, realIncome, text) => expect(purchaseBalanceRefusal(bill({ realIncome }, line('大米', 3)), party, isReturn)?.text).toBe(text))
+
 test.each([
   [150.3, known, undefined],
   [150, known, '还款金额和欠款金额不一致'],
   [150.3, WalkInRetailCustomer, '客户不能为空'],
-])('a receipt of %s settles exactly what it is linked to', (totalAmount, customer, text) => {
+  [150.3, WalkInSupplier, '供应商不能为空'],
+])('a receipt or payment of %s settles exactly what it is linked to', (totalAmount, party, text) => {
   const debt = (OrderDebtSum: number, selected = true): DebtRow => ({ OrderID: 1, partyID: 3, name: '', debtOrderDate: '', OrderSum: 0, OrderDebtSum, selected })
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)] }
-  expect(receiptRefusal(form, termsOf(customer))?.text).toBe(text)
+  expect(settleRefusal(form, party)?.text).toBe(text)
 })

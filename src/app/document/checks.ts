@@ -1,11 +1,12 @@
+import type { ChosenSupplier } from '#src/app/chosen.ts'
 import type { SourceLine } from '#src/app/document/cart.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, type Terms } from './amounts.ts'
 import type { BillLine, GoodsForm, SettleForm } from './forms.ts'
-import { isTooMuch } from './lines.ts'
+import { isShort, isTooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
@@ -66,13 +67,28 @@ export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefine
   return owing ? { text: owing } : undefined
 }
 
+export const purchaseRefusal = ({ amountReceivable }: GoodsForm): Refusal | undefined => isTooMuch(amountReceivable) ? { text: txt('siml_ovflow折收') } : undefined
+
+/** What is bought for nothing: the person is asked about it. */
+export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(({ ProductName }) => ProductName)
+
+/** Asked last, and not of free goods that were confirmed. The counter's supplier has no account; goods that go back have to be there. */
+export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, { SupplierID }: ChosenSupplier, isReturn: boolean): Refusal | undefined => {
+  const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
+  if (isOwing && SupplierID === WalkInSupplier.SupplierID) return { text: txt('零散供应商不能欠款') }
+  if (realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
+  const short = isReturn ? items.findLast(isShort) : undefined
+  return short && { text: txt('siml_退货大于库存'), short }
+}
+
 export const linkedDebt = ({ relevanceOrderList }: Pick<SettleForm, 'relevanceOrderList'>) =>
   sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
 
-export const receiptRefusal = (form: SettleForm, { customer }: Terms): Refusal | undefined => {
+/** A receipt or a payment settles exactly what it is linked to. */
+export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
   if (isTooMuch(form.totalAmount)) return { text: txt('金额大于或等于1亿，超出界限') }
   const debt = linkedDebt(form)
   if (debt && twoDecimal(form.totalAmount) !== debt) return { text: txt('还款金额和欠款金额不一致') }
-  if (!isStoredCustomer(customer)) return { text: txt('客户不能为空'), again: true }
+  if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空'), again: true }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零'), again: true }
 }

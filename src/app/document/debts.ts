@@ -1,4 +1,5 @@
 import { openAmount, type SaleAmounts } from '#model/openAmount.ts'
+import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import type { DebtSalesOrder } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
@@ -24,9 +25,21 @@ export interface RelevanceOrders {
   relevanceOrderList: DebtRow[]
 }
 
+export interface RelevancePurchases {
+  /** Whose purchases they are; 0 = none were read yet. */
+  SupplierID: number
+  /** All that were offered, chosen or not. */
+  relevancePurchasePayList?: DebtRow[]
+  /** What a saved payment has settled, on the way to the list. */
+  relevancePurchasePayArr?: DebtRow[]
+  /** It is the list's answer, not what the list was opened with. */
+  fromType?: 'saveRelevance'
+}
+
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     relevanceOrderArr: RelevanceOrders
+    relevancePurchasePayArr: RelevancePurchases
   }
 }
 
@@ -39,4 +52,15 @@ export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): 
   debtOrderDate: formatDatetime(order.OrderDate),
   OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome, -order.SalesOtherExpend]),
   OrderDebtSum: openAmount(order),
+})
+
+/** The same for a purchase and a payment. */
+export const purchaseDebtRow = (order: DebtPurchaseOrder, selected = false): DebtRow => ({
+  OrderID: order.OrderID,
+  partyID: order.SupplierID,
+  name: order.SupplierName,
+  selected,
+  debtOrderDate: formatDatetime(order.OrderDate),
+  OrderSum: order.TotalPriceFinal,
+  OrderDebtSum: sum([order.TotalPriceFinal, -order.Pay]),
 })

@@ -1,3 +1,4 @@
+import type { Flag } from '#model/reply.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
@@ -55,6 +56,11 @@ export interface GoodsForm extends Entry {
   /** Typed by hand; otherwise the goods go to the customer's address. */
   orderAddress?: string
   imgArr: string[]
+  /** 0 = what was bought is still on its way; nothing said = it has arrived. */
+  IsArrival?: Flag
+  /** The freight that is paid with a purchase, and its record once the server has it. */
+  PurchaseExpressFeePrice?: number
+  PurchaseExpressFeeID?: number
 }
 
 /** Money that settles earlier documents. */

@@ -113,6 +113,9 @@ const amountLimit = 100_000_000
 
 export const isTooMuch = (amount: number) => amount >= amountLimit
 
+/** Whether there is less of the goods than the line holds. */
+export const isShort = ({ count, Amount, IsZeroStock }: CartLine) => !IsZeroStock && Amount !== undefined && count > Math.max(0, Amount)
+
 /** Why an edited line can't be taken; nothing when it can. `source` is what the goods come back from. */
 export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   const countOf = (lines: readonly SourceLine[]) => sum(lines.filter(({ ProductID }) => ProductID === line.ProductID).map(({ count }) => Math.abs(count)))

@@ -1,4 +1,4 @@
-import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { PartyKind } from '#src/app/walkIns.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -28,4 +28,10 @@ export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsFor
 export const linkSales = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, CustomerID }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID'>, fromType?: 1) => {
   storage.set('relevanceOrderArr', { CustomerID: debtParty, relevanceOrderList })
   openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType })
+}
+
+/** The unpaid purchases from a supplier, for a payment to settle. */
+export const linkPurchases = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, SupplierID }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID'>) => {
+  storage.set('relevancePurchasePayArr', { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
+  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID })
 }

@@ -1,4 +1,4 @@
-import type { CollectionOrder } from '#model/finance.ts'
+import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import { openAmount } from '#model/openAmount.ts'
 import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
@@ -27,15 +27,37 @@ export const changedDate = (stored: string, day: string) => day === stored.slice
 /** Numbers that the server gives. */
 const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
 
-const productOf = (line: BillLine, rate: number): SaleOrderProduct => {
-  const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', UnitCost = 0, MinStock, OrderProductID = 0, OldAmount = 0 } = line
-  const TotalPriceFinal = goodsMoney * rate / 100
-  const Cost = UnitCost * count
+/** A line as every document with goods sends it. */
+export const lineOf = (line: BillLine, rate: number) => {
+  const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', OrderProductID = 0, OldAmount = 0 } = line
   return {
-    ...ownNumbers, OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, MinStock, Amount: count,
-    Price: twoDecimal(price, 4), TotalPrice: goodsMoney, TotalPriceFinal, Desc: Description, Cost, Profit: TotalPriceFinal - Cost,
+    ...ownNumbers, OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, Amount: count,
+    Price: twoDecimal(price, 4), TotalPrice: goodsMoney, TotalPriceFinal: goodsMoney * rate / 100, Desc: Description,
   }
 }
+
+const soldLine = (line: BillLine, rate: number): SaleOrderProduct => {
+  const sold = lineOf(line, rate)
+  const Cost = (line.UnitCost ?? 0) * line.count
+  return { ...sold, MinStock: line.MinStock, Cost, Profit: sold.TotalPriceFinal - Cost }
+}
+
+/** What every document with goods says beyond them. */
+export const headOf = (form: GoodsForm, choices: Choices) => ({
+  ...ownNumbers,
+  ...choices,
+  Status: 0,
+  Count: form.Total,
+  OrderDate: transDate(form.date),
+  OrderType: 0,
+  Pay: form.realIncome,
+  SalesmanID: 0,
+  TotalPrice: form.totalAmount,
+  TotalPriceFinal: form.amountReceivable,
+  Desc: form.Remarks,
+  Created: '',
+  ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
+})
 
 /** Both sides of the extra fees in one record. */
 export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
@@ -69,43 +91,46 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
 const returnOnly = ({ Point, SalesOrderID = 0 }: GoodsForm) => ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: 0, PointTransPrice: 0, CardPay: 0 } as const)
 
 export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
-  const SaleOrderProducts = form.items.map(line => productOf(line, form.discountRate))
+  const SaleOrderProducts = form.items.map(line => soldLine(line, form.discountRate))
   const Cost = sum(SaleOrderProducts.map(line => line.Cost))
   const SalesOrder: SalesOrder = {
-    ...ownNumbers,
-    ...choices,
+    ...headOf(form, choices),
     CustomerID: customer.CustomerID,
     CustomerName: customer.Name,
-    Status: 0,
-    Count: form.Total,
-    OrderDate: transDate(form.date),
-    OrderType: 0,
-    Pay: form.realIncome,
-    SalesmanID: 0,
-    TotalPrice: form.totalAmount,
-    TotalPriceFinal: form.amountReceivable,
     Cost,
     Profit: form.amountReceivable - Cost,
-    Desc: form.Remarks,
-    Created: '',
-    ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
     ...isReturn ? returnOnly(form) : saleOnly(form, customer),
   }
   return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null }
 }
 
-export const collectionOrder = (form: SettleForm, { customer, OperatorID, SettleAccountID }: SaleChoices): CollectionOrder => ({
+const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) => ({
   ...ownNumbers,
   RequestID: form.RequestID,
   CollectionID: 0,
-  CustomerID: customer.CustomerID,
   Pay: form.totalAmount,
   SettleAccountID,
   OrderDate: transDate(form.date),
   Desc: form.Remarks,
   OperatorID,
+})
+
+export const collectionOrder = (form: SettleForm, { customer, ...choices }: SaleChoices): CollectionOrder => ({
+  ...settlement(form, choices),
+  CustomerID: customer.CustomerID,
   SalesOrderIDs: form.relevanceOrderList.filter(({ selected }) => selected).map(({ OrderID }) => OrderID).join(','),
 })
+
+/** A payment names all purchases that were offered for it: 1 = settled by it. */
+export const paymentOrder = (form: SettleForm, SupplierID: number, choices: Choices): PaymentOrder => ({
+  ...settlement(form, choices),
+  SupplierID,
+  PurchaseOrderIDs: form.relevanceOrderList.map(({ OrderID, selected }) => `${OrderID}_${selected ? 1 : 0}`).join(','),
+})
+
+/** Printed lines name their unit. */
+export const printedLines = <Line extends object>(lines: readonly Line[], { items }: GoodsForm) =>
+  lines.map((line, place) => ({ ...line, UnitName: items[place]?.unitName ?? '' }))
 
 /** A saved sale or return, as it is printed. */
 export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean): PrintOrderInfo => {
@@ -123,6 +148,6 @@ export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: 
       CustomerMobile: known ? customer.Mobile : '',
       CustomerAddress: deliveryAddress(form, customer),
     },
-    products: SaleOrderProducts.map((line, place) => ({ ...line, UnitName: form.items[place]?.unitName ?? '' })),
+    products: printedLines(SaleOrderProducts, form),
   }
 }

@@ -7,9 +7,9 @@ import { transDate } from '#src/utils/dates.ts'
 import { newForms, type Billing, type Forms } from './kinds/billing.ts'
 import type { Entry } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
-import { firstButton, firstTab, openTabs } from './tabs.ts'
+import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 
-const buttonOf = (tag: string | undefined, hover: Hover) => ([1, 2, 3] as const).find(known => String(known) === tag) ?? firstButton(hover, may)
+const buttonOf = (asked: string | undefined, hover: Hover) => openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
 
 /** What the page was opened for, else what the person may bill first. */
 const entered = ({ hover, saleButtonTag, purchaseButtonTag }: Partial<Record<string, string>>) => ({
@@ -31,6 +31,7 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
     customer: WalkInRetailCustomer,
     supplier: WalkInSupplier,
     buttonAccount: 0,
+    purchaseExpress: { Pay: 0, SettleAccountID: 0 },
     defaultReceive: startsUnpaid(),
     relation: options.relation === '1',
     forms,
@@ -63,4 +64,6 @@ export const clearForm = (bill: Billing, name: keyof Forms) => {
   if (name === 'saleReturn' || name === 'purchaseReturn') bill.relation = false
   const form = bill.forms[name]
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
+  // Whether the next goods have come is for the person to say.
+  if (name === 'purchaseShipment') bill.forms.purchaseShipment.IsArrival = undefined
 }

@@ -2,7 +2,9 @@ import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
+import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
+import type { SettleForm } from '#src/app/document/forms.ts'
 import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -46,6 +48,11 @@ const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCusto
   }
 }
 
+/** What was linked belongs to one party. */
+const forgetDebts = (form: SettleForm, partyID: number) => {
+  if (form.debtParty !== partyID) Object.assign(form, { relevanceOrderList: [], debtParty: 0 })
+}
+
 /** A new customer brings his own prices, discount, card and points: what is entered for him is another document. */
 const takeCustomer = (bill: Billing) => {
   const customer = storage.take('guestInfo')
@@ -56,7 +63,7 @@ const takeCustomer = (bill: Billing) => {
   const isOther = customer.CustomerID !== bill.customer.CustomerID
   bill.customer = customer
   if (isOther) salePayment.RequestID = newRequestID()
-  if (salePayment.debtParty !== customer.CustomerID) Object.assign(salePayment, { relevanceOrderList: [], debtParty: 0 })
+  forgetDebts(salePayment, customer.CustomerID)
   // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
   const priced = customerEntries.filter(({ isReturn }) => isReturn ? !bill.relation : wasChosen || !isStoredCustomer(customer))
   for (const entry of customerEntries) {
@@ -68,7 +75,15 @@ const takeCustomer = (bill: Billing) => {
   void priceForCustomer(bill, ...priced)
 }
 
-const takeSupplier = (bill: Billing) => { bill.supplier = storage.take('supplierInfo') ?? bill.supplier }
+/** What is entered for another supplier is another document, and pays none of the last one's purchases. */
+const takeSupplier = (bill: Billing) => {
+  const supplier = storage.take('supplierInfo')
+  if (!supplier) return
+  const { purchaseShipment, purchaseReturn, purchasePayment } = bill.forms
+  if (supplier.SupplierID !== bill.supplier.SupplierID) for (const form of [purchaseShipment, purchaseReturn, purchasePayment]) form.RequestID = newRequestID()
+  forgetDebts(purchasePayment, supplier.SupplierID)
+  bill.supplier = supplier
+}
 
 const takeCart = (bill: Billing) => {
   const cart = storage.take('shoppingArr')
@@ -94,14 +109,19 @@ const takeFees = (bill: Billing) => {
   bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, termsOf(bill, entry))
 }
 
-const takeDebts = ({ forms: { salePayment } }: Billing) => {
-  const debts = storage.take('relevanceOrderArr')
-  if (!debts?.relevanceOrderList.length) return
-  const before = linkedDebt(salePayment)
-  salePayment.relevanceOrderList = debts.relevanceOrderList
-  salePayment.debtParty = debts.CustomerID
-  // An amount that was typed for no sale in particular stays.
-  if (before || linkedDebt(salePayment)) salePayment.totalAmount = linkedDebt(salePayment)
+const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList: DebtRow[] = []) => {
+  if (!relevanceOrderList.length) return
+  const before = linkedDebt(form)
+  Object.assign(form, { relevanceOrderList, debtParty })
+  // An amount that was typed for no document in particular stays.
+  if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
+}
+
+const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
+  const sales = storage.take('relevanceOrderArr')
+  const purchases = storage.take('relevancePurchasePayArr')
+  linkDebts(salePayment, sales?.CustomerID, sales?.relevanceOrderList)
+  linkDebts(purchasePayment, purchases?.SupplierID, purchases?.relevancePurchasePayList)
 }
 
 /** The goods whose bar code was scanned at the home screen start every document with goods. */

@@ -1,18 +1,17 @@
 import type { Reply, SavedID } from '#model/reply.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { useDocumentEntry } from '#src/app/document/entry.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { isDone } from '#src/app/entry.ts'
-import { translateTxt } from '#src/app/language.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/often.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { isStoredParty } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { noAnswer, troubleOf } from '#src/datas/http.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
@@ -67,7 +66,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     const refusal = entry.refusal(bill)
     if (refusal) return refuse(refusal)
     const question = await entry.question?.(bill)
-    if (question) return showModal({ content: translateTxt(question) })
+    if (question) return showModal({ content: question })
     const owing = entry.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true
   }
@@ -78,11 +77,13 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     SettleAccountID: accountOf(lists.accounts, bill.buttonAccount)?.SettleAccountID ?? 0,
   })
 
-  /** The next sale begins with what this one left of balances and points. */
-  const refresh = async ({ CustomerID }: ChosenCustomer) => {
+  /** The next document begins with what this one left of balances, debts and points. */
+  const refresh = async ({ party }: Entry) => {
     void readAccounts(lists)
-    const { ret, Data } = isStoredCustomer(bill.customer) ? await httpCustomer.getCustomerById(CustomerID) : {}
-    if (ret === 200 && Data && bill.customer.CustomerID === CustomerID) bill.customer = Data
+    const before = bill[party]
+    if (!isStoredParty(before)) return
+    const { ret, Data } = await ('SupplierID' in before ? httpSupplier.getSupplierById(before.SupplierID) : httpCustomer.getCustomerById(before.CustomerID))
+    if (ret === 200 && Data && bill[party] === before) Object.assign(bill, { [party]: Data })
   }
 
   const end = (ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
@@ -126,7 +127,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     storage.remove('productList', 'customersList', 'supplierList')
     if (entry.party === 'customer') rememberCustomer(customer)
     if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
-    if (ending === 'again') void refresh(customer)
+    if (ending === 'again') void refresh(entry)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
     await (ending === 'again' ? told : orTap(told))
     if (sms) await tell(sms)

@@ -21,7 +21,7 @@ export const newForms = (WarehouseID?: number): Forms => ({
   saleShipment: newGoodsForm({ WarehouseID }),
   saleReturn: newGoodsForm({ WarehouseID }),
   salePayment: newSettleForm(),
-  purchaseShipment: newGoodsForm({ WarehouseID }),
+  purchaseShipment: { ...newGoodsForm({ WarehouseID }), IsArrival: 1 },
   purchaseReturn: newGoodsForm({ WarehouseID }),
   purchasePayment: newSettleForm(),
   pageItem: newGoodsForm({ WarehouseID }),
@@ -40,6 +40,8 @@ export interface Billing {
   supplier: ChosenSupplier
   /** The settle account; 0 = the default one. */
   buttonAccount: number
+  /** The freight that was entered last, and the account that pays it. */
+  purchaseExpress: { Pay: number, SettleAccountID: number }
   defaultReceive: boolean
   memberSetting?: MemberSetting
   /** The return takes back goods of one document. */

@@ -33,7 +33,7 @@ interface AnyEntry {
   screen: Component
   /** What speaks against saving. */
   refusal: (bill: Billing) => Refusal | undefined
-  /** What the person is asked first; whoever agrees hears no further refusal. */
+  /** What the person is asked first, in his language; whoever agrees hears no further refusal. */
   question?: (bill: Billing) => Promise<string | undefined>
   /** What else speaks against saving. */
   balanceRefusal?: (bill: Billing) => Refusal | undefined

@@ -1,8 +1,10 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { withItems } from '#src/app/document/amounts.ts'
-import type { BillLine } from '#src/app/document/forms.ts'
+import { freeGoods } from '#src/app/document/checks.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { pricedFor } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { termsOf, type Billing } from './billing.ts'
 import type { GoodsEntry } from './kind.ts'
 
@@ -23,4 +25,10 @@ export const layQuotes = async (bill: Billing, entries: GoodsEntry[], price: (it
 export const priceForCustomer = (bill: Billing, ...entries: GoodsEntry[]) => {
   for (const entry of entries) changeItems(bill, entry, items => pricedFor(bill.customer, items))
   return layQuotes(bill, entries, (items, offers) => pricedFor(bill.customer, items, offers))
+}
+
+/** Asks before goods are bought, or given back, for nothing. */
+export const askOfFreeGoods = (form: GoodsForm) => {
+  const names = freeGoods(form)
+  return names.length ? `${names.join(',')},${translateTxt('siml_采购价零开单')}` : undefined
 }

@@ -1,5 +1,35 @@
+import { purchaseBalanceRefusal, purchaseRefusal } from '#src/app/document/checks.ts'
+import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
+import { isDone } from '#src/app/entry.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Kind } from './kind.ts'
+import { saveFreight } from './freight.ts'
+import type { GoodsEntry, Kind } from './kind.ts'
+import { askOfFreeGoods } from './pricing.ts'
+import PurchaseBill from './PurchaseBill.vue'
 
-export const purchase: Kind = { hover: 1, tag: 1, title: txt('采购进货'), code: 'JHD', readNumber: httpPurchaseOrder.getPurchaseOrderId }
+const entry: GoodsEntry = {
+  form: 'purchaseShipment',
+  party: 'supplier',
+  from: 'purchaseShipment',
+  screen: PurchaseBill,
+  due: txt('折后应付'),
+  paid: txt('本单实付'),
+  refusal: ({ forms }) => purchaseRefusal(forms.purchaseShipment),
+  question: async ({ forms }) => askOfFreeGoods(forms.purchaseShipment),
+  balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseShipment, supplier, false),
+  prepare: (bill, choices) => {
+    const { forms: { purchaseShipment: form }, supplier } = bill
+    const info = purchaseOrderInfo(form, supplier, choices, false)
+    return {
+      send: async () => {
+        const freight = await saveFreight(bill, choices)
+        if (!isDone(freight)) return freight
+        return httpPurchaseOrder.postPurchaseOrder({ ...info, PurchaseOrder: { ...info.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) } })
+      },
+      printed: OrderID => printedPurchase(OrderID, info, form, supplier, false),
+    }
+  },
+}
+
+export const purchase: Kind = { hover: 1, tag: 1, title: txt('采购进货'), code: 'JHD', readNumber: httpPurchaseOrder.getPurchaseOrderId, entry }

@@ -1,5 +1,26 @@
+import { purchaseBalanceRefusal, purchaseRefusal } from '#src/app/document/checks.ts'
+import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Kind } from './kind.ts'
+import GoodsBill from './GoodsBill.vue'
+import type { GoodsEntry, Kind } from './kind.ts'
+import { askOfFreeGoods } from './pricing.ts'
 
-export const purchaseReturn: Kind = { hover: 1, tag: 2, title: txt('采购退货'), code: 'JTD', readNumber: httpPurchaseOrder.getPurchaseReturnOrderId }
+const entry: GoodsEntry = {
+  form: 'purchaseReturn',
+  party: 'supplier',
+  isReturn: true,
+  from: 'purchaseReturn',
+  screen: GoodsBill,
+  due: txt('折后应收'),
+  paid: txt('本单实收'),
+  refusal: ({ forms }) => purchaseRefusal(forms.purchaseReturn),
+  question: async ({ forms }) => askOfFreeGoods(forms.purchaseReturn),
+  balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseReturn, supplier, true),
+  prepare: ({ forms: { purchaseReturn: form }, supplier }, choices) => {
+    const info = purchaseOrderInfo(form, supplier, choices, true)
+    return { send: () => httpPurchaseOrder.postPurchaseReturnOrder(info), printed: OrderID => printedPurchase(OrderID, info, form, supplier, true) }
+  },
+}
+
+export const purchaseReturn: Kind = { hover: 1, tag: 2, title: txt('采购退货'), code: 'JTD', readNumber: httpPurchaseOrder.getPurchaseReturnOrderId, entry }

@@ -1,9 +1,8 @@
-import { receiptRefusal } from '#src/app/document/checks.ts'
+import { settleRefusal } from '#src/app/document/checks.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/records.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from './billing.ts'
 import type { Kind, SettleEntry } from './kind.ts'
 import SettleBill from './SettleBill.vue'
 
@@ -12,7 +11,7 @@ const entry: SettleEntry = {
   party: 'customer',
   screen: SettleBill,
   link: ({ forms, customer }) => linkSales(forms.salePayment, customer),
-  refusal: bill => receiptRefusal(bill.forms.salePayment, termsOf(bill, entry)),
+  refusal: ({ forms, customer }) => settleRefusal(forms.salePayment, customer),
   prepare: ({ forms, customer }, choices) => {
     const order = collectionOrder(forms.salePayment, { customer, ...choices })
     return { send: () => httpFinance.postCollectionOrder(order) }

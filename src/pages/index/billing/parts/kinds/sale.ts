@@ -1,6 +1,7 @@
 import { saleBalanceRefusal, saleRefusal } from '#src/app/document/checks.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
 import { sellsBelowCost } from '#src/app/document/belowCost.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
 import { termsOf } from './billing.ts'
@@ -14,7 +15,7 @@ const entry: GoodsEntry = {
   screen: SaleBill,
   due: txt('折后应收'),
   refusal: bill => saleRefusal(bill.forms.saleShipment, termsOf(bill, entry)),
-  question: async ({ forms }) => await sellsBelowCost(forms.saleShipment) ? txt('siml_销售小于采购开单') : undefined,
+  question: async ({ forms }) => await sellsBelowCost(forms.saleShipment) ? translateTxt('siml_销售小于采购开单') : undefined,
   balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, termsOf(bill, entry)),
   prepare: ({ forms: { saleShipment }, customer }, choices) => {
     const info = salesOrderInfo(saleShipment, { customer, ...choices }, false)

@@ -1,0 +1,61 @@
+import type { PurchaseExpressFee, PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
+import type { ChosenSupplier } from '#src/app/chosen.ts'
+import type { PrintOrderInfo } from '#src/app/printing.ts'
+import { isStoredParty, WalkInSupplier } from '#src/app/walkIns.ts'
+import { sum } from '#src/utils/compute.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import type { GoodsForm } from './forms.ts'
+import { headOf, lineOf, printedLines, type Choices } from './records.ts'
+
+/** Without a supplier, goods come from that of the counter. */
+const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>
+  ({ SupplierID: SupplierID || WalkInSupplier.SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName })
+
+const purchaseOnly = (form: GoodsForm) => ({
+  PurchaseOrderImg: form.imgArr.join(';'),
+  IsArrival: form.IsArrival,
+  IsReserveOrder: 1,
+} as const)
+
+export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, choices: Choices, isReturn: boolean): PurchaseOrderInfo => {
+  const PurchaseOrder: PurchaseOrder = { ...headOf(form, choices), ...supplierOf(supplier), ExpressID: 0, PurchaseOrderID: 0, ...isReturn ? {} : purchaseOnly(form) }
+  // What was bought for nothing keeps what its goods are worth.
+  const rate = form.discountRate || (isReturn ? 0 : 100)
+  return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => lineOf(line, rate)) }
+}
+
+/** The freight of a purchase. The server gives it to the purchase that names it. */
+export const purchaseExpressFee = (form: GoodsForm, supplier: ChosenSupplier, { OperatorID, SettleAccountID }: Pick<Choices, 'OperatorID' | 'SettleAccountID'>): PurchaseExpressFee => ({
+  PurchaseExpressFeeID: form.PurchaseExpressFeeID ?? 0,
+  GroupID: 0,
+  OrderID: 0,
+  StoreID: 0,
+  OperatorID,
+  ...supplierOf(supplier),
+  SettleAccountID,
+  Pay: form.PurchaseExpressFeePrice ?? 0,
+  OrderDate: transDate(form.date),
+  Created: '',
+})
+
+/** A saved purchase or return, as it is printed. */
+export const printedPurchase = (OrderID: number, { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo, form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean): PrintOrderInfo => {
+  const known = isStoredParty(supplier)
+  const { TotalPriceFinal, Pay, SupplierName } = PurchaseOrder
+  const debt = isReturn ? Pay - TotalPriceFinal : TotalPriceFinal - Pay
+  return {
+    orderType: isReturn ? 'TJHD' : 'JHD',
+    isReturn: isReturn ? '1' : '0',
+    order: {
+      ...PurchaseOrder,
+      OrderID,
+      CustomerName: SupplierName,
+      discountRate: twoDecimal(form.discountRate),
+      AccumulativeArrears: known ? sum([supplier.Payables, debt]) : 0,
+      CustomerMobile: known ? supplier.Mobile : '',
+      CustomerAddress: known ? supplier.Address : '',
+    },
+    products: printedLines(PurchaseOrderProducts, form),
+  }
+}
