@@ -7,21 +7,21 @@ import { done, everyone, get, may, post, refuse } from '#server/http.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 import { isWaiting } from '#server/stock/twoSteps.ts'
 
-/** The store at a glance. Only goods that keep stock have any, and parties at the counter owe nothing. */
+/** The store at a glance: of the goods those on sale, as their list shows them. Only goods that keep stock have any, and parties at the counter owe nothing. */
 const figures = `
   select store.StoreID, AutoUpCustomerOffer,
-    (select count(*) from product where product.StoreID = store.StoreID) as ProductCount,
+    (select count(*) from product where product.StoreID = store.StoreID and Status = 1) as ProductCount,
     (select count(*) from customer where customer.StoreID = store.StoreID) as CustomerCount,
     (select count(*) from supplier where supplier.StoreID = store.StoreID) as SupplierCount,
     coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
     coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt,
-    coalesce(sum(case when Account = 'stock' then Units end), 0) / 10000.0 as StockCount,
+    coalesce(sum(case when Account = 'stock' and ProductID > 0 then Units end), 0) / 10000.0 as StockCount,
     coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 as TotalCost,
     (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderCount,
     (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
   from store
   left join balance on balance.StoreID = store.StoreID and Account in ('customer', 'supplier', 'stock')
-  left join product on Account = 'stock' and ProductID = ItemID
+  left join product on Account = 'stock' and ProductID = ItemID and product.Status = 1
   where store.StoreID = ?`
 
 export const storeSettingRoutes = [

@@ -41,9 +41,10 @@ export interface CategoryRow extends ShownCategory {
 
 /** Every level from A to Z, as far as the categories above are open. */
 export const categoryRows = (types: readonly ProductType[], isOpen: (id: number) => boolean, levels = Infinity) => {
+  const below = Map.groupBy(types, ({ ParentID }) => ParentID)
   const rows = (list: readonly ProductType[], level: number): CategoryRow[] => byInitials(list).flatMap(type => {
-    const below = level + 1 < levels ? childrenOf(types, type.ProductTypeID) : []
-    return [{ ...type, level, hasBelow: below.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(below, level + 1) : []]
+    const children = level + 1 < levels ? below.get(type.ProductTypeID) ?? [] : []
+    return [{ ...type, level, hasBelow: children.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(children, level + 1) : []]
   })
   return rows(topLevel(types), 0)
 }

@@ -5,7 +5,7 @@ import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { asWritten } from '#src/utils/written.ts'
-import { openHistory } from './ways.ts'
+import { openHistory } from '#src/app/goodsWays.ts'
 
 const historyAt = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
 

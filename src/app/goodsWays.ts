@@ -21,6 +21,11 @@ const openWith = (line: CartLine, summary: { count: number, money: number, price
   openFor('shoppingArr', url, [line])
 }
 
+export const sell = (goods: Product) => {
+  const price = goods.RetailPrice
+  openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
+}
+
 export const buy = (goods: Product) => {
   const price = goods.PurchaseCost
   openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
@@ -68,7 +73,7 @@ export const promote = (goods: Product, selectedImg: number) =>
 export const quote = (goods: Product) => {
   const { RetailPrice: price, WholesalePrice } = goods
   openWith(
-    { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice }, { count: 1, money: price, price },
+    { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 }, { count: 1, money: price, price },
     '/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0',
   )
 }
