@@ -151,6 +151,7 @@ export interface ProductLineQuery extends PageQuery {
 /** One document line of the goods' history. */
 export interface ProductHistoryLine {
   OrderID: number
+  OrderProductID: number
   OrderDate: string
   SupplierOrCustomerName: string
   Price: number

@@ -67,12 +67,13 @@ export const goodsHistory = (path: string, { orders, lines, party, seeAll }: Tra
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll, 0)
     return pageOf<ProductHistoryLine>(call, {
-      columns: `OrderID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID`,
+      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID`,
       from: `${lines} join ${orders} using (StoreID, OrderID)`,
       where: [
         ['StoreID = ? and ProductID = ?', call.StoreID, asked.ProductID],
         within(asked.StartDate, asked.EndDate),
         OperatorID !== 0 && ['OperatorID = ?', OperatorID],
       ],
+      order: 'OrderDate desc, OrderID desc, OrderProductID',
     }, asked)
   }, everyone)

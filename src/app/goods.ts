@@ -1,4 +1,5 @@
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
+import type { ScrapOrder } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 
 /** Goods as their pages hand them on. */
@@ -36,6 +37,8 @@ declare module '#src/runtime/storageKeys.ts' {
     hidePrice: boolean
     /** A stock check or a loss was saved: the stock is another one. */
     toInventoryHasSave: boolean
+    /** A saved loss that is looked at; it was entered at a time as people read it. */
+    scrapOrderItem: Omit<ScrapOrder, 'Created'> & { Created: string }
     /** The goods whose components are put together, and whether that was saved. */
     componentProductID: number
     fromCompoment: boolean

@@ -2,6 +2,7 @@ import type {
   ProductLossStat, ReasonLossStat, ScrapOrder, ScrapStatQuery, ScrapType, StockInOut,
   StockInOutInfo, StockInOutQuery, StockTransfer, StockTransferInfo, StockTransferQuery, Warehouse,
 } from '#model/stock.ts'
+import { dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -41,7 +42,7 @@ export const httpStock = {
 }
 
 export const httpScrapOrder = {
-  creatScrapOrder: (scrap: ScrapOrder) => post('/scraporder', scrap),
+  creatScrapOrder: (scrap: ScrapOrder) => dropping('productList', post('/scraporder', scrap)),
   scrapTypeList: () => get<ScrapType[]>('/scraptype/list'),
   getScrapOrder: (query: ScrapStatQuery) => post<ProductLossStat[]>('/scraporder/search/list', query),
   getScrapOrderDetailList: (query: ScrapStatQuery) => post<ReasonLossStat[]>('/scraporder/search/detail/list', query),
