@@ -68,6 +68,9 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
   expect((await api('PUT', '/product', { ...loaded, ProductName: '大茶杯', Before: { ProductName: '茶杯', ImageList: '' }, ImageList: `http://shop:80/http://shop:80/${picture};/tmp/a.png` })).ret).toBe(204)
   expect(await read(id)).toMatchObject({ ProductName: '大茶杯', Initials: 'DCB', RetailPrice: 12, Amount: 20, UnitCost: 3, ImageList: picture })
 
+  await api('PUT', '/product/detail', { ProductID: id, Introduce: '细瓷', ImageList: '', Before: { Introduce: '' } })
+  expect(await read(id)).toMatchObject({ Introduce: '细瓷', ImageList: picture })
+
   // Two people correct the same cost.
   const pot = await read(await add('茶壶', { Amount: 10, PurchaseCost: 2 }))
   for (const UnitCost of [3, 2.5]) await api('PUT', '/product', { ...pot, UnitCost, Before: { UnitCost: 2 } })

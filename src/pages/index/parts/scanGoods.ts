@@ -1,5 +1,7 @@
+import { Right } from '#model/rights.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
+import { may } from '#src/app/rights.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
@@ -8,7 +10,7 @@ import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** Scans a bar code and sells the goods that bear it; goods that the store doesn't know yet are entered. */
+/** Scans a bar code and sells the goods that bear it; goods that the store doesn't know yet are entered by those who may. */
 export const scanGoods = async () => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   if (!code) return
@@ -16,7 +18,7 @@ export const scanGoods = async () => {
   // The bill names the goods' unit from the list that is kept then.
   const [{ ret, Data }] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
   if (ret === 0) return showToast(translateTxt(noAnswer))
-  if (ret !== 200 || !Data) return navigateTo(pageUrl('/pages/goods/crud/add', { txt }))
+  if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt })) : showToast(translateTxt('暂无此货品'))
   storage.set('barCodeProduct', Data)
   navigateTo(pageUrl('/pages/index/billing/billing', { txt }))
 }

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { asSent, goodsRefusal, newGoods, safetyOf } from './goods.ts'
+
+test.each([
+  [{ ProductName: '  ' }, '请输入货品名称'],
+  [{ ProductName: '©' }, '不能输入特殊字符'],
+  [{ ProductName: '米'.repeat(31) }, '货品名称不能超过30位'],
+  [{ ProductName: ` ${'米'.repeat(30)} `, unitName: '一大箱子' }, '货品单位不能超过3位'],
+  [{ ProductName: '米', unitName: ' 大箱子 ' }, undefined],
+])('%j: %s', (typed, refusal) => {
+  expect(goodsRefusal({ ...newGoods(), ...typed })).toBe(refusal)
+})
+
+test('goods that keep no stock are sent without its figures', () => {
+  const typed = { ...newGoods(), ProductName: ' 送货 ', Amount: 3, MinStock: 1, MaxStock: 9.456, PurchaseCost: 5, RetailPrice: 10 }
+  expect(safetyOf(typed)).toBe('1-9.46')
+  expect(asSent({ ...typed, IsZeroStock: 1 })).toMatchObject({ ProductName: '送货', Code: 'SH', Amount: 0, MinStock: 0, MaxStock: 0, PurchaseCost: 0, RetailPrice: 10 })
+  expect(asSent(typed)).toMatchObject({ Amount: 3, MinStock: 1, PurchaseCost: 5 })
+})
