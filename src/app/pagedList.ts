@@ -2,8 +2,8 @@ import { shallowReactive } from 'vue'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
 
-/** What a list says at its end. */
-export type ListState = 'first' | 'more' | 'end' | 'failed'
+/** What a list says at its end; `refused` is for those who may not see it. */
+export type ListState = 'first' | 'more' | 'end' | 'failed' | 'refused'
 
 export interface PagedList<Row> {
   rows: readonly Row[]
@@ -46,7 +46,7 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
     if (ret !== 200) {
       fail()
       failed = () => ask(query, take, fail)
-      list.state = 'failed'
+      list.state = ret === -403 ? 'refused' : 'failed'
       return
     }
     take(Data)
