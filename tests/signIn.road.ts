@@ -7,7 +7,7 @@ import { hears, startRoad, top } from './road.ts'
 let closed = false
 const road = await startRoad({
   maintenance: () => closed,
-  weChatIdentity: async code => code === 'good' ? { OpenID: 'chen', NickName: '晨光' } : undefined,
+  weChatIdentity: async code => code === 'good' || code === 'new' ? { OpenID: code, NickName: code === 'new' ? '陈小姐' : '晨光' } : undefined,
 })
 
 const screen = (page: Page) => {
@@ -148,13 +148,18 @@ test('a forgotten password gives way to a new one', async () => {
 })
 
 /** A phone on which WeChat vouches for its owner. */
-const weChatPhone = async () => {
+const weChatPhone = async (code?: string) => {
   const page = await road.phone()
-  await page.context().addInitScript(() => {
+  await page.context().addInitScript(signInCode => {
     globalThis.vantrelDevice = {
-      wechat: { isAvailable: async () => true, signInCode: async () => 'good', profile: async () => undefined, openSupport: async () => false },
+      wechat: { isAvailable: async () => true, signInCode: async () => signInCode, profile: async () => undefined, openSupport: async () => false },
     }
-  })
+  }, code)
+  return page
+}
+
+const signInWithWeChat = async () => {
+  const page = await weChatPhone('good')
   const { tap, tick } = screen(page)
   await page.goto(road.url)
   await tap('立即登录')
@@ -165,7 +170,7 @@ const weChatPhone = async () => {
 }
 
 test('WeChat is bound to a number once, then signs in alone, also by itself at the next start', async () => {
-  const first = await weChatPhone()
+  const first = await signInWithWeChat()
   const { type, tap, route } = screen(first)
   await route('pages/login/wxLoginCheck')
   await type('输入已注册的手机号码', '13900000001')
@@ -173,7 +178,7 @@ test('WeChat is bound to a number once, then signs in alone, also by itself at t
   await tap('绑定账号')
   await route('pages/index/index')
 
-  const second = await weChatPhone()
+  const second = await signInWithWeChat()
   await screen(second).route('pages/index/index')
   const nextStart = await second.context().newPage()
   await nextStart.goto(road.url)
@@ -227,4 +232,19 @@ test('an owner goes from store to store, and finds his everyday goods and custom
   await screen(nextStart).route('pages/index/index')
   await screen(nextStart).reads('晨光百货')
   expect(await nextStart.evaluate(() => localStorage.getItem('vantrel.oftenGoods'))).toBe('{"sales_sale_1":[61]}')
+})
+
+test('a newcomer who follows a link to the customers has a store when he gets there, and is known the next time', async () => {
+  const arrive = async (code?: string) => {
+    const page = await weChatPhone(code)
+    await page.goto(`${road.url}#/pages/index/guest/guestDirectTrain`)
+    return screen(page)
+  }
+  const stores = () => road.db.all("select ShopName from store where ShopName like '陈小姐%'")
+
+  await (await arrive()).reads('请授权后再使用')
+  expect(stores()).toEqual([])
+  await (await arrive('new')).reads('无客户记录')
+  await (await arrive('new')).reads('无客户记录')
+  expect(stores()).toEqual([{ ShopName: '陈小姐的店铺' }])
 })

@@ -1,0 +1,27 @@
+import type { User } from '#model/user.ts'
+import { isDone } from '#src/app/entry.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+/** What a new store is told nothing about yet. */
+export const blankStore = { StoreID: 0, StoreNo: 0, GroupID: 0, BusinessMode: 0, Address: '', Tel: '', QQ: '' } as const
+
+/** Opens the first store of whoever is signed in, who owns it from now on. */
+export const createFirstStore = async (ShopName: string, IndustryID: number) => {
+  const reply = await httpStore.createStore({
+    ...blankStore,
+    ShopName,
+    IndustryID,
+    Creator: 0,
+    Referrer: storage.get('referrerId') ?? '',
+    ReferrerStoreID: storage.get('referrerStoreId') ?? '',
+    Platform: 0,
+  })
+  const user = storage.get('loginInfo')
+  if (!isDone(reply) || !reply.Data || !user) return { reply }
+  const owner: User = { ...user, StoreID: reply.Data.ReturnResult, ShopName, Role: 1 }
+  storage.set('loginInfo', owner)
+  storage.set('referrerId', 0)
+  storage.set('referrerStoreId', 0)
+  return { reply, owner }
+}
