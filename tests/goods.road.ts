@@ -72,14 +72,33 @@ test('a name changed on one phone leaves the stock that others sell from, and go
   expect(page.url()).toContain('switchTab=0')
 })
 
+test('a cost whose answer got lost is not changed twice', async () => {
+  const salt = await store.addGoods({ ProductName: '盐', Amount: 10, UnitCost: 2 })
+  const { tap, field, page } = await openGoods(`detail?id=${salt.ProductID}`)
+  await tap('编辑')
+  await field('库存成本价').fill('3')
+  await page.route('**/api/product/*', async route => {
+    if (route.request().method() !== 'PUT') return route.continue()
+    await route.fetch()
+    await route.abort()
+  })
+  await tap('保存')
+  await hears(page, '网络异常')
+  await page.unroute('**/api/product/*')
+  await field('零售价').fill('4')
+  await tap('保存')
+  await hears(page, '修改成功')
+  expect(await goodsOf(salt.ProductID)).toMatchObject({ UnitCost: 3, RetailPrice: 4 })
+})
+
 /** A photograph as a phone's camera stores it: lying on its side, with a note that says so. */
 const photograph = async (page: Awaited<ReturnType<typeof openGoods>>['page']) => {
   const drawn = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 })
     const pen = canvas.getContext('2d')
-    for (let at = 0; pen && at < 60_000; at++) {
+    for (let at = 0; pen && at < 15_000; at++) {
       pen.fillStyle = `hsl(${at * 137} 60% 50%)`
-      pen.fillRect(at % 300 * 14, Math.floor(at / 300) * 15, 14, 15)
+      pen.fillRect(at % 150 * 27, Math.floor(at / 150) * 30, 27, 30)
     }
     return canvas.toDataURL('image/jpeg')
   })
