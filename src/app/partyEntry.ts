@@ -59,15 +59,17 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
   const mayLeave = async () => !hasChanges() || mayDropEntries()
 
   const save = async () => {
-    const { loaded } = record
+    if (record.trouble) await record.load()
+    const { loaded, trouble } = record
     if (!record.item || !loaded) return
     const item = withStoredName(form, record.item)
-    const refusal = nameRefusal(form.name(item), texts.unnamed)
+    const refusal = trouble ?? nameRefusal(form.name(item), texts.unnamed)
     if (refusal) return void tell(refusal)
     if (item.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
     item.Code ||= initials(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
-    if (!await send(() => form.write(edited({ loaded, item })), reply => reasonOf(reply) || txt('保存失败'))) return
+    // When the answer got lost, what was saved all the same is no change any more.
+    if (!await send(() => form.write(edited({ loaded, item })), reply => reasonOf(reply) || txt('保存失败'))) return record.load()
     record.item = item
     record.saved()
     void tell(texts.written)
