@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { IncomeFees } from '#src/app/saleFees.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import { owedOf, withCard, withFees, withItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
+import { owedOf, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -28,6 +28,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['a rate typed on the whole', withRate(bill(200, walkIn), 90, walkIn), { amountReceivable: 180, realIncome: 180 }],
   ['an amount typed on the whole', withReceivable(bill(200, walkIn), 150, walkIn), { discountRate: 75, realIncome: 150 }],
   ['a typed rate outlives further goods', withItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200), lineOf(100)], walkIn), { totalAmount: 300, amountReceivable: 270 }],
+  ['a supplier\'s discount ends with the goods struck out', withoutItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(150)], walkIn), { amountReceivable: 150, realIncome: 150, discountRate: 90 }],
   ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn), { realIncome: 115.3 }],
   ['fees that stay the same leave a typed payment alone', withFees({ ...bill(99.9, walkIn), realIncome: 20 }, {}, walkIn), { realIncome: 20 }],
   ['nothing is received by default', bill(200, termsOf(member(), { defaultReceive: true })), { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],

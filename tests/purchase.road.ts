@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { DebtPurchaseOrder } from '#model/purchase.ts'
+import { Right } from '#model/rights.ts'
+import type { Supplier } from '#model/supplier.ts'
+import { apiRoot } from '#server/app.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+test('goods are bought on credit with their freight, paid off, and go back in part', async () => {
+  const tea = await store.addGoods({ ProductName: '茶叶', PurchaseCost: 2, UnitCost: 2, InitialStock: 8, Amount: 8 })
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '山里茶农' })
+  const books = async () => {
+    const { Amount, UnitCost } = await store.ask<Product>('GET', `/product/${tea.ProductID}`)
+    const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+    const balance = (name: string) => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.Balance
+    return { Amount, UnitCost, owed: (await store.ask<Supplier>('GET', `/supplier/${SupplierID}`)).Payables, cash: balance('现金'), bank: balance('银行卡') }
+  }
+  const unpaid = async () => (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 20 })).map(({ OrderID }) => OrderID)
+
+  const page = await store.phone('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1')
+  const screen = page.locator(top)
+  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
+  const field = (name: string) => screen.getByRole('textbox', { name })
+  const row = (text: string) => screen.locator('.entry', { hasText: text })
+  // However slow the machine is: only the test lets time go on.
+  let now = Date.now()
+  const wait = () => page.clock.setFixedTime(now += 5000)
+  await wait()
+  const pick = async (count: string, price: string) => {
+    await tap('选择货品')
+    await row('茶叶').getByRole('button', { name: '增加' }).tap()
+    await row('茶叶').getByRole('textbox', { name: '数量' }).fill(count)
+    await tap('选好了')
+    await tap(/^茶叶/)
+    const editor = page.getByRole('dialog', { name: '茶叶' })
+    await editor.getByRole('textbox', { name: '单价' }).fill(price)
+    await editor.getByRole('button', { name: '保存' }).tap()
+  }
+
+  await tap(/^供应商/)
+  await row('山里茶农').getByRole('button').tap()
+  await pick('12', '2.5')
+  await field('本单实付').fill('18')
+  await tap(/^运费支出/)
+  const freight = page.getByRole('dialog', { name: '运费支出' })
+  await freight.getByRole('textbox', { name: '运费支出' }).fill('6')
+  await freight.getByRole('button', { name: /^账户/ }).tap()
+  await page.getByRole('dialog').last().getByText(/^银行卡/).tap()
+  await freight.getByRole('button', { name: '保存' }).tap()
+
+  // The server refuses the first try: its freight goes along with the next one.
+  await page.route('**/purchaseorder/*', call => call.continue({ postData: call.request().postData()?.replace(/"OrderDate":"[^"]*"/, '"OrderDate":"2026-13-45"') }), { times: 1 })
+  await tap('再记一笔')
+  await hears(page, '提交的内容有误')
+  expect(await books()).toEqual({ Amount: 8, UnitCost: 2, owed: 0, cash: 0, bank: 0 })
+  await wait()
+  await tap('再记一笔')
+  await hears(page, '保存单据成功')
+  expect(await books()).toEqual({ Amount: 20, UnitCost: 2.3, owed: 12, cash: -18, bank: -6 })
+  expect(road.db.get('select count(*) as fees from purchaseexpressfee')).toEqual({ fees: 1 })
+
+  await screen.getByRole('tab', { name: '付款' }).tap()
+  await screen.getByText('应付:￥12.00').waitFor()
+  await tap('添加关联进货单')
+  await screen.getByRole('checkbox', { name: 'CGD1' }).tap()
+  await tap('确认保存')
+  await screen.getByText('JHD1').waitFor()
+  expect(await field('金额').inputValue()).toBe('12.00')
+  await tap('再记一笔')
+  await hears(page, '保存单据成功')
+  expect([await books(), await unpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
+
+  await screen.getByRole('tab', { name: '退货' }).tap()
+  await pick('5', '2.5')
+  await field('本单实收').fill('0')
+  await tap('打印')
+  await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
+  expect(await books()).toMatchObject({ Amount: 15, owed: -12.5, cash: -30 })
+})
+
+test('whoever may only give goods back begins with that, and the server takes no purchase from him', async () => {
+  const rights = [Right.billPurchases, Right.returnPurchase]
+  const person = store.signIn(store.employ('小李', 2))
+  const page = await store.phone('/', person)
+  await page.route('**/storeauth/list/*', call => call.fulfill({ json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 2, StoreBaseAuthID })) } }))
+  await page.evaluate(held => localStorage.setItem('vantrel.roleStr', JSON.stringify(held)), rights.join(','))
+  await page.goto(`${road.url}/#/pages/index/billing/billing?hover=1&&purchaseButtonTag=1`)
+  await page.reload()
+  await page.locator(top).getByText('采购退货').waitFor()
+  expect(await page.locator(top).getByRole('tab').allTextContents()).toEqual(['采购', '退货'])
+  const answer = await road.server.inject({ method: 'POST', url: `${apiRoot}/purchaseorder/${person.token}`, payload: { PurchaseOrder: {}, PurchaseOrderProducts: [] } })
+  expect(answer.json()).toMatchObject({ ret: -403 })
+})
