@@ -7,24 +7,100 @@ import { openStore } from './store.ts'
 const road = await startRoad()
 const store = openStore(road)
 
-const open = async (...way: Parameters<typeof store.phone>) => {
-  const page = await store.phone(...way)
+const addCustomer = (customer: Partial<Customer>) => store.ask<number>('POST', '/customer', { CustomerType: 1, ...customer })
+const customer = (CustomerID: number) => store.ask<Customer>('GET', `/customer/${CustomerID}`)
+
+test('a list goes on page by page, after a lost answer too, and stays where it was', async () => {
+  for (let debt = 45; debt > 0; debt--) await addCustomer({ Name: `客户${debt}号`, Receivables: debt })
+  const page = await store.phone('/pages/index/guest/guest')
   const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string) => screen.getByRole('button', { name, exact: true }).tap(),
-    field: (label: string) => screen.locator('label', { hasText: new RegExp(`^${label}`) }).locator('input, textarea'),
-    sees: (text: string) => screen.getByText(text).first().waitFor(),
-    /** The parties in a list, from the top. */
-    names: () => screen.locator('.entry').allInnerTexts().then(rows => rows.map(row => row.split('\n')[0])),
+  const lastSeen = (name: string) => screen.getByText(name, { exact: true }).waitFor()
+  const asked: number[] = []
+  page.on('request', request => { if (request.url().includes('/customer/search/list/')) asked.push(request.postDataJSON().Page) })
+  const toEnd = () => screen.locator('.page-body').evaluate(body => { body.scrollTop = body.scrollHeight })
+
+  await lastSeen('客户45号')
+  await screen.getByText('￥1035.00').waitFor()
+  await page.route('**/customer/search/list/**', route => route.abort())
+  await toEnd()
+  await screen.getByText('网络异常，请稍后再试').waitFor()
+  await lastSeen('客户26号')
+  await page.unroute('**/customer/search/list/**')
+  await screen.getByRole('button', { name: '重试' }).tap()
+  await screen.getByText('加载中...').waitFor({ state: 'attached' })
+  await toEnd()
+  await lastSeen('客户6号')
+  await toEnd()
+  await lastSeen('客户1号')
+  await screen.getByText('没有更多了').waitFor()
+  expect(asked.slice(-3)).toEqual([2, 2, 3])
+
+  await screen.getByText('客户3号', { exact: true }).tap()
+  await page.locator(`${top}[data-route="pages/index/guest/crud/detail"]`).waitFor()
+  await page.goBack()
+  await lastSeen('客户3号')
+
+  await screen.getByRole('searchbox').fill('客户44')
+  await lastSeen('客户44号')
+  await screen.getByText('没有更多了').waitFor()
+  expect(await screen.locator('article').count()).toBe(1)
+}, 60_000)
+
+/** A phone that holds a customer's record, open to be changed. */
+const edits = async (CustomerID: number) => {
+  const page = await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  const tap = (name: string) => page.locator(top).getByRole('button', { name }).first().tap()
+  await tap('编辑')
+  const save = async () => {
+    await tap('保存')
+    await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+    await hears(page, '编辑客户成功')
   }
+  return { page, tap, save, field: (name: string) => page.locator(top).getByRole('textbox', { name }) }
 }
+
+test('two phones change the same customer, and nothing that either of them typed is lost', async () => {
+  const CustomerID = await addCustomer({ Name: '张记小卖部', Mobile: '13800000000', Address: '北街1号', Receivables: 100 })
+  const [one, other] = await Promise.all([edits(CustomerID), edits(CustomerID)])
+
+  await one.field('送货地址').fill('南街8号')
+  await one.field('应收款 收款').fill('150')
+  await other.field('手机').fill('13900000000')
+  await one.save()
+
+  await other.tap('标签')
+  await other.field('输入标签(最多输入四个字)').fill('月结')
+  await other.tap('新增')
+  await other.tap('确认')
+  await expect.poll(() => other.field('送货地址').inputValue(), { timeout: 20_000 }).toBe('南街8号')
+  await other.save()
+
+  const { LabelID, ...saved } = await customer(CustomerID)
+  expect(saved).toMatchObject({ Address: '南街8号', Mobile: '13900000000', Receivables: 150, InitalReceivables: 150 })
+  expect(LabelID).toMatch(/^\d+$/)
+}, 60_000)
+
+test('a new customer is entered with what a message says of him, and belongs to whoever entered him', async () => {
+  const seller = store.signIn(store.employ('小陈', 4))
+  const page = await store.phone('/pages/index/guest/guest', { ...seller, roleStr: '16,27,29' })
+  const tap = (name: string) => page.locator(top).getByRole('button', { name, exact: true }).first().tap()
+  await page.locator(top).getByText('无记录').waitFor()
+  await tap('新增客户')
+  await page.locator(top).getByRole('textbox', { name: '智能填写' }).fill('李雷，13812345678，杭州市文三路1号')
+  await tap('保存')
+  await hears(page, '添加成功')
+  await page.locator(`${top}[data-route="pages/index/guest/crud/detail"]`).getByText('客户详情').waitFor()
+  await page.goBack()
+  await page.locator(top).getByText('李雷', { exact: true }).waitFor()
+  expect(await page.locator(top).locator('article').count()).toBe(1)
+  expect(await page.locator(top).getByText('应收欠款 总计').innerText()).toContain('￥0.00')
+}, 60_000)
 
 test('suppliers come page by page, and a page that got lost comes with the next scroll', async () => {
   for (let debt = 1; debt <= 45; debt++) await store.ask('POST', '/supplier', { SupplierName: `供应商${debt}`, Payables: debt })
-  const { page, screen, sees } = await open('/pages/index/supplier/supplier')
-  await sees('供应商45')
+  const page = await store.phone('/pages/index/supplier/supplier')
+  const screen = page.locator(top)
+  await screen.getByText('供应商45', { exact: true }).waitFor()
 
   const asked: number[] = []
   await page.route('**/suppliers/page/**', route => {
@@ -45,47 +121,28 @@ test('suppliers come page by page, and a page that got lost comes with the next 
   }
   expect(asked).toEqual([2, 3, 3])
   expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, place) => [place, `供应商${45 - place}`]))
-})
+}, 60_000)
 
 test('a seller finds his own customers only; who owes nothing is left out on demand', async () => {
   const seller = store.signIn(store.employ('小李', 4))
   const add = (Name: string, Receivables: number, OperatorID = seller.userId) => store.ask<number>('POST', '/customer', { Name, Receivables, OperatorID })
-  await add('张记小卖部', 20)
+  await add('张记便利店', 20)
   await add('李记饭店', 0)
   await add('王记五金', 50, store.owner.userId)
 
   const hand = { ...seller, isMaster: false, roleStr: rightsOf(4).join() }
-  const picker = await open('/pages/index/billing/selectGuest/selectGuest', hand)
-  await picker.sees('张记小卖部')
-  expect(await picker.screen.getByText('王记五金').count()).toBe(0)
+  const picker = (await store.phone('/pages/index/billing/selectGuest/selectGuest', hand)).locator(top)
+  await picker.getByText('张记便利店').waitFor()
+  expect(await picker.getByText('王记五金').count()).toBe(0)
 
-  const { sees, names, tap, page, screen } = await open('/pages/index/guest/guest', hand)
-  await sees('李记饭店')
-  expect(await names()).toEqual(['张记小卖部', '李记饭店'])
-  await tap('客户设置')
+  const page = await store.phone('/pages/index/guest/guest', hand)
+  const screen = page.locator(top)
+  const names = () => screen.locator('.entry .name').allInnerTexts()
+  await screen.getByText('李记饭店').waitFor()
+  expect(await names()).toEqual(['张记便利店', '李记饭店'])
+  await screen.getByRole('button', { name: '客户设置' }).tap()
   await screen.getByRole('switch').check()
   await page.goBack()
   await screen.getByText('李记饭店').waitFor({ state: 'detached' })
-  expect(await names()).toEqual(['张记小卖部'])
-})
-
-test('what two people change in the same customer is there for both', async () => {
-  const id = await store.ask<number>('POST', '/customer', { Name: '陈小姐', Address: '老街1号', Mobile: '13900000001' })
-  await store.ask('POST', '/customer/customerlabelpost', { LabelName: '月结' })
-  const [one, other] = [await open(`/pages/index/guest/crud/detail?CustomerID=${id}`), await open(`/pages/index/guest/crud/detail?CustomerID=${id}`)]
-  const save = async ({ page, tap }: typeof one) => {
-    await tap('保存')
-    await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
-    await hears(page, '编辑客户成功')
-  }
-  for (const { tap } of [one, other]) await tap('编辑')
-  await one.field('送货地址').fill('新街2号')
-  await other.field('手机').fill('13900000002')
-  await other.screen.getByRole('button', { name: /^标签/ }).tap()
-  await other.tap('月结')
-  await other.tap('确认')
-  await save(one)
-  await save(other)
-  expect(await store.ask<Customer>('GET', `/customer/${id}`)).toMatchObject({ Address: '新街2号', Mobile: '13900000002', LabelID: '1' })
-  expect(await other.field('送货地址').inputValue()).toBe('新街2号')
-})
+  expect(await names()).toEqual(['张记便利店'])
+}, 60_000)

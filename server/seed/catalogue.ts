@@ -98,26 +98,26 @@ export const demoSuppliers = [
   { SupplierName: '诚信包装材料厂', Linkman: '高师傅', Mobile: '13904510092', Address: '工业园南路15号', shelves: [] },
 ]
 
-/** Trade customers: name | contact | address | how often a week. They buy at wholesale prices and pay later. */
+/** Trade customers: name | contact | address | how often a week | tags. They buy at wholesale prices and pay later. */
 const trade = `
 幸福里社区食堂|周主任|幸福里小区东门|3
-老张小吃店|张师傅|建设路118号|3
+老张小吃店|张师傅|建设路118号|3|送货
 好再来家常菜|李姐|建设路202号|2
 街角咖啡馆|小林|文化街6号|2
-蓝天幼儿园|王园长|蓝天路1号|1
-顺达汽修厂|陈厂长|环城北路77号|1
+蓝天幼儿园|王园长|蓝天路1号|1|月结,送货
+顺达汽修厂|陈厂长|环城北路77号|1|月结
 悦来宾馆|前台小何|站前街15号|2
-刘记早餐|刘大哥|菜市场南口|3`
+刘记早餐|刘大哥|菜市场南口|3|早餐店,月结`
 
 /** Neighbours who are members. */
 const neighbours = '陈秀英 李建国 王桂兰 张伟 刘洋 赵敏 黄丽萍 周建华 吴晓燕 徐志强 孙玉梅 马晓东 朱婷 胡德胜 林淑芬 何俊杰 郭美玲'
 
 export const demoCustomers = [
   ...trade.trim().split('\n').map(row => {
-    const [Name = '', Linkman = '', Address = '', visits] = row.split('|')
-    return { Name, Linkman, Address, visits: Number(visits), isTrade: true }
+    const [Name = '', Linkman = '', Address = '', visits, tags] = row.split('|')
+    return { Name, Linkman, Address, visits: Number(visits), isTrade: true, tags: tags?.split(',') ?? [] }
   }),
-  ...neighbours.split(' ').map((Name, index) => ({ Name, Linkman: Name, Address: `幸福里小区${index % 9 + 1}栋${index % 3 + 1}单元${(index % 6 + 1) * 100 + index % 2 + 1}`, visits: index % 3 + 1, isTrade: false })),
+  ...neighbours.split(' ').map((Name, index) => ({ Name, Linkman: Name, Address: `幸福里小区${index % 9 + 1}栋${index % 3 + 1}单元${(index % 6 + 1) * 100 + index % 2 + 1}`, visits: index % 3 + 1, isTrade: false, tags: index % 5 ? [] : ['老街坊'] })),
 ]
 
 /** Staff by their role's number; they sign in with the numbers that follow the owner's. */

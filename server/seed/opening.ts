@@ -53,11 +53,13 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   })
 
   const salespeople = [owner, ...staff.filter(({ RoleID }) => RoleID === 1 || RoleID === 4).map(({ UserID }) => UserID)]
-  const customers = demoCustomers.map(({ visits, isTrade, ...customer }, index) => {
+  const labels = named('POST /customer/customerlabelpost', demoCustomers.flatMap(({ tags }) => tags), LabelName => ({ LabelName }))
+  const customers = demoCustomers.map(({ visits, isTrade, tags, ...customer }, index) => {
     const level = isTrade ? 0 : index % 3 + 1
     const CustomerID = hand(now, 'POST /customer', {
       ...customer, CustomerNumber: `K${String(index + 1).padStart(3, '0')}`, Mobile: `1370451${String(1000 + index * 131)}`, CustomerType: isTrade ? 1 : 0,
       MemberLevel: level, MemberNumber: level ? `88${String(index + 1).padStart(4, '0')}` : '', OperatorID: salespeople[index % salespeople.length],
+      LabelID: tags.map(tag => labels.get(tag)).join(),
     })
     return { ...customer, CustomerID, visits, isTrade, level }
   })

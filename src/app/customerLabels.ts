@@ -16,8 +16,9 @@ export const toggled = (chosen: CustomerLabel[], label: CustomerLabel) => {
 export const useCustomerLabels = () => {
   const labels = shallowRef<CustomerLabel[]>([])
   const readLabels = async () => {
-    const { ret, Data } = await httpCustomer.getCustomerTagList()
-    if (ret === 200 && Data) labels.value = Data
+    const reply = await httpCustomer.getCustomerTagList()
+    if (reply.ret === 200 && reply.Data) labels.value = reply.Data
+    return reply
   }
   /** The tags of a list such as "3,7", in its order. One that the store doesn't have is passed over. */
   const labelsIn = (LabelID: string) => LabelID.split(',').flatMap(id => labels.value.find(({ ID }) => String(ID) === id) ?? [])
