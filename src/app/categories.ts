@@ -1,6 +1,5 @@
 import type { ProductType } from '#model/goods.ts'
 import { initials } from '#src/utils/initials.ts'
-import { comparisonSize } from '#src/utils/lists.ts'
 
 /** What can be chosen besides the store's own categories. */
 export const allGoods = -1
@@ -19,7 +18,7 @@ export interface ShownCategory extends ProductType {
 }
 
 const byInitials = (types: readonly ProductType[]) =>
-  types.map(type => ({ ...type, Initials: initials(type.ProductTypeName) })).sort(comparisonSize('Initials'))
+  types.map(type => ({ ...type, Initials: type.Initials || initials(type.ProductTypeName) })).sort(({ Initials: a }, { Initials: b }) => a < b ? -1 : Number(a > b))
 
 /** Those on the top level, and those whose parent is gone. */
 const topLevel = (types: readonly ProductType[]) => {

@@ -28,17 +28,18 @@ export interface GoodsListKind {
   /** What the switches of the phone leave in the list. */
   selection: () => Pick<ProductPageQuery, 'Zero' | 'ProductStatus'>
   summary: (totals: Totals) => string
-  facts: (goods: Product, unitName: string) => GoodsFact[][]
+  /** What the person is shown of any goods. */
+  facts: () => (goods: Product, unitName: string) => GoodsFact[][]
 }
 
 const isOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
 const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
 
-const stockOf = (goods: Product, unitName: string): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
+const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
   text: translateTxt('库存'),
   figure: formatNumToUnit(goods.Amount) + unitName,
   kind: isOutside(goods) ? 'over' : undefined,
-  aside: may() ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
+  aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
 }
 
 /** The goods as those see them who keep them. */
@@ -57,16 +58,19 @@ export const catalogue: GoodsListKind = {
     const worth = may() ? `(${translateTxt('总库存')}${formatNumToUnit(StockAmount)} ￥${formatNumToUnit(TotalCost)})` : ''
     return joinTxt('共', count, isKeptOnly ? '种非零库存货品' : ' 种货品') + worth
   },
-  facts: (goods, unitName) => [
-    [
-      { text: translateTxt('编号'), figure: textOverflow(goods.ProductNumber, 12) },
-      { text: translateTxt('条形码'), figure: textOverflow(goods.BarCode, 10) || translateTxt('无') },
-    ],
-    [
-      { ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' },
-      ...may(Right.seeWholesalePrice) ? [price(translateTxt('批'), goods.WholesalePrice)] : [],
-      ...!isOn('hidePrice') && !goods.IsZeroStock && may(Right.seePurchasePrice) ? [price(translateTxt('采'), goods.PurchaseCost)] : [],
-    ],
-    [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockOf(goods, unitName)],
-  ],
+  facts: () => {
+    const [isWorthShown, isWholesaleShown, isPurchaseShown] = [may(), may(Right.seeWholesalePrice), !isOn('hidePrice') && may(Right.seePurchasePrice)]
+    return (goods, unitName) => [
+      [
+        { text: translateTxt('编号'), figure: textOverflow(goods.ProductNumber, 12) },
+        { text: translateTxt('条形码'), figure: textOverflow(goods.BarCode, 10) || translateTxt('无') },
+      ],
+      [
+        { ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' },
+        ...isWholesaleShown ? [price(translateTxt('批'), goods.WholesalePrice)] : [],
+        ...isPurchaseShown && !goods.IsZeroStock ? [price(translateTxt('采'), goods.PurchaseCost)] : [],
+      ],
+      [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockOf(goods, unitName, isWorthShown)],
+    ]
+  },
 }
