@@ -1,11 +1,13 @@
 import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { isOutside } from '#src/app/goods.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
+import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { formatNumToUnit } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, formatNumToUnit, toFixed, twoDecimal } from '#src/utils/numbers.ts'
 import { textOverflow } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -23,10 +25,15 @@ export type Totals = ProductPage['Stat'] & { count: number }
 /** What goods lists do differently. */
 export interface GoodsListKind {
   hint: string
+  empty?: string
+  /** How much of a name is shown. */
+  nameLength?: number
   /** What the list can be ordered by, with the codes of both ways. */
   sorts: readonly { value: number, text: string, down: number, up: number, oneWay?: boolean }[]
   /** What the switches of the phone leave in the list. */
   selection: () => Pick<ProductPageQuery, 'Zero' | 'ProductStatus'>
+  /** What the stock is worth, where it isn't that of the rows alone. */
+  worth?: (Name: string) => Promise<Reply<Pick<Totals, 'TotalCost'>>>
   summary: (totals: Totals) => string
   /** What the person is shown of any goods. */
   facts: () => (goods: Product, unitName: string) => GoodsFact[][]
@@ -71,6 +78,30 @@ export const catalogue: GoodsListKind = {
         ...isPurchaseShown && !goods.IsZeroStock ? [price(translateTxt('采'), goods.PurchaseCost)] : [],
       ],
       [{ text: translateTxt('规格'), figure: textOverflow(goods.Spec, 10) }, stockOf(goods, unitName, isWorthShown)],
+    ]
+  },
+}
+
+/** The goods as a link shows them: plainer, and with figures as they are. */
+export const linked: GoodsListKind = {
+  hint: txt('输入货品名称/条形码查找'),
+  empty: txt('无货品记录'),
+  nameLength: Infinity,
+  sorts: [],
+  selection: () => ({ Zero: isOn('hideStock') ? 1 : 0, ProductStatus: '' }),
+  worth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
+  summary: ({ count, TotalCost }) => joinTxt('共', count, ' 种货品') + (may() ? `(${changeTwoDecimal(TotalCost)})` : ''),
+  facts: () => {
+    const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
+    const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${twoDecimal(value)}` })
+    return (goods, unitName) => [
+      [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],
+      [{ ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' }, {
+        text: translateTxt('库存'),
+        figure: toFixed(goods.Amount, 4) + (unitName && `(${unitName})`),
+        kind: isOutside(goods) && goods.MinStock !== 0 ? 'over' : undefined,
+        aside: isWorthShown ? `(￥${changeTwoDecimal(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
+      }],
     ]
   },
 }
