@@ -14,8 +14,11 @@ type Key = keyof StorageKeys
 
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
-  'phone', 'token', 'autoLogin', 'Mobile', 'consented', 'loginCheckAgree', 'source', 'referrerId', 'referrerStoreId', 'platform', 'startTime', 'Language', 'permission',
-  'pageSizeType', 'buleToothItem', 'settingData', 'isShowReturn', 'openEye', 'hiddenPicture', 'hideStock', 'zeroStock', 'hidePrice', 'showProductStatus', 'defaultSelectedType', 'defaultReceive', 'guestHover', 'guestDebt', 'supplierSetting', 'areabaseList',
+  'areabaseList', 'autoLogin', 'buleToothItem', 'consented', 'defaultReceive', 'defaultSelectedType',
+  'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
+  'loginCheckAgree', 'Mobile', 'openEye', 'pageSizeType', 'permission', 'phone', 'platform',
+  'referrerId', 'referrerStoreId', 'settingData', 'showProductStatus', 'source', 'startTime',
+  'supplierSetting', 'token', 'zeroStock',
 ]
 
 /** Lasts until somebody else signs in. */
