@@ -4,12 +4,12 @@ import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
-import { openOf, withItemsAt, type Terms } from '#src/app/document/amounts.ts'
+import { openOf, type Terms } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { mergedLines } from '#src/app/document/lines.ts'
+import { mergedForm } from '#src/app/document/savedGoods.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
-import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
+import { withChanges, type Typed } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
 import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -78,15 +78,10 @@ export const termsOf = ({ customer, stored, memberSetting, saleShipment }: SaleV
 export const sentSale = ({ stored, saleShipment, customer, SettleAccountID }: SaleView) =>
   changedSale(stored, saleShipment, { customer, OperatorID: saleShipment.OperatorID, WarehouseID: saleShipment.WarehouseID, SettleAccountID })
 
-/** A sale as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
+/** A sale as somebody else has left it, with what was typed into the one before. */
 export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>): SaleView => {
-  const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
   const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
-  const sale = { ...today, customer, SettleAccountID, saleShipment: withChanges(today.saleShipment, form) }
-  const before = changedFrom(form.loaded, form.typed)
-  if ('items' in before || 'discountRate' in before) {
-    const items = mergedLines(today.saleShipment.items, { loaded: form.loaded.items, typed: form.typed.items })
-    sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, items, termsOf(sale))
-  }
-  return sale
+  const sale = { ...today, customer, SettleAccountID }
+  const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
+  return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleShipment => termsOf({ ...sale, saleShipment })) }
 }

@@ -4,33 +4,24 @@ import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpe
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
-import { getUnitName } from '#src/utils/names.ts'
-import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
 import { stockRefusal, type Refusal } from './checks.ts'
-import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
+import type { BillLine, GoodsForm } from './forms.ts'
 import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
+import { enteredForm, enteredLine, withStruckOut } from './savedGoods.ts'
 
-const lineOf = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
-  const { Amount, Price, TotalPrice, TotalAmount, Cost, Desc } = line
+const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
+  const { Amount, Price, TotalAmount, Cost } = line
   const isListPrice = goods && [goods.RetailPrice, goods.WholesalePrice, goods.AgentPrice].includes(Price)
   return {
-    ...goods,
-    ...line,
-    unitName: getUnitName(line.UnitID, units),
-    count: Amount,
-    price: Price,
-    goodsMoney: TotalPrice,
+    ...enteredLine(line, goods, units),
     Amount: TotalAmount,
     UnitCost: Amount ? Cost / Amount : 0,
-    Description: Desc,
-    copyDesc: goods?.Desc,
     oldRetailPrice: goods?.RetailPrice,
     oldWholesalePrice: goods?.WholesalePrice,
     // A price that was agreed upon outlives a scan.
     PriceType: isListPrice ? undefined : 1,
-    OldAmount: Amount,
   }
 }
 
@@ -53,45 +44,21 @@ export const feeSides = (
   otherExpend: { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, otherExpendAmount: SalesOtherExpend },
 })
 
-/**
- * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
- * So the plainest rate counts that leads from one to the other.
- */
-const rateBetween = (total: number, final: number) => {
-  if (!total || !final) return 100
-  const exact = final / total * 100
-  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
-}
-
 /** A saved sale as it was entered, so that it is edited by the same rules. */
-export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[]): GoodsForm => {
-  const { TotalPrice, TotalPriceFinal } = order
-  const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
-  return {
-    ...newGoodsForm(order),
-    ...feeSides(fees ?? feeRecord({}), order),
-    date: order.OrderDate.slice(0, 10),
-    items: SaleOrderProducts.map(line => lineOf(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)),
-    Total: sum(SaleOrderProducts.map(({ Amount }) => Amount)),
-    totalAmount: TotalPrice,
-    discountRate,
-    memberDiscountRate: discountRate,
-    amountReceivable: TotalPriceFinal,
-    isMemberPointPrice: order.PointTransPrice > 0,
-    pointDebit: order.PointPay,
-    deductibleAmount: order.PointTransPrice,
-    Point: order.Point,
-    memberDebit: order.CardPay,
-    // A card that paid all pays for what is added too; what came in cash is never taken from the card.
-    typedDebit: order.Pay || !order.CardPay ? order.CardPay : undefined,
-    realIncome: order.Pay,
-    EarnestPay: order.EarnestPay,
-    labels: labelsOf(order),
-    orderAddress: order.CustomerAddress,
-    Remarks: order.Desc,
-    imgArr: (order.SalesOrderImg ?? '').split(';').filter(Boolean),
-  }
-}
+export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[]): GoodsForm => ({
+  ...enteredForm(order, SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)), order.SalesOrderImg),
+  ...feeSides(fees ?? feeRecord({}), order),
+  isMemberPointPrice: order.PointTransPrice > 0,
+  pointDebit: order.PointPay,
+  deductibleAmount: order.PointTransPrice,
+  Point: order.Point,
+  memberDebit: order.CardPay,
+  // A card that paid all pays for what is added too; what came in cash is never taken from the card.
+  typedDebit: order.Pay || !order.CardPay ? order.CardPay : undefined,
+  EarnestPay: order.EarnestPay,
+  labels: labelsOf(order),
+  orderAddress: order.CustomerAddress,
+})
 
 /** What the customer would have without the sale: an edit may spend it again. */
 export const customerBefore = (customer: ChosenCustomer, order: SalesOrder): ChosenCustomer => {
@@ -104,10 +71,9 @@ export const customerBefore = (customer: ChosenCustomer, order: SalesOrder): Cho
   }
 }
 
-/** An edited sale on its way back. Goods that were struck out go along with quantity 0. */
+/** An edited sale on its way back. */
 export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: SaleChoices): SalesOrderInfo => {
   const { SalesOrder: order, SaleOrderProducts: lines, SalesOtherIncomeExpend } = salesOrderInfo(form, choices, false)
-  const struckOut = linesBefore.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
   return {
     SalesOrder: {
       ...order,
@@ -119,7 +85,7 @@ export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore
       IsSend: before.IsSend,
       LabelID: order.LabelID && `${order.LabelID},`,
     },
-    SaleOrderProducts: [...lines, ...struckOut.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))],
+    SaleOrderProducts: withStruckOut(lines, linesBefore),
     SalesOtherIncomeExpend,
   }
 }

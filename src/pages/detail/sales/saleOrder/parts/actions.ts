@@ -5,6 +5,7 @@ import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, type SavedKind, useSaved, writeBack } from '#src/app/document/saved.ts'
+import { deletedLines } from '#src/app/document/savedGoods.ts'
 import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
 import type { StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -75,8 +76,7 @@ export const useSaleActions = (record: ReturnType<typeof useRecord<SaleView>>, {
   const print = (sale: SaleView) => record.isEditing ? save(sale, () => openPrint(sale)) : openPrint(sale)
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
-    const lines = SaleOrderProducts.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
-    if (!await saved.remove(() => httpSalesOrder.delSalesOrder({ SalesOrder: { OrderID, Version }, SaleOrderProducts: lines }))) return
+    if (!await saved.remove(() => httpSalesOrder.delSalesOrder({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return
     writeBack({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }

@@ -1,0 +1,83 @@
+import type { OrderLine } from '#model/document.ts'
+import type { ProductPriceRow, Unit } from '#model/goods.ts'
+import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
+import { sum } from '#src/utils/compute.ts'
+import { getUnitName } from '#src/utils/names.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { withItemsAt, type Terms } from './amounts.ts'
+import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
+import { mergedLines } from './lines.ts'
+
+interface StoredLine extends OrderLine {
+  Desc?: string
+}
+
+interface StoredOrder {
+  OrderDate: string
+  OperatorID: number
+  WarehouseID: number
+  TotalPrice: number
+  TotalPriceFinal: number
+  Pay: number
+  Desc: string
+}
+
+/** A stored line as it was entered, with the goods as they are today. */
+export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => ({
+  ...goods,
+  ...line,
+  unitName: getUnitName(line.UnitID, units),
+  count: line.Amount,
+  price: line.Price,
+  goodsMoney: line.TotalPrice,
+  Amount: goods?.Amount,
+  Description: line.Desc,
+  copyDesc: goods?.Desc,
+  OldAmount: line.Amount,
+})
+
+/**
+ * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
+ * So the plainest rate counts that leads from one to the other.
+ */
+const rateBetween = (total: number, final: number) => {
+  if (!total || !final) return 100
+  const exact = final / total * 100
+  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
+}
+
+/** A stored document with goods as it was entered, so that it is edited by the same rules. */
+export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''): GoodsForm => {
+  const { TotalPrice, TotalPriceFinal } = order
+  const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
+  return {
+    ...newGoodsForm(order),
+    date: order.OrderDate.slice(0, 10),
+    items,
+    Total: sum(items.map(({ count }) => count)),
+    totalAmount: TotalPrice,
+    discountRate,
+    memberDiscountRate: discountRate,
+    amountReceivable: TotalPriceFinal,
+    realIncome: order.Pay,
+    Remarks: order.Desc,
+    imgArr: pictures.split(';').filter(Boolean),
+  }
+}
+
+/** The lines of an edited document on their way back. Goods that were struck out go along with quantity 0. */
+export const withStruckOut = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
+  const struckOut = before.filter(({ OrderProductID }) => !lines.some(line => line.OrderProductID === OrderProductID))
+  return [...lines, ...struckOut.map(line => ({ ...line, Amount: 0, OldAmount: line.Amount }))]
+}
+
+/** What a deletion names of the lines. */
+export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) => lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
+
+/** A form as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
+export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>, termsOf: (form: GoodsForm) => Terms) => {
+  const form = withChanges(today, { loaded, typed })
+  const before = changedFrom(loaded, typed)
+  if (!('items' in before) && !('discountRate' in before)) return form
+  return withItemsAt(form.discountRate, form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
+}
