@@ -62,8 +62,8 @@ export const catalogue: GoodsListKind = {
   selection: () => ({ Zero: (isOn('hideStock') ? 2 : 0) + (isOn('zeroStock') ? 1 : 0), ProductStatus: isOn('showProductStatus') ? -1 : 1 }),
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
-    const worth = may() ? `(${translateTxt('总库存')}${formatNumToUnit(StockAmount)} ￥${formatNumToUnit(TotalCost)})` : ''
-    return joinTxt('共', count, isKeptOnly ? '种非零库存货品' : ' 种货品') + worth
+    const worth = may() ? [`(${joinTxt('总库存', formatNumToUnit(StockAmount))} ￥${formatNumToUnit(TotalCost)})`] : []
+    return joinTxt('共', count, isKeptOnly ? '种非零库存货品' : ' 种货品', ...worth)
   },
   facts: () => {
     const [isWorthShown, isWholesaleShown, isPurchaseShown] = [may(), may(Right.seeWholesalePrice), !isOn('hidePrice') && may(Right.seePurchasePrice)]

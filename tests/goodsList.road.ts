@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { ScrapOrderPage } from '#model/stock.ts'
+import type { StoreSetting } from '#model/store.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const openList = async (person = store.owner) => {
+  const page = await store.phone('/pages/goods/goods', person)
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string) => screen.getByRole('button', { name, exact: true }).first().tap(),
+    choose: async (name: string) => {
+      await screen.locator('.by').tap()
+      await page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
+    },
+    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
+    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+  }
+}
+
+test('goods are found, written off and sold from their list', async () => {
+  const drinks = await store.ask<number>('POST', '/producttype', { ProductTypeName: '饮料', ParentID: 0 })
+  await store.addGoods({ ProductName: '矿泉水', Amount: 10, UnitCost: 1, ProductTypeID: drinks })
+  await store.addGoods({ ProductName: '旧包装', Amount: 3, UnitCost: 1, Status: false })
+  const { ProductID } = await store.addGoods({ ProductName: '花生油', Amount: 20, UnitCost: 60, RetailPrice: 85, PurchaseCost: 58 })
+  await store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 400, Pay: 400, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 5, Price: 85, TotalPrice: 425, TotalPriceFinal: 400 }],
+  })
+  const { page, screen, tap, choose, reads, at } = await openList()
+  await reads('共2 种货品(总库存25.00 ￥910.00)')
+  expect(await store.ask<StoreSetting>('GET', '/storesetting')).toMatchObject({ ProductCount: 2, TotalCost: 910 })
+  await choose('饮料')
+  await reads(/^共1 种货品/)
+  await choose('全部类别')
+  await screen.getByRole('searchbox').fill('hsy')
+  await reads('共1 种货品(总库存15.00 ￥900.00)')
+
+  await tap('花生油')
+  await tap('报损')
+  await screen.getByRole('textbox', { name: '报损数量' }).fill('2')
+  await screen.getByRole('radio', { name: '破损' }).check()
+  await tap('保存')
+  await hears(page, '保存成功')
+  await at('goods/crud/detail')
+  await tap('报损')
+  await screen.getByRole('textbox', { name: '报损数量' }).fill('14')
+  await screen.getByRole('radio', { name: '破损' }).check()
+  await tap('保存')
+  await hears(page, '报损数量不能大于库存数量')
+  const { ScrapOrderStatList: losses } = await store.ask<ScrapOrderPage>('POST', '/scraporder/list', { Page: 1, PageSize: 20 })
+  expect(losses).toMatchObject([{ ScrapCount: 2, StoreCountAfter: 13, LossMoney: 120 }])
+
+  await tap('返回')
+  await page.getByRole('button', { name: '确定' }).tap()
+  await at('goods/crud/detail')
+  await tap('进销记录')
+  await reads('总数：5')
+  await reads('折扣额:25.00')
+  await tap('返回')
+  await tap('返回')
+  await reads('共1 种货品(总库存13.00 ￥780.00)')
+  await tap('出货')
+  await at('index/billing/billing')
+  await reads('￥85.00 × 1个')
+})
+
+test('a storekeeper sees no costs, and what he may not do is locked', async () => {
+  await store.addGoods({ ProductName: '大米', Amount: 10, UnitCost: 40, PurchaseCost: 41, RetailPrice: 50 })
+  const { screen, reads } = await openList(store.signIn(store.employ('小杨', 5)))
+  await reads('大米')
+  expect(await screen.innerText()).not.toMatch(/采:|\(￥|总库存/)
+  expect(await screen.getByRole('button', { name: '采购' }).first().isDisabled()).toBe(true)
+})
