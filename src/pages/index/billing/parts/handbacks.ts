@@ -48,9 +48,11 @@ const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCusto
   }
 }
 
-/** What was linked belongs to one party. */
+/** What was linked belongs to one party, and so does the amount that it came to. */
 const forgetDebts = (form: SettleForm, partyID: number) => {
-  if (form.debtParty !== partyID) Object.assign(form, { relevanceOrderList: [], debtParty: 0 })
+  if (form.debtParty === partyID) return
+  if (linkedDebt(form)) form.totalAmount = 0
+  Object.assign(form, { relevanceOrderList: [], debtParty: 0 })
 }
 
 /** A new customer brings his own prices, discount, card and points: what is entered for him is another document. */
