@@ -1,3 +1,4 @@
+import type { Product } from './goods.ts'
 import type { PageQuery } from './reply.ts'
 import type { ExtraFees } from './sales.ts'
 
@@ -15,7 +16,11 @@ export interface TemplateHeader {
   Status: number
 }
 
-export interface TemplateLine {
+/** What the goods of a line are today: prices, stock, and the line's remark under the name that carts have for it. */
+type GoodsToday = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock' | 'Description'>
+
+/** Goods and how many of them. What they are today is there only when read. */
+export interface TemplateLine extends Partial<GoodsToday> {
   /** Absent in a line added since the template was read. */
   ID?: number
   StoreID: number
@@ -31,8 +36,6 @@ export interface TemplateLine {
   CreatedDate: number
   UpdateDate: number
   Desc: string
-  /** The goods' price today; only when read. */
-  RetailPrice?: number
 }
 
 export interface SalesIncomeExpendModel extends ExtraFees {

@@ -15,6 +15,7 @@ import { sms } from '#server/sms/domain.ts'
 import { stat } from '#server/stat/domain.ts'
 import { stores } from '#server/stores/domain.ts'
 import { system } from '#server/system/domain.ts'
+import { templates } from '#server/templates/domain.ts'
 import { trade } from '#server/trade/domain.ts'
 import { uploads } from '#server/uploads/domain.ts'
 
@@ -35,6 +36,7 @@ export const domains: Domain[] = [
   purchases,
   finance,
   reserve,
+  templates,
   stockDocuments,
   stat,
   print,

@@ -60,6 +60,9 @@ export const text = textUpTo(500)
 /** A text with a page of its own, such as the introduction of goods. */
 export const longText = textUpTo(20_000)
 
+/** A whole form as it stands on a phone, with all its lines. */
+export const formText = textUpTo(300_000)
+
 /** Numbers joined by ",". */
 export const ids = longText.transform(list => {
   const numbers = list.split(',').map(Number).filter(Boolean)

@@ -10,7 +10,7 @@ const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] =
   [-5, ['productcheckstockdetail']],
   [-6, ['scraporder']],
   [-7, ['offermodelproduct']],
-  [-8, ['salesmodelproduct']],
+  [-8, ['salesmodelproduct', 'ordermodelproduct']],
   [-9, ['offerproduct']],
   [-10, ['offerorderproduct']],
   [-11, ['reserveorderproduct']],

@@ -10,7 +10,8 @@ const order = z.object({
   SalesOtherIncome: money, SalesOtherExpend: money, ReserveOrderID: int, SalesOrderID: int, IsSend: int, ExpressID: trackingNumber, Desc: text, LabelID: text, SalesOrderImg: pictures,
 })
 
-const extraFees = z.object({
+/** The extra fees of a sale. */
+export const extraFees = z.object({
   IncomeFreightCost: money, IncomeMaterialsCost: money, IncomePackCost: money, IncomeInstallCost: money, IncomeRecycleCost: money, IncomeOtherCost: money,
   IncomeDesc: text, ExpendFreightCost: money, ExpendMaterialsCost: money, ExpendPackCost: money, ExpendInstallCost: money, ExpendOtherCost: money, ExpendDesc: text,
 })

@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import { Right } from '#model/rights.ts'
+import type { DocumentTemplate, DocumentTemplateType } from '#model/template.ts'
+import { formText, paging, text } from '#server/fields.ts'
+import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
+import { created, forbid, may, post, refuse, type Call } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
+
+/** All other bills are kept as the whole form that a phone held, which only phones read. */
+export const formTables = `
+  create table if not exists documenttemplate (
+    ID integer primary key autoincrement,
+    StoreID integer not null,
+    TemplateType text not null,
+    TemplateName text not null,
+    TemplateValue text not null,
+    CreatedDate integer not null
+  );
+  create index if not exists documenttemplateType on documenttemplate (StoreID, TemplateType, ID);`
+
+/** Whoever may bill a document may use its templates: they hold its prices, amounts and parties. */
+const rights: Record<DocumentTemplateType, number> = {
+  SalesReturnOrder: Right.takeSalesReturn,
+  CollectionOrder: Right.receivePayment,
+  PurchaseOrder: Right.purchase,
+  PurchaseReturnOrder: Right.returnPurchase,
+  PaymentOrder: Right.pay,
+  OtherIncome: Right.otherIncome,
+  OtherExpenditure: Right.otherExpense,
+}
+
+const isType = (name: string): name is DocumentTemplateType => name in rights
+
+const typeOf = (call: Call) => {
+  const type = Object.keys(rights).filter(isType).find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('没有这种模板')
+  return may(call, rights[type]) ? type : forbid()
+}
+
+const readForm = (written: string): unknown => {
+  try {
+    return JSON.parse(written)
+  } catch {
+    return undefined
+  }
+}
+
+const form = formText.refine(written => {
+  const value = readForm(written)
+  return typeof value === 'object' && value !== null
+})
+
+/** What goods cost stands in the lines of a form too. */
+const shownTo = (call: Call, written: string) => {
+  const names = hiddenFrom(call)
+  if (!names.length) return written
+  const value = readForm(written)
+  hide(value, names)
+  return JSON.stringify(value)
+}
+
+const guard = { right: Object.values(rights) }
+
+export const formTemplateRoutes = [
+  post('/template/:type', z.object({ TemplateName: text, TemplateValue: form }), (call, { TemplateName, TemplateValue }) => {
+    const TemplateType = typeOf(call)
+    return created(call.db.insert('documenttemplate', {
+      StoreID: call.StoreID, TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue, CreatedDate: Math.floor(call.now.getTime() / 1000),
+    }))
+  }, guard),
+
+  post('/template/:type/list', z.object(paging), (call, asked) => {
+    const { Data, ...reply } = pageOf<DocumentTemplate>(call, {
+      from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', typeOf(call)]], order: 'ID desc',
+    }, asked)
+    return { ...reply, Data: Data.map(template => ({ ...template, TemplateValue: shownTo(call, template.TemplateValue) })) }
+  }, guard),
+]

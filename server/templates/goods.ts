@@ -1,0 +1,152 @@
+import { z } from 'zod'
+import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
+import { containing, flag, ids, int, num, paging, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
+import { stock } from '#server/goods/records.ts'
+import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { pageOf } from '#server/paged.ts'
+import { extraFees } from '#server/sales/fields.ts'
+
+/** Sales and reservations that are billed again and again. They hold goods and how many, but no prices: those are today's. */
+type Table = 'salesmodel' | 'ordermodel'
+
+const tablesOf = (table: Table) => `
+  create table if not exists ${table} (
+    ID integer primary key autoincrement,
+    StoreID integer not null,
+    GroupID integer not null default 0,
+    ModelName text not null,
+    Creater integer not null,
+    CreatedDate integer not null,
+    UpdateDate integer not null,
+    Status integer not null
+  );
+  create index if not exists ${table}Store on ${table} (StoreID, ID);
+
+  create table if not exists ${table}product (
+    ID integer primary key autoincrement,
+    StoreID integer not null,
+    SalesModelID integer not null,
+    ProductID integer not null,
+    Count real not null,
+    Desc text not null
+  );
+  create index if not exists ${table}productModel on ${table}product (StoreID, SalesModelID, ID);
+  create index if not exists ${table}productProduct on ${table}product (StoreID, ProductID);`
+
+export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}
+
+  create table if not exists salesincomeexpendmodel (
+    SalesModelID integer primary key,
+    StoreID integer not null,
+    IsArrival integer not null,
+    IncomeFreightCost real not null,
+    IncomeMaterialsCost real not null,
+    IncomePackCost real not null,
+    IncomeInstallCost real not null,
+    IncomeRecycleCost real not null,
+    IncomeOtherCost real not null,
+    IncomeDesc text not null,
+    ExpendFreightCost real not null,
+    ExpendMaterialsCost real not null,
+    ExpendPackCost real not null,
+    ExpendInstallCost real not null,
+    ExpendOtherCost real not null,
+    ExpendDesc text not null
+  );`
+
+/** Phones choose from a list that they read at once. */
+const mostTemplates = 999
+
+const header = z.object({ ID: int, ModelName: text, Status: int })
+const lines = z.array(z.object({ ID: int, ProductID: int, ProductName: text, Count: num, Desc: text }))
+
+const stored = ({ db, StoreID }: Call, table: Table, ID: number) =>
+  db.get<TemplateHeader>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该模板已被删除', 404)
+
+/** Saves a new template, or a changed one with all its lines; answers its number. */
+const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>, goods: z.infer<typeof lines>) => {
+  const { db, StoreID, UserID: Creater, now } = call
+  const ModelName = sent.ModelName.trim() || refuse('请输入模板名称')
+  if (!goods.length) refuse('请先选择货品')
+  const UpdateDate = Math.floor(now.getTime() / 1000)
+  if (ID) {
+    stored(call, table, ID)
+    db.update(table, { ModelName, Status: sent.Status, UpdateDate }, { StoreID, ID })
+  } else if ((db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= mostTemplates) {
+    refuse(`最多保存${mostTemplates}个模板，请先删除不用的模板`)
+  }
+  const SalesModelID = ID || db.insert(table, { StoreID, ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status })
+
+  // Lines that stood before keep their numbers: pages delete them by these.
+  const known = new Set(db.all<{ ID: number }>(`delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`, StoreID, SalesModelID).map(line => line.ID))
+  for (const line of goods) {
+    describe(call, line)
+    db.insert(`${table}product`, { ID: known.delete(line.ID) ? line.ID : undefined, StoreID, SalesModelID, ProductID: line.ProductID, Count: line.Count, Desc: line.Desc })
+  }
+  return SalesModelID
+}
+
+const linesOf = ({ db, StoreID }: Call, table: Table, ID: number) => db.all<TemplateLine>(`
+  select line.ID, line.StoreID, SalesModelID, line.ProductID, Count, Desc, Desc as Description, 0 as Price, 0 as CreatedDate, 0 as UpdateDate,
+    ProductName, ProductPic, BarCode, Spec, UnitID, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, ${stock()} as Amount
+  from ${table}product as line join product using (StoreID, ProductID)
+  where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
+
+/** What both kinds do alike. Like the pages behind them, they are open to all who work in the store. */
+const common = (path: string, table: Table) => [
+  post(`${path}/list`, z.object({ ...paging, ModelName: text, Start: int, End: int }), (call, asked) => pageOf<TemplateHeader>(call, {
+    from: table,
+    where: [
+      ['StoreID = ?', call.StoreID],
+      [`ModelName like ? escape '\\'`, containing(asked.ModelName)],
+      asked.Start > 0 && ['CreatedDate >= ?', asked.Start],
+      asked.End > 0 && ['CreatedDate <= ?', asked.End],
+    ],
+    order: 'ID desc',
+  }, asked), everyone),
+
+  del(`${path}/:template`, ({ db, StoreID, params }) => {
+    const ID = Number(params.template)
+    db.run(`delete from ${table}product where StoreID = ? and SalesModelID = ?`, StoreID, ID)
+    db.run(`delete from ${table} where StoreID = ? and ID = ?`, StoreID, ID)
+    if (table === 'salesmodel') db.run('delete from salesincomeexpendmodel where StoreID = ? and SalesModelID = ?', StoreID, ID)
+    return done()
+  }, everyone),
+
+  // Lines that are gone already are no failure: somebody else may have removed them.
+  del(`${path}/product/:template/:lineIds`, ({ db, StoreID, params }) => {
+    db.run(`delete from ${table}product where StoreID = ? and SalesModelID = ? and ID in (select value from json_each(?))`,
+      StoreID, Number(params.template), JSON.stringify(ids.parse(params.lineIds)))
+    return done()
+  }, everyone),
+]
+
+export const goodsTemplateRoutes = [
+  ...common('/model/sales', 'salesmodel'),
+  ...common('/model/order', 'ordermodel'),
+
+  post('/model/sales', z.object({ SalesModel: header, SalesIncomeExpendModel: extraFees.extend({ IsArrival: flag }), SalesModelProductList: lines }), (call, sent) => {
+    const { db, StoreID } = call
+    const SalesModelID = save(call, 'salesmodel', sent.SalesModel, sent.SalesModelProductList)
+    db.run('delete from salesincomeexpendmodel where SalesModelID = ?', SalesModelID)
+    db.insert('salesincomeexpendmodel', { ...sent.SalesIncomeExpendModel, SalesModelID, StoreID })
+    return created(SalesModelID)
+  }, everyone),
+
+  get('/model/sales/info/:template', call => {
+    const SalesModel = stored(call, 'salesmodel', Number(call.params.template))
+    const fees = call.db.get<SalesTemplate['SalesIncomeExpendModel']>(`
+      select *, SalesModelID as ID, 0 as OperaterID, 0 as CreateDate, 0 as UpdateDate from salesincomeexpendmodel where StoreID = ? and SalesModelID = ?`, call.StoreID, SalesModel.ID)
+    ?? refuse('该模板已被删除', 404)
+    return done<SalesTemplate>({ SalesModel, SalesIncomeExpendModel: fees, SalesModelProductList: linesOf(call, 'salesmodel', SalesModel.ID) })
+  }, everyone),
+
+  post('/model/order', z.object({ OrderModel: header, OrderModelProductList: lines }), (call, sent) =>
+    created(save(call, 'ordermodel', sent.OrderModel, sent.OrderModelProductList)), everyone),
+
+  get('/model/order/info/:template', call => {
+    const OrderModel = stored(call, 'ordermodel', Number(call.params.template))
+    return done<ReserveTemplate>({ OrderModel, OrderModelProductList: linesOf(call, 'ordermodel', OrderModel.ID) })
+  }, everyone),
+]

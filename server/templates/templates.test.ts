@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import type { DocumentTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { joinStore } from '#server/stores/staff.ts'
+
+const { api, db, StoreID, signIn, goods, service } = await openTestBooks()
+const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }
+
+test('a sale is kept with its goods and fees, and read with what the goods cost today', async () => {
+  const line = (ProductID: number, Count: number) => ({ ID: 0, ProductID, Count, Price: 0, Desc: '加急' })
+  const fees = { IncomeFreightCost: 10, IncomePackCost: '5.5', IncomeDesc: '送到门口', ExpendInstallCost: 3 }
+  const save = (SalesModel: object, SalesModelProductList: object[]) => api<number>('POST', '/model/sales', { SalesModel, SalesIncomeExpendModel: fees, SalesModelProductList })
+  expect(await save({ ModelName: ' ' }, [line(goods, 3)])).toMatchObject({ ret: -1, Msg: '请输入模板名称' })
+  const { ret, Data: ID = 0 } = await save({ ID: 0, ModelName: '早市' }, [line(goods, 3), line(service, 1)])
+  expect(ret).toBe(201)
+
+  await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', RetailPrice: 12, Before: { RetailPrice: 10 } })
+  const read = async () => (await api<SalesTemplate>('GET', `/model/sales/info/${ID}`)).Data
+  const first = await read()
+  expect(first).toMatchObject({
+    SalesModel: { ID, ModelName: '早市' },
+    SalesIncomeExpendModel: { IncomeFreightCost: 10, IncomePackCost: 5.5, IncomeDesc: '送到门口', ExpendInstallCost: 3, ExpendFreightCost: 0 },
+    SalesModelProductList: [{ ProductID: goods, Count: 3, RetailPrice: 12, Amount: 100, Desc: '加急' }, { ProductID: service, Count: 1, RetailPrice: 20 }],
+  })
+
+  // A changed template has the lines that were sent last, under their old numbers.
+  const [kept] = first?.SalesModelProductList ?? []
+  await save({ ID, ModelName: '早市大单' }, [{ ...kept, Count: 5 }, { ...line(service, 2), ID: undefined }])
+  expect(await read()).toMatchObject({ SalesModel: { ModelName: '早市大单' }, SalesModelProductList: [{ ID: kept?.ID, Count: 5 }, { ProductID: service, Count: 2 }] })
+  expect(await api('DELETE', `/product/${goods}`)).toMatchObject({ ret: 205, Amount: -8 })
+
+  expect((await api('DELETE', `/model/sales/${ID}`)).ret).toBe(200)
+  expect((await api('GET', `/model/sales/info/${ID}`)).ret).toBe(404)
+})
+
+test('templates are listed by kind, the newest first', async () => {
+  const save = (ModelName: string) => api('POST', '/model/order', { OrderModel: { ModelName }, OrderModelProductList: [{ ProductID: goods, Count: 1 }] })
+  for (const name of ['一月', '二月', '三月']) expect((await save(name)).ret).toBe(201)
+  const names = async (path: string, asked: object) => (await api<TemplateHeader[]>('POST', path, { ...query, ...asked })).Data?.map(({ ModelName }) => ModelName)
+  expect(await names('/model/order/list', {})).toEqual(['三月', '二月', '一月'])
+  expect(await names('/model/order/list', { PageSize: 2, Page: 2 })).toEqual(['一月'])
+  expect(await names('/model/order/list', { ModelName: '二' })).toEqual(['二月'])
+  expect(await names('/model/sales/list', {})).toEqual([])
+})
+
+test('a whole form comes back as it was, to those who may bill it, without costs that they are not shown', async () => {
+  const TemplateValue = JSON.stringify({ Remarks: '每月"房租"', items: [{ ProductID: goods, price: 10, UnitCost: 4 }] })
+  const save = (type: string, change = {}) => api('POST', `/template/${type}`, { TemplateName: '月初', TemplateValue, TemplateType: type, ...change })
+  for (const type of ['SalesReturnOrder', 'OtherExpenditure']) expect((await save(type)).ret).toBe(201)
+  expect((await save('SalesReturnOrder', { TemplateValue: '{broken' })).ret).toBe(-400)
+  expect((await save('Salary')).ret).toBe(-1)
+
+  const list = (as: typeof api, type: string) => as<DocumentTemplate[]>('POST', `/template/${type}/list`, { PageSize: 20, Page: 1 })
+  expect(await list(api, 'OtherExpenditure')).toMatchObject({ ret: 200, Amount: 1, Data: [{ TemplateName: '月初', TemplateValue }] })
+
+  const seller = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  const own = signIn(seller, StoreID)
+  expect((await list(own, 'OtherExpenditure')).ret).toBe(-403)
+  expect(JSON.parse((await list(own, 'SalesReturnOrder')).Data?.[0]?.TemplateValue ?? '')).toMatchObject({ items: [{ price: 10, UnitCost: 0 }] })
+})
