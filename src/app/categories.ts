@@ -1,10 +1,18 @@
 import type { ProductType } from '#model/goods.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { initials } from '#src/utils/initials.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** What can be chosen besides the store's own categories. */
 export const allGoods = -1
 export const oftenGoods = -2
 export const withoutCategory = 0
+
+/** They stand above the store's own. */
+export const fixedCategories = txt([{ id: allGoods, text: '全部类别' }, { id: withoutCategory, text: '未归类' }])
+
+export const categoryName = (types: readonly ProductType[], id: number) =>
+  types.find(({ ProductTypeID }) => ProductTypeID === id)?.ProductTypeName ?? translateTxt(fixedCategories.find(fixed => fixed.id === id)?.text ?? '全部类别')
 
 const childrenOf = (types: readonly ProductType[], id: number) => types.filter(({ ParentID }) => ParentID === id)
 

@@ -73,6 +73,11 @@ export const icons = {
 
 export type IconName = keyof typeof icons
 
+const itemIcons: Partial<Record<string, Icon>> = icons
+
+/** The icon of an item of income or expense, by the number stored with it. */
+export const itemIcon = (number: string): Icon => itemIcons[`other-type-${number || 1}`] ?? icons['other-type-1']
+
 const accountIcons: Partial<Record<number, IconName>> = { 1: 'cash', 2: 'bank', 3: 'pos', 4: 'wechat', 5: 'alipay' }
 
 /** The icon of a settle account, by its `AccountTypeID`. */

@@ -22,7 +22,7 @@ export const ofPhone: Key[] = [
 ]
 
 /** Lasts until somebody else signs in. */
-export const ofPerson: Key[] = ['guestSetting', 'oftenGoods', 'oftenGuestInfo']
+export const ofPerson: Key[] = ['guestSetting', 'oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
 
 /** Lasts until somebody else signs in, or enters another store. */
 export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

@@ -1,11 +1,11 @@
-import type { ChosenSupplier } from '#src/app/chosen.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { SourceLine } from '#src/app/document/cart.ts'
 import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, type Terms } from './amounts.ts'
-import type { BillLine, GoodsForm, SettleForm } from './forms.ts'
+import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { isShort, isTooMuch } from './lines.ts'
 
 /** What speaks against saving. */
@@ -92,3 +92,18 @@ export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefin
   if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空'), again: true }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零'), again: true }
 }
+
+export const fundRefusal = ({ totalAmount }: FundForm): Refusal | undefined => {
+  if (totalAmount < 0.01) return { text: txt('请输入正确的金额') }
+  return totalAmount >= 10_000_000 ? { text: txt('金额不能超过7位数') } : undefined
+}
+
+export const reservationRefusal = ({ totalAmount, EarnestMoney = 0 }: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+  if (EarnestMoney > totalAmount) return { text: txt('定金不能大于总金额') }
+  if (isTooMuch(totalAmount)) return { text: txt('siml_ovflow货品总计') }
+  return isStoredCustomer(customer) ? undefined : { text: txt('客户不能为空') }
+}
+
+/** Goods that are promised for less than they cost: the person is asked about it. */
+export const goodsBelowCost = ({ items }: GoodsForm) =>
+  items.filter(({ price, UnitCost = 0, PurchaseCost = 0 }) => price < Math.max(UnitCost, PurchaseCost)).map(({ ProductName }) => ProductName)

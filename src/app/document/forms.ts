@@ -2,7 +2,9 @@ import type { Flag } from '#model/reply.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
+import type { ItemType } from '#src/app/itemTypes.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/saleFees.ts'
+import type { Party } from '#src/app/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 
@@ -61,6 +63,9 @@ export interface GoodsForm extends Entry {
   /** The freight that is paid with a purchase, and its record once the server has it. */
   PurchaseExpressFeePrice?: number
   PurchaseExpressFeeID?: number
+  /** The deposit of a reservation, and the day on which its goods are wanted; without one, the day of the order. */
+  EarnestMoney?: number
+  DeliveryDate?: string
 }
 
 /** Money that settles earlier documents. */
@@ -68,6 +73,15 @@ export interface SettleForm extends Entry {
   /** Unpaid documents that were offered for it, the chosen ones marked, and whose they are. */
   relevanceOrderList: DebtRow[]
   debtParty: number
+}
+
+/** Money that came in or went out for something else than goods; `totalAmount` says how much. */
+export interface FundForm extends Entry {
+  /** What it is booked under. */
+  currentOption?: ItemType
+  /** Who paid it or got it, if anybody is named. */
+  otherCompany?: Party
+  imgArr: string[]
 }
 
 export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsForm> = {}): GoodsForm => ({
@@ -100,4 +114,13 @@ export const newSettleForm = (): SettleForm => ({
   Remarks: '',
   relevanceOrderList: [],
   debtParty: 0,
+})
+
+export const newFundForm = (): FundForm => ({
+  RequestID: newRequestID(),
+  date: transDate(),
+  OperatorID: 0,
+  totalAmount: 0,
+  Remarks: '',
+  imgArr: [],
 })

@@ -51,7 +51,8 @@ export const rollDay = (bill: Billing) => {
 /** Whether something was entered that would be lost with its form. */
 export const isBegun = ({ forms }: Billing, entry: Entry | undefined) => {
   const form = entry && forms[entry.form]
-  return form !== undefined && Boolean(form.Remarks || ('items' in form ? form.items.length || form.imgArr.length : form.totalAmount))
+  if (!form) return false
+  return Boolean(form.Remarks || 'imgArr' in form && form.imgArr.length || ('items' in form ? form.items.length : form.totalAmount))
 }
 
 /** The same for the whole page, where each tab holds one entry. */

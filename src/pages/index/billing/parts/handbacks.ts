@@ -13,7 +13,7 @@ import { getUnitName } from '#src/utils/names.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { currentKind } from './entries.ts'
 import { termsOf, type Billing } from './kinds/billing.ts'
-import { hasGoods } from './kinds/kind.ts'
+import { hasGoods, isFund } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
 
@@ -55,6 +55,18 @@ const forgetDebts = (form: SettleForm, partyID: number) => {
   Object.assign(form, { relevanceOrderList: [], debtParty: 0 })
 }
 
+/** Other incomes and expenses name a party of their own: whose sales and purchases are entered stays. */
+const takeCounterparty = (bill: Billing) => {
+  const item = storage.take('otherItem')
+  const entry = currentKind(bill)?.entry
+  if (!isFund(entry)) return
+  const form = bill.forms[entry.form]
+  if (item) form.currentOption = item
+  const customer = storage.take('guestInfo')
+  const party = storage.take('supplierInfo') ?? customer
+  if (party) Object.assign(form, { otherCompany: party, RequestID: newRequestID() })
+}
+
 /** A new customer brings his own prices, discount, card and points: what is entered for him is another document. */
 const takeCustomer = (bill: Billing) => {
   const customer = storage.take('guestInfo')
@@ -67,7 +79,7 @@ const takeCustomer = (bill: Billing) => {
   if (isOther) salePayment.RequestID = newRequestID()
   forgetDebts(salePayment, customer.CustomerID)
   // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
-  const priced = customerEntries.filter(({ isReturn }) => isReturn ? !bill.relation : wasChosen || !isStoredCustomer(customer))
+  const priced = customerEntries.filter(({ form, isReturn }) => isReturn ? !bill.relation : form === 'pageItem' || wasChosen || !isStoredCustomer(customer))
   for (const entry of customerEntries) {
     const form = bill.forms[entry.form]
     if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })
@@ -126,11 +138,11 @@ const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
   linkDebts(purchasePayment, purchases?.SupplierID, purchases?.relevancePurchasePayList)
 }
 
-/** The goods whose bar code was scanned at the home screen start every document with goods. */
+/** The goods whose bar code was scanned at the home screen start every document with goods but a reservation. */
 const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
-  for (const entry of goodsEntries) {
+  for (const entry of goodsEntries.filter(({ form }) => form !== 'pageItem')) {
     bill.forms[entry.form] = withItems(bill.forms[entry.form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, entry))
   }
 }
@@ -138,6 +150,7 @@ const takeScanned = (bill: Billing) => {
 /** Takes what other pages have handed over since this one was last seen. */
 export const takeHandbacks = (bill: Billing) => {
   takeScanned(bill)
+  takeCounterparty(bill)
   takeCustomer(bill)
   takeSupplier(bill)
   takeCart(bill)

@@ -80,6 +80,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
   /** The next document begins with what this one left of balances, debts and points. */
   const refresh = async ({ party }: Entry) => {
     void readAccounts(lists)
+    if (!party) return
     const before = bill[party]
     if (!isStoredParty(before)) return
     const { ret, Data } = await ('SupplierID' in before ? httpSupplier.getSupplierById(before.SupplierID) : httpCustomer.getCustomerById(before.CustomerID))
@@ -117,10 +118,10 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     }).finally(() => { isSaving = false })
     if (!reply) return void refuse({ text: noAnswer, again: true })
     // The entry keeps its name: sent again, it is still one document.
-    if (!isDone(reply)) return void refuse({ text: reply.ret ? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复'), again: !reply.ret })
+    if (!isDone(reply)) return void refuse({ text: reply.ret ? entry.troubleOf?.(reply) ?? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复'), again: !reply.ret })
 
     const OrderID = Number(reply.Data)
-    const told = tell(txt('保存单据成功'))
+    const told = tell(entry.saved ?? txt('保存单据成功'))
     pausedUntil = 0
     clearForm(bill, entry.form)
     // Stock and debts in the phone's own lists are those from before.

@@ -2,8 +2,9 @@ import type { MemberSetting } from '#model/member.ts'
 import type { ButtonTag, Hover } from '#src/app/billing.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { Terms } from '#src/app/document/amounts.ts'
-import { newGoodsForm, newSettleForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
-import type { Entry } from './kind.ts'
+import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { Entry, GoodsEntry } from './kind.ts'
 
 /** What is entered on the page: each kind of document has a form of its own. */
 export interface Forms {
@@ -13,6 +14,8 @@ export interface Forms {
   purchaseShipment: GoodsForm
   purchaseReturn: GoodsForm
   purchasePayment: SettleForm
+  otherIncome: FundForm
+  otherExpense: FundForm
   /** A reservation. */
   pageItem: GoodsForm
 }
@@ -24,6 +27,8 @@ export const newForms = (WarehouseID?: number): Forms => ({
   purchaseShipment: { ...newGoodsForm({ WarehouseID }), IsArrival: 1 },
   purchaseReturn: newGoodsForm({ WarehouseID }),
   purchasePayment: newSettleForm(),
+  otherIncome: newFundForm(),
+  otherExpense: newFundForm(),
   pageItem: newGoodsForm({ WarehouseID }),
 })
 
@@ -49,6 +54,15 @@ export interface Billing {
   forms: Forms
 }
 
-/** Suppliers give neither discount, card nor points. */
-export const termsOf = ({ customer, memberSetting, defaultReceive }: Billing, { party, isReturn = false }: Entry): Terms =>
-  party === 'customer' ? { customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn } : { isReturn, defaultReceive: false }
+/** Suppliers give neither discount, card nor points, and reserved goods are paid for when they are delivered. */
+export const termsOf = ({ customer, memberSetting, defaultReceive }: Billing, { form, party, isReturn = false }: Entry): Terms => {
+  if (form === 'pageItem') return { isReturn, defaultReceive: true }
+  return party === 'customer' ? { customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn } : { isReturn, defaultReceive: false }
+}
+
+/** At whose prices goods stand on a bill. Reservations know retail and wholesale only, and wholesale until it is known whose they are. */
+export const buyerOf = ({ customer }: Billing, { form }: GoodsEntry): ChosenCustomer => {
+  if (form !== 'pageItem') return customer
+  if (!isStoredCustomer(customer)) return { CustomerID: 0, Name: '', CustomerType: 1 }
+  return customer.CustomerType === 0 ? customer : { ...customer, CustomerType: 1 }
+}

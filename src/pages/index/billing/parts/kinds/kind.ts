@@ -5,6 +5,7 @@ import type { ButtonTag, Hover } from '#src/app/billing.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import type { Choices } from '#src/app/document/records.ts'
+import type { ItemSide } from '#src/app/itemTypes.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
 import type { PartyKind } from '#src/app/walkIns.ts'
 import type { Billing, Forms } from './billing.ts'
@@ -22,12 +23,11 @@ export interface Kind {
 }
 
 /** How a document is entered, and how it is saved. */
-export type Entry = GoodsEntry | SettleEntry
+export type Entry = GoodsEntry | SettleEntry | FundEntry
 
 type FormNames<Form> = { [Name in keyof Forms]: Forms[Name] extends Form ? Name : never }[keyof Forms]
 
 interface AnyEntry {
-  party: PartyKind
   isReturn?: boolean
   /** The form as it is drawn. It gets the bill as its model, this entry as `kind`, and the store's lists. */
   screen: Component
@@ -38,9 +38,13 @@ interface AnyEntry {
   /** What else speaks against saving. */
   balanceRefusal?: (bill: Billing) => Refusal | undefined
   prepare: (bill: Billing, choices: Choices) => Prepared
+  /** What is said once it is saved, and why it isn't, where a kind has words of its own. */
+  saved?: string
+  troubleOf?: (reply: Reply) => string
 }
 
 export interface GoodsEntry extends AnyEntry {
+  party: PartyKind
   form: FormNames<GoodsForm>
   /** How the goods picker knows the document. */
   from: 'sales_sale' | 'sales_return' | 'purchaseShipment' | 'purchaseReturn' | 'orderItem'
@@ -51,11 +55,21 @@ export interface GoodsEntry extends AnyEntry {
 }
 
 export interface SettleEntry extends AnyEntry {
+  party: PartyKind
   form: FormNames<SettleForm>
   /** Offers the party's unpaid documents. */
   link: (bill: Billing) => void
 }
 
+export interface FundEntry extends AnyEntry {
+  /** Each document names whom it concerns. */
+  party?: undefined
+  form: 'otherIncome' | 'otherExpense'
+  /** Which list of items it is booked under. */
+  type: ItemSide
+}
+
+export const isFund = (entry: Entry | undefined): entry is FundEntry => entry !== undefined && 'type' in entry
 export const hasGoods = (entry: Entry | undefined): entry is GoodsEntry => entry !== undefined && 'from' in entry
 
 /** A document that is ready to be sent. */

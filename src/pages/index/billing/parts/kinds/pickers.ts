@@ -1,12 +1,15 @@
 import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
-import type { Billing } from './billing.ts'
+import { buyerOf, type Billing } from './billing.ts'
 import type { GoodsEntry } from './kind.ts'
 
 /** Goods are sold at the customer's prices, and bought at their own. */
-export const addGoods = ({ forms, customer }: Billing, { form, from, party }: GoodsEntry) =>
-  chooseGoods(forms[form], party === 'customer' ? { from, type: customer.CustomerType, customerid: customer.CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
+export const addGoods = (bill: Billing, entry: GoodsEntry) => {
+  const { form, from, party } = entry
+  const { CustomerType, CustomerID } = buyerOf(bill, entry)
+  chooseGoods(bill.forms[form], party === 'customer' ? { from, type: CustomerType, customerid: CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
+}
 
 export const editIncomeFees = ({ forms: { saleShipment } }: Billing) => {
   if (saleShipment.otherIncome) storage.set('otherIncome', saleShipment.otherIncome)

@@ -5,7 +5,7 @@ import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { pricedFor } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { termsOf, type Billing } from './billing.ts'
+import { buyerOf, termsOf, type Billing } from './billing.ts'
 import type { GoodsEntry } from './kind.ts'
 
 /** Changes the lines of a bill that has some, and all that is due for them. */
@@ -15,16 +15,16 @@ export const changeItems = (bill: Billing, entry: GoodsEntry, change: (items: Bi
 }
 
 /** Lays the customer's quotes over a bill once they arrive; until then it stands with the prices that it has. */
-export const layQuotes = async (bill: Billing, entries: GoodsEntry[], price: (items: BillLine[], offers: CustomerOffer[]) => BillLine[]) => {
+export const layQuotes = async (bill: Billing, entries: GoodsEntry[], price: (items: BillLine[], offers: CustomerOffer[], entry: GoodsEntry) => BillLine[]) => {
   const { CustomerID } = bill.customer
   const offers = entries.some(({ form }) => bill.forms[form].items.length) ? await readOffers(bill.customer) : []
   if (!offers.length || bill.customer.CustomerID !== CustomerID) return
-  for (const entry of entries) changeItems(bill, entry, items => price(items, offers))
+  for (const entry of entries) changeItems(bill, entry, items => price(items, offers, entry))
 }
 
 export const priceForCustomer = (bill: Billing, ...entries: GoodsEntry[]) => {
-  for (const entry of entries) changeItems(bill, entry, items => pricedFor(bill.customer, items))
-  return layQuotes(bill, entries, (items, offers) => pricedFor(bill.customer, items, offers))
+  for (const entry of entries) changeItems(bill, entry, items => pricedFor(buyerOf(bill, entry), items))
+  return layQuotes(bill, entries, (items, offers, entry) => pricedFor(buyerOf(bill, entry), items, offers))
 }
 
 /** Asks before goods are bought, or given back, for nothing. */

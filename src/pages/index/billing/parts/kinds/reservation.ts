@@ -1,5 +1,29 @@
+import { goodsBelowCost, reservationRefusal } from '#src/app/document/checks.ts'
+import { printedReservation, reserveOrderInfo } from '#src/app/document/reserveRecords.ts'
+import { joinTxt, translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Kind } from './kind.ts'
+import type { GoodsEntry, Kind } from './kind.ts'
+import ReservationBill from './ReservationBill.vue'
 
-export const reservation: Kind = { hover: 4, title: txt('预订单'), code: 'XSDD', readNumber: httpReserveOrder.getReserveOrderId }
+const entry: GoodsEntry = {
+  form: 'pageItem',
+  party: 'customer',
+  from: 'orderItem',
+  screen: ReservationBill,
+  due: txt('总计金额'),
+  refusal: ({ forms, customer }) => reservationRefusal(forms.pageItem, customer),
+  question: async ({ forms }) => {
+    const names = goodsBelowCost(forms.pageItem)
+    return names.length ? `${names.join(',')},${translateTxt('单价小于成本提示')}` : undefined
+  },
+  prepare: ({ forms: { pageItem }, customer }, { SettleAccountID }) => {
+    const info = reserveOrderInfo(pageItem, customer, SettleAccountID)
+    return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation(OrderID, info, pageItem, customer) }
+  },
+  saved: txt('保存成功'),
+  troubleOf: reply => joinTxt('操作失败，原因：', troubleOf(reply)),
+}
+
+export const reservation: Kind = { hover: 4, title: txt('预订单'), code: 'XSDD', readNumber: httpReserveOrder.getReserveOrderId, entry }

@@ -9,9 +9,12 @@ import { priceForCustomer } from './pricing.ts'
 export const scanCode = async (bill: Billing, entry: GoodsEntry) => {
   const scannedGoods = await scanProduct()
   if (!scannedGoods) return
-  // Suppliers are paid what the goods cost.
-  const goods = entry.party === 'supplier' ? { ...scannedGoods, price: scannedGoods.PurchaseCost ?? 0 } : scannedGoods
+  const isReserved = entry.form === 'pageItem'
+  // Suppliers are paid what the goods cost, and reservations start from there; staff who aren't shown it start from what is asked for them.
+  const { PurchaseCost, price } = scannedGoods
+  const goods = isReserved || entry.party === 'supplier' ? { ...scannedGoods, price: PurchaseCost || (isReserved ? price : 0) } : scannedGoods
   const form = bill.forms[entry.form]
   bill.forms[entry.form] = withItems(form, scanned(form.items, goods), termsOf(bill, entry))
-  if (entry.party === 'customer') void priceForCustomer(bill, entry)
+  if (isReserved) bill.forms[entry.form].EarnestMoney = 0
+  else if (entry.party === 'customer') void priceForCustomer(bill, entry)
 }

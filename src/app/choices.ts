@@ -18,7 +18,7 @@ export interface Choices<T> {
   remove: (question: string, call: () => Promise<Reply>, inUse: string) => Promise<void>
 }
 
-/** The categories, units or brands of a store: goods choose among them, and they are kept in order on the same page. */
+/** The categories, units, brands or items of a store: they are chosen, and kept in order, on the same page. */
 export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
   const { tell, send } = useEntry()
 

@@ -1,0 +1,27 @@
+import type { OtherFundOrder } from '#model/finance.ts'
+import { transDate } from '#src/utils/dates.ts'
+import type { FundForm } from './forms.ts'
+import type { Choices } from './records.ts'
+
+const counterparty = ({ otherCompany }: FundForm) => {
+  if (!otherCompany) return { Counterparty: 0, CounterpartyID: 0 } as const
+  return 'SupplierID' in otherCompany
+    ? { Counterparty: 2, CounterpartyID: otherCompany.SupplierID } as const
+    : { Counterparty: 1, CounterpartyID: otherCompany.CustomerID } as const
+}
+
+/** What other incomes and other expenses say alike. */
+export const otherFundOrder = (form: FundForm, { SettleAccountID, OperatorID }: Choices): OtherFundOrder => ({
+  RequestID: form.RequestID,
+  Icon: form.currentOption?.Icon ?? '',
+  GroupID: 0,
+  OrderID: 0,
+  StoreID: 0,
+  ...counterparty(form),
+  SettleAccountID,
+  BillPic: form.imgArr.join(';'),
+  Pay: form.totalAmount,
+  OrderDate: transDate(form.date),
+  Desc: form.Remarks,
+  OperatorID,
+})

@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { ReserveOrderInfo } from '#model/reserve.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
+
+const openBill = async (hover: 3 | 4) => {
+  const page = await store.phone(`/pages/index/billing/billing?hover=${hover}`)
+  const screen = page.locator(top)
+  // However slow the machine is: only the test lets time go on.
+  let now = Date.now()
+  const wait = () => page.clock.setFixedTime(now += 5000)
+  await wait()
+  return {
+    page,
+    screen,
+    wait,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    row: (text: string) => screen.locator('.entry', { hasText: text }),
+  }
+}
+
+test('goods are reserved with a deposit, which is all that moves', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2 })
+  await store.ask('POST', '/customer', { Name: '周建华', CustomerType: 0 })
+  const { page, screen, wait, tap, field, row } = await openBill(4)
+
+  await tap('选择货品')
+  await row('月饼礼盒').getByRole('button', { name: '增加' }).tap()
+  await row('月饼礼盒').getByRole('textbox', { name: '数量' }).fill('6')
+  await tap('选好了')
+  await field('订金').fill('50')
+  await tap('再记一笔')
+  await hears(page, '定金不能大于总金额')
+  await field('订金').fill('20')
+  await wait()
+  await tap('再记一笔')
+  await hears(page, '客户不能为空')
+  await tap(/^客户/)
+  await row('周建华').getByRole('button').tap()
+  await screen.getByText('￥48.00').first().waitFor()
+  expect(await field('订金').inputValue()).toBe('20.00')
+  await wait()
+  await tap('打印')
+  await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
+
+  expect(await cash()).toBe(20)
+  expect((await store.ask<Product>('GET', `/product/${ProductID}`)).Amount).toBe(2)
+  expect(await store.ask<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).toMatchObject({
+    ReserveOrder: { CustomerName: '周建华', TotalPrice: 48, RemainEarnestMoney: 20, Status: 0 }, ReserveOrderProducts: [{ Amount: 6, Price: 8 }],
+  })
+  await page.goto(`${road.url}/#/pages/index/index`)
+  await page.reload()
+  await screen.getByRole('button', { name: /预付订单.*1.*48\.00/ }).waitFor()
+})
+
+test('an expense is booked under a new item, which then comes first and stays', async () => {
+  const before = await cash() ?? 0
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '五金店' })
+  const { page, screen, tap, field, row } = await openBill(3)
+
+  await tap('更多')
+  await tap('添加')
+  await field('请输入项目名称').fill('灯泡')
+  await tap('保存')
+  await tap('灯泡')
+  await tap(/^往来单位/)
+  await row('五金店').getByRole('button').tap()
+  await field('灯泡').fill('35.5')
+  await tap('再记一笔')
+  await hears(page, '新增支出单成功')
+  expect(await cash()).toBe(before - 35.5)
+  expect(await store.ask<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1')).toMatchObject({ Counterparty: 2, CounterpartyID: SupplierID, Pay: 35.5 })
+
+  await page.reload()
+  await screen.getByRole('button', { pressed: true }).getByText('灯泡').waitFor()
+  expect(await screen.getByRole('group').getByRole('button').first().textContent()).toBe('灯泡')
+  await tap('更多')
+  await tap('编辑')
+  await tap('灯泡')
+  await page.getByRole('option', { name: '删除' }).tap()
+  await page.getByRole('button', { name: /^确[定认]$/ }).tap()
+  await hears(page, '已发生业务数据，无法直接删除')
+})
