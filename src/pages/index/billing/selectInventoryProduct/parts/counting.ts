@@ -1,0 +1,29 @@
+import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
+import type { CountedLine } from '#src/app/goods.ts'
+import { multiplication, sum } from '#src/utils/compute.ts'
+import { changeTwoDecimal, twoDecimal } from '#src/utils/numbers.ts'
+
+const differenceOf = ({ realCount, depositCount }: CountedLine) => sum([realCount, -depositCount])
+const valueOf = (line: CountedLine) => multiplication(differenceOf(line), line.cost)
+
+type Goods = Omit<CartLine, 'count' | 'price'> & { Amount: number }
+
+/** Goods as somebody begins to count them: with what the books say. Whoever counts them again goes on from there. */
+export const counting = (goods: Goods, unitName: string | undefined, lines: readonly CountedLine[]): CountedLine => {
+  const { Amount, UnitCost = 0 } = goods
+  const counted = lines.find(({ ProductID }) => ProductID === goods.ProductID)
+  return { ...counted ?? { ...goods, count: 0, price: 0, realCount: Amount, cost: UnitCost, Description: '', profitLossCount: '0', profitLossPrice: '0.00' }, unitName, depositCount: Amount }
+}
+
+/** A line with what its count differs from the books, in pieces and in money. */
+export const withDifference = (line: CountedLine): CountedLine =>
+  ({ ...line, profitLossCount: String(twoDecimal(differenceOf(line), 4)), profitLossPrice: changeTwoDecimal(valueOf(line)) })
+
+/** Goods stand in the list once: who counts them again corrects their line. */
+export const withLine = (lines: readonly CountedLine[], line: CountedLine) =>
+  lines.some(({ ProductID }) => ProductID === line.ProductID)
+    ? lines.map(other => other.ProductID === line.ProductID ? withDifference(line) : other)
+    : [...lines, withDifference(line)]
+
+export const differences = (lines: readonly CountedLine[]): CartSummary =>
+  ({ count: twoDecimal(sum(lines.map(differenceOf)), 4), money: twoDecimal(sum(lines.map(valueOf))) })
