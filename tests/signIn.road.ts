@@ -147,6 +147,20 @@ test('a forgotten password gives way to a new one', async () => {
   await route('pages/index/index')
 })
 
+test('outside WeChat the link leads on after a sign-in with a number', async () => {
+  const page = await road.phone()
+  const { type, tap, tick, route } = screen(page)
+  await page.goto(`${road.url}#/pages/goods/goodsDirectTrain`)
+  await tap('去登录')
+  await tap('立即登录')
+  await type('请输入手机号', '13900000001')
+  await type('请输入密码', 'abc12345')
+  await tick()
+  await tap('登录')
+  await route('pages/goods/goodsDirectTrain')
+  await page.locator(top).getByText('无货品记录').waitFor()
+})
+
 /** A phone on which WeChat vouches for its owner. */
 const weChatPhone = async (code?: string) => {
   const page = await road.phone()

@@ -16,6 +16,8 @@ import { asWritten, txt } from '#src/utils/written.ts'
  * made on the way: an account and a first store. A text in place of the user tells why it went no further.
  */
 
+export const notAllowed = txt('请授权后再使用')
+
 const register = async () => {
   const identity = await getUserInfo()
   const { nickName = '', avatarUrl = '' } = identity?.profile ?? {}
@@ -24,7 +26,7 @@ const register = async () => {
 
 const signIn = async (isNewcomer = false): Promise<User | string> => {
   const identity = await getUserInfo()
-  if (!identity) return txt('请授权后再使用')
+  if (!identity) return notAllowed
   const { ret, Data } = await httpUser.wxAppletLogin(identity.code)
   if (ret === 0) return noAnswer
   if (ret !== 200 || !Data) return txt('微信登录失败，请用手机登录')
