@@ -27,7 +27,7 @@ const measure = (texts: string[]) => async (page: Page) => {
 
     const tapping: number[] = []
     for (let tap = 0; tap < 9; tap++) {
-      const plus = document.querySelector<HTMLElement>('.virtual-list [aria-label=增加]')
+      const plus = document.querySelector<HTMLElement>('.virtual-list [aria-label^=增加]')
       if (plus) tapping.push(await timed(() => plus.click()))
     }
 

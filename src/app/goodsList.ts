@@ -31,10 +31,31 @@ const useAllGoods = goodsList()
 /** The same whatever their stock: among them are those that are billed often. */
 export const useOftenGoods = ({ warehouseID }: Selection, search: () => string) => useAllGoods({ warehouseID, zero: 0 }, search)
 
-/** The same as the pages that keep the goods see them. */
-export const useCatalogue = goodsList()
-
 const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product) => a < b ? -1 : Number(a > b)
+
+const useCatalogue = goodsList()
+
+/** All goods, to answer the keys of a search before the server does: the first of those that it will find. */
+export const useKnownGoods = () => {
+  const list = useCatalogue({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
+  let ordered: readonly Product[] = []
+  return {
+    /** Reads them, once. */
+    read: async () => {
+      if (list.state !== 'end') await list.refresh()
+      ordered = [...list.rows].sort(byInitials)
+    },
+    first: (count: number, search: string, isAsked: (goods: Product) => boolean) => {
+      const isFound = names.matching(search)
+      const first: Product[] = []
+      for (const goods of ordered) {
+        if (first.length === count) break
+        if (isFound(goods) && isAsked(goods)) first.push(goods)
+      }
+      return first
+    },
+  }
+}
 
 /** The goods that a search finds in a category, by their initials; without a search the newest come first. */
 export const foundGoods = (goods: readonly Product[], { search, category }: { search: string, category: number }, types: readonly ProductType[], often: readonly number[]) => {

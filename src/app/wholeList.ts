@@ -16,13 +16,16 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
     texts.set(row, text)
     return text
   }
+  const matching = (search: string) => {
+    const wanted = plain(search)
+    return (row: Row) => textOf(row).includes(wanted)
+  }
   return {
     /** Reads records beforehand, so that no search has to. */
     learn: (rows: readonly Row[]) => rows.forEach(textOf),
-    find: (rows: readonly Row[], search: string) => {
-      const wanted = plain(search)
-      return wanted ? rows.filter(row => textOf(row).includes(wanted)) : rows
-    },
+    /** Whether a record is among what a text finds. */
+    matching,
+    find: (rows: readonly Row[], search: string) => plain(search) ? rows.filter(matching(search)) : rows,
   }
 }
 
