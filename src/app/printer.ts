@@ -1,3 +1,4 @@
+import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpPrint } from '#src/datas/print.ts'
@@ -66,21 +67,23 @@ const writePieces = (deviceId: string, target: Characteristic, pieces: string[])
   return turn
 }
 
-/** Has the server turn the text into the printer's bytes, and writes them. Resolves to what went wrong. */
-const printOnce = async (deviceId: string, target: Characteristic, text: string) => {
-  const reply = inPieces ? await httpPrint.StringToNnicodeList(text) : await httpPrint.StringToUnicode(text)
-  if (reply.ret !== 200 || !reply.Data) return troubleOf(reply, txt('打印出错。请联系客服'))
-  return await writePieces(deviceId, target, [reply.Data].flat()) ? undefined : brokenOff
-}
+/** A printout in the printer's bytes: whole, or one element for each write. */
+export type Printout = Reply<string | readonly string[]>
+
+/** Has the server turn a text into the printer's bytes. */
+export const textPrintout = (text: string): Promise<Printout> => inPieces ? httpPrint.StringToNnicodeList(text) : httpPrint.StringToUnicode(text)
 
 interface Printed {
-  /** Copies that came out whole. */
+  /** Printouts that came out whole. */
   printed: number
   /** What kept back the others. */
   trouble?: string
 }
 
-const printAll = async (deviceId: string, text: string, copies: number): Promise<Printed> => {
+/** Gives the next printout once so many have been printed, until there is none. */
+type Next = (printed: number) => Promise<Printout> | undefined
+
+const printAll = async (deviceId: string, next: Next): Promise<Printed> => {
   const { bluetooth } = device
   if (!bluetooth.isConnected(deviceId)) {
     showLoading(translateTxt('连接中'), { mask: false })
@@ -89,13 +92,20 @@ const printAll = async (deviceId: string, text: string, copies: number): Promise
   showLoading(translateTxt('打印中'), { mask: false })
   const target = await openPrinter(deviceId)
   if (typeof target === 'string') return { printed: 0, trouble: target }
-  for (let printed = 0; printed < copies; printed++) {
-    if (printed) await pause(copyPause)
-    const trouble = await printOnce(deviceId, target, text)
-    if (trouble) return { printed, trouble }
+  let printed = 0
+  for (let printout = next(0); printout; printout = next(printed)) {
+    const reply = await printout
+    if (reply.ret !== 200 || !reply.Data) return { printed, trouble: troubleOf(reply, txt('打印出错。请联系客服')) }
+    if (!await writePieces(deviceId, target, [reply.Data].flat())) return { printed, trouble: brokenOff }
+    printed += 1
   }
   if (!inPieces) await bluetooth.disconnect(deviceId)
-  return { printed: copies }
+  return { printed }
 }
 
-export const printCopies = (deviceId: string, text: string, copies: number) => printAll(deviceId, text, copies).finally(hideLoading)
+export const printOut = (deviceId: string, next: Next) => printAll(deviceId, next).finally(hideLoading)
+
+export const printCopies = (deviceId: string, text: string, copies: number) => printOut(deviceId, printed => {
+  if (printed === copies) return undefined
+  return pause(printed && copyPause).then(() => textPrintout(text))
+})

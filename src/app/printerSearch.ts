@@ -1,0 +1,78 @@
+import { computed, onUnmounted, ref } from 'vue'
+import { translateTxt } from '#src/app/language.ts'
+import { inPieces, isBluetoothReady, printerName } from '#src/app/printer.ts'
+import { DataConfig } from '#src/datas/dataConfig.ts'
+import type { NearbyDevice } from '#src/device/bluetooth.ts'
+import { device } from '#src/device/device.ts'
+import { hideLoading, showLoading, showModal, showToast } from '#src/runtime/dialogs.ts'
+import { isOnTop, usePage } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Milliseconds in which any device at all answers, if there is one. */
+const patience = 15_000
+
+/** Finds the printers near a page and connects one; the search ends with the page. */
+export const usePrinterSearch = () => {
+  const { bluetooth } = device
+  const page = usePage()
+  const isOpen = () => isOnTop(page)
+
+  DataConfig.ConnectedBlueDeviceID = storage.get('buleToothItem')?.deviceId ?? ''
+
+  const nearby = ref<NearbyDevice[]>([])
+  const devices = computed(() => nearby.value.filter(({ name }) => name === printerName).sort((a, b) => a.deviceId < b.deviceId ? -1 : 1))
+
+  let late: ReturnType<typeof setTimeout> | undefined
+
+  const stopSearch = async () => {
+    clearTimeout(late)
+    hideLoading()
+    await bluetooth.stopSearch()
+  }
+  onUnmounted(stopSearch)
+
+  const found = (device: NearbyDevice) => {
+    hideLoading()
+    clearTimeout(late)
+    if (!nearby.value.some(({ deviceId }) => deviceId === device.deviceId)) nearby.value.push(device)
+  }
+
+  const giveUp = () => {
+    void stopSearch()
+    showToast(translateTxt('没有找到打印机'))
+  }
+
+  const search = async () => {
+    nearby.value = []
+    if (!await isBluetoothReady(txt('请打开蓝牙')) || !isOpen()) return
+    showLoading(translateTxt('搜索蓝牙打印机'), { mask: false })
+    const goesOn = await bluetooth.search(printerName, found)
+    if (nearby.value.length || !isOpen()) return
+    if (goesOn) late = setTimeout(giveUp, patience)
+    else giveUp()
+  }
+
+  /** Phones other than Apple's find nothing while their location is off. */
+  const reloadBuleToothList = async () => {
+    if (inPieces && !await showModal({ content: translateTxt('是否打开了系统定位服务') })) return
+    await stopSearch()
+    await search()
+  }
+
+  /** Resolves to whether the printer is connected: it is then the one that this phone remembers. */
+  const connect = async (printer: NearbyDevice) => {
+    clearTimeout(late)
+    showLoading(translateTxt('连接蓝牙中'))
+    await bluetooth.stopSearch()
+    // A printer serves one connection at a time.
+    if (bluetooth.isConnected(DataConfig.ConnectedBlueDeviceID)) await bluetooth.disconnect(DataConfig.ConnectedBlueDeviceID)
+    const connected = await bluetooth.connect(printer.deviceId)
+    hideLoading()
+    DataConfig.ConnectedBlueDeviceID = connected ? printer.deviceId : ''
+    if (connected) storage.set('buleToothItem', printer)
+    return connected
+  }
+
+  return { devices, search, reloadBuleToothList, connect }
+}
