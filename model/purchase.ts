@@ -53,7 +53,7 @@ export interface PurchaseOrderProduct extends OrderLine {
 
 /** Names what a deletion takes away. */
 export interface PurchaseOrderDeletion {
-  PurchaseOrder: Pick<PurchaseOrder, 'OrderID'>
+  PurchaseOrder: Pick<PurchaseOrder, 'OrderID' | 'Version'>
   PurchaseOrderProducts: Pick<PurchaseOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
 }
 

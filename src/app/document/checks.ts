@@ -6,7 +6,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, type Terms } from './amounts.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { isShort, isTooMuch } from './lines.ts'
+import { isTooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
@@ -30,12 +30,14 @@ const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Ref
 
 const countOf = (lines: readonly SourceLine[], goods: number) => sum(lines.filter(({ ProductID }) => ProductID === goods).map(({ count }) => count))
 
-/** The stock has to cover what is sold now, less what the document took `before` it was edited. */
-export const stockRefusal = ({ items }: GoodsForm, before: readonly SourceLine[] = []): Refusal | undefined => {
-  const short = items.findLast(({ ProductID, Amount, IsZeroStock }) => {
-    const more = sum([countOf(items, ProductID), -countOf(before, ProductID)])
-    return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
-  })
+/** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
+export const goodsShort = (items: readonly BillLine[], before: readonly SourceLine[] = []) => items.findLast(({ ProductID, Amount, IsZeroStock }) => {
+  const more = sum([countOf(items, ProductID), -countOf(before, ProductID)])
+  return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
+})
+
+export const stockRefusal = ({ items }: GoodsForm, before?: readonly SourceLine[]): Refusal | undefined => {
+  const short = goodsShort(items, before)
   return short && { text: txt('库存数量不足，当前库存为'), short, again: true }
 }
 
@@ -77,7 +79,7 @@ export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: 
   const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
   if (isOwing && SupplierID === WalkInSupplier.SupplierID) return { text: txt('零散供应商不能欠款') }
   if (realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
-  const short = isReturn ? items.findLast(isShort) : undefined
+  const short = isReturn ? goodsShort(items) : undefined
   return short && { text: txt('siml_退货大于库存'), short }
 }
 

@@ -113,8 +113,11 @@ const amountLimit = 100_000_000
 
 export const isTooMuch = (amount: number) => amount >= amountLimit
 
+/** How many of the goods a line may take: what is there, and what it took before it was edited. */
+export const mostOf = ({ Amount = 0, OldAmount = 0 }: CartLine) => sum([Math.max(0, Amount), OldAmount])
+
 /** Whether there is less of the goods than the line holds. */
-export const isShort = ({ count, Amount, IsZeroStock }: CartLine) => !IsZeroStock && Amount !== undefined && count > Math.max(0, Amount)
+export const isShort = (line: CartLine) => !line.IsZeroStock && line.Amount !== undefined && line.count > mostOf(line)
 
 /** Why an edited line can't be taken; nothing when it can. `source` is what the goods come back from. */
 export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {

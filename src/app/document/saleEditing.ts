@@ -1,37 +1,27 @@
 import { hasMemberDiscount, memberRate, openOf, withFees, withItemsAt } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { countsOf, pricedFor, scanned, taken, unpriced } from '#src/app/document/lines.ts'
+import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
 import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from '#src/app/document/records.ts'
+import { withCart, withMoreItems } from '#src/app/document/savedGoods.ts'
 import { feeSides } from '#src/app/document/savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { translateTxt } from '#src/app/language.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
-import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { termsOf, type SaleView } from './saleView.ts'
 
-const put = (sale: SaleView, items: BillLine[], discountRate: number) => {
-  sale.saleShipment = withItemsAt(discountRate, sale.saleShipment, items, termsOf(sale))
-}
-
-/** A discount was given for the goods that stood there: further ones end it, and the person hears of it. */
-const putMore = (sale: SaleView, items: BillLine[], discountRate: number) => {
-  if (discountRate === 100 && sale.saleShipment.discountRate !== 100) showToast(`${translateTxt('折扣率')}：100%`)
-  put(sale, items, discountRate)
-}
-
 /** Takes the lines as they were edited, or without one that was struck out: the rest was sold at the same rate. */
-export const setItems = (sale: SaleView, items: BillLine[]) => put(sale, items, sale.saleShipment.discountRate)
+export const setItems = (sale: SaleView, items: BillLine[]) => {
+  sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, items, termsOf(sale))
+}
 
 /** Prices goods for the customer, at the rate of his level, and once more when his quotes arrive. */
 const price = async (sale: SaleView, items: BillLine[]) => {
   const { customer } = sale
   const set = (priced: BillLine[]) => {
     const rate = memberRate(termsOf(sale))
-    putMore(sale, priced, rate)
-    sale.saleShipment.memberDiscountRate = rate
+    sale.saleShipment = { ...withMoreItems(rate, sale.saleShipment, priced, termsOf(sale)), memberDiscountRate: rate }
   }
   set(pricedFor(customer, items))
   const offers = await readOffers(customer)
@@ -72,17 +62,6 @@ const takeCustomer = (sale: SaleView) => {
   void price(sale, unpriced(sale.saleShipment.items))
 }
 
-const takeCart = (sale: SaleView) => {
-  const cart = storage.take('shoppingArr')
-  storage.remove('shopping')
-  if (!cart) return
-  const { items, discountRate } = sale.saleShipment
-  const before = countsOf(items)
-  const isMore = [...countsOf(cart)].some(([goods, count]) => count > (before.get(goods) ?? 0))
-  if (isMore) putMore(sale, taken(cart), hasMemberDiscount(termsOf(sale)) ? discountRate : 100)
-  else put(sale, taken(cart), discountRate)
-}
-
 const takeFees = (sale: SaleView) => {
   const [income, expend, record] = [storage.take('otherIncome'), storage.take('otherExpend'), storage.take('SalesOtherIncomeExpend')]
   if (!record || !income && !expend) return
@@ -106,5 +85,6 @@ export const takeHandbacks = (sale: SaleView, isEditing: boolean) => {
   if (!isEditing) return
   takeFees(sale)
   takeCustomer(sale)
-  takeCart(sale)
+  const terms = termsOf(sale)
+  sale.saleShipment = withCart(hasMemberDiscount(terms) ? sale.saleShipment.discountRate : 100, sale.saleShipment, terms)
 }

@@ -25,6 +25,7 @@ export interface ListedDocument {
   SalesOtherExpend?: number
   LabelID?: string
   IsRepayment?: Flag
+  IsArrival?: Flag
   /** The member, the account and the gifts of a recharge, which is shown without being read again. */
   personName?: string
   SettleAccountID?: number

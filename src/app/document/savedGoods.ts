@@ -1,12 +1,15 @@
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { withItemsAt, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { mergedLines } from './lines.ts'
+import { countsOf, mergedLines, taken } from './lines.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string
@@ -80,4 +83,20 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
   const before = changedFrom(loaded, typed)
   if (!('items' in before) && !('discountRate' in before)) return form
   return withItemsAt(form.discountRate, form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
+}
+
+/** A discount was given for the goods that stood there: further ones end it, and the person hears of it. */
+export const withMoreItems = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
+  if (discountRate === 100 && form.discountRate !== 100) showToast(`${translateTxt('折扣率')}：100%`)
+  return withItemsAt(discountRate, form, items, terms)
+}
+
+/** The form with the cart that the goods picker has handed back; `discountRate` is that of further goods. */
+export const withCart = (discountRate: number, form: GoodsForm, terms: Terms) => {
+  const cart = storage.take('shoppingArr')
+  storage.remove('shopping')
+  if (!cart) return form
+  const before = countsOf(form.items)
+  const isMore = [...countsOf(cart)].some(([goods, count]) => count > (before.get(goods) ?? 0))
+  return isMore ? withMoreItems(discountRate, form, taken(cart), terms) : withItemsAt(form.discountRate, form, taken(cart), terms)
 }

@@ -2,6 +2,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { ButtonTag, Hover } from '#src/app/billing.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { Terms } from '#src/app/document/amounts.ts'
+import type { Freight } from '#src/app/document/freight.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import type { Entry, GoodsEntry } from './kind.ts'
@@ -46,7 +47,7 @@ export interface Billing {
   /** The settle account; 0 = the default one. */
   buttonAccount: number
   /** The freight that was entered last, and the account that pays it. */
-  purchaseExpress: { Pay: number, SettleAccountID: number }
+  purchaseExpress: Freight
   defaultReceive: boolean
   memberSetting?: MemberSetting
   /** The return takes back goods of one document. */

@@ -1,9 +1,9 @@
 import { purchaseBalanceRefusal, purchaseRefusal } from '#src/app/document/checks.ts'
+import { saveFreight } from '#src/app/document/freight.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
 import { isDone } from '#src/app/entry.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
-import { saveFreight } from './freight.ts'
 import type { GoodsEntry, Kind } from './kind.ts'
 import { askOfFreeGoods } from './pricing.ts'
 import PurchaseBill from './PurchaseBill.vue'
@@ -18,12 +18,11 @@ const entry: GoodsEntry = {
   refusal: ({ forms }) => purchaseRefusal(forms.purchaseShipment),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseShipment),
   balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseShipment, supplier, false),
-  prepare: (bill, choices) => {
-    const { forms: { purchaseShipment: form }, supplier } = bill
+  prepare: ({ forms: { purchaseShipment: form }, supplier, purchaseExpress }, choices) => {
     const info = purchaseOrderInfo(form, supplier, choices, false)
     return {
       send: async () => {
-        const freight = await saveFreight(bill, choices)
+        const freight = await saveFreight(form, supplier, { ...choices, SettleAccountID: purchaseExpress.SettleAccountID || choices.SettleAccountID })
         if (!isDone(freight)) return freight
         return httpPurchaseOrder.postPurchaseOrder({ ...info, PurchaseOrder: { ...info.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) } })
       },

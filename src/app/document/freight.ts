@@ -1,0 +1,22 @@
+import type { Reply, SavedID } from '#model/reply.ts'
+import type { ChosenSupplier } from '#src/app/chosen.ts'
+import { isDone } from '#src/app/entry.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import type { GoodsForm } from './forms.ts'
+import { purchaseExpressFee } from './purchaseRecords.ts'
+import type { Choices } from './records.ts'
+
+/** What the freight of a purchase costs, and the account that pays it. */
+export interface Freight {
+  Pay: number
+  SettleAccountID: number
+}
+
+/** Saves the freight ahead of the purchase that names it, and answers its id. Should the purchase be refused, the same record goes along with the next try. */
+export const saveFreight = async (form: GoodsForm, supplier: ChosenSupplier, choices: Pick<Choices, 'OperatorID' | 'SettleAccountID'>, OrderDate?: string): Promise<Reply<SavedID>> => {
+  if (!form.PurchaseExpressFeePrice) return { ret: 200, Data: 0 }
+  const fee = purchaseExpressFee(form, supplier, choices)
+  const reply = await httpPurchaseOrder.creatPurchaseExpressFee({ ...fee, OrderDate: OrderDate ?? fee.OrderDate })
+  if (isDone(reply)) form.PurchaseExpressFeeID = Number(reply.Data)
+  return reply
+}

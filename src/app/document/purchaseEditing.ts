@@ -1,0 +1,28 @@
+import { showView } from '#src/app/permissions.ts'
+import { device } from '#src/device/device.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { withItemsAt } from './amounts.ts'
+import type { BillLine } from './forms.ts'
+import { chooseGoods } from './pickers.ts'
+import { termsOf, type PurchaseView } from './purchaseView.ts'
+import { withCart } from './savedGoods.ts'
+
+/** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
+export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
+  purchase.saleShipment = withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, items, termsOf(purchase))
+}
+
+export const addGoods = ({ saleShipment, isReturn }: PurchaseView, barCode?: string) =>
+  chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2, barCode })
+
+/** Shows the goods that bear a scanned bar code, to choose how many. */
+export const scanCode = async (purchase: PurchaseView) => {
+  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
+  if (code?.scanType) addGoods(purchase, code.result)
+}
+
+/** Takes what the pickers have handed over since the page was last seen. */
+export const takeHandbacks = (purchase: PurchaseView) => {
+  purchase.supplier = storage.take('supplierInfo') ?? purchase.supplier
+  purchase.saleShipment = withCart(100, purchase.saleShipment, termsOf(purchase))
+}

@@ -1,0 +1,124 @@
+import type { PaymentOrder } from '#model/finance.ts'
+import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
+import type { Reply } from '#model/reply.ts'
+import type { ChosenSupplier } from '#src/app/chosen.ts'
+import { isStoredParty, WalkInSupplier } from '#src/app/walkIns.ts'
+import { withChanges, type Typed } from '#src/app/record.ts'
+import { refused } from '#src/datas/http.ts'
+import { httpFinance } from '#src/datas/finance.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { txt } from '#src/utils/written.ts'
+import { openOf, type Terms } from './amounts.ts'
+import { goodsShort, type Refusal } from './checks.ts'
+import type { GoodsForm } from './forms.ts'
+import type { Freight } from './freight.ts'
+import { mostOf } from './lines.ts'
+import { purchaseOrderInfo } from './purchaseRecords.ts'
+import { changedDate } from './records.ts'
+import { enteredForm, enteredLine, mergedForm, withStruckOut } from './savedGoods.ts'
+import { accountOf } from './storeLists.ts'
+
+/** A saved purchase, or a purchase return, that is looked at or edited. */
+export interface PurchaseView {
+  isReturn: boolean
+  /** As the server keeps it. */
+  stored: PurchaseOrderInfo
+  /** As it stands on the screen. */
+  saleShipment: GoodsForm
+  supplier: ChosenSupplier
+  SettleAccountID: number
+  /** The account that pays the freight. */
+  freightAccountID: number
+  /** The payment that settled it. */
+  relevancePayOrder?: PaymentOrder
+}
+
+/** The supplier with the name that the purchase bears; nothing without an answer. */
+const supplierOf = async ({ SupplierID, SupplierName }: PurchaseOrder): Promise<ChosenSupplier | undefined> => {
+  const named = { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
+  if (!isStoredParty(named)) return named
+  const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
+  if (ret === 0) return undefined
+  return ret === 200 ? { ...Data, ...named } : named
+}
+
+/** Without an answer, the freight would be lost with the next save. */
+const freightOf = async ({ StoreID, OrderID, PurchaseExpressFeeID }: PurchaseOrder): Promise<Partial<Freight> | undefined> => {
+  if (!PurchaseExpressFeeID) return {}
+  const { ret, Data } = await httpPurchaseOrder.getPurchaseExpressFee(StoreID, OrderID)
+  return ret === 200 ? Data?.[0] ?? {} : undefined
+}
+
+const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder): Promise<Reply<PurchaseView>> => {
+  const { Data: stored } = reply
+  if (reply.ret !== 200 || !stored) return refused(reply)
+  const { PurchaseOrder: order, PurchaseOrderProducts: lines } = stored
+  const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight] = await Promise.all([
+    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order),
+  ])
+  if (!supplier || !freight) return { ret: 0 }
+  const items = lines.map(line => enteredLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
+  const SettleAccountID = order.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0
+  const purchase: PurchaseView = {
+    isReturn,
+    stored,
+    saleShipment: { ...enteredForm(order, items, order.PurchaseOrderImg), IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay },
+    supplier,
+    SettleAccountID,
+    freightAccountID: freight.SettleAccountID ?? SettleAccountID,
+    relevancePayOrder,
+  }
+  return { ret: 200, Data: purchase }
+}
+
+/** Reads a purchase with its freight and the payment that settled it. */
+export const readPurchase = async (orderID: number) => {
+  const [purchase, payment] = await Promise.all([httpPurchaseOrder.getPurchaseOrderInfo(orderID), httpFinance.getPaymentOrderPurchaseOrder(orderID)])
+  return view(purchase, false, payment.ret === 200 ? payment.Data : undefined)
+}
+
+export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
+
+/** A purchase on credit stays one while it is edited. */
+export const termsOf = ({ isReturn, supplier, saleShipment }: Pick<PurchaseView, 'isReturn' | 'supplier' | 'saleShipment'>): Terms =>
+  ({ isReturn, defaultReceive: false, keepsPaid: isStoredParty(supplier) && openOf(saleShipment) > 0 })
+
+/** The purchase as it goes back to the server. */
+export const sentPurchase = ({ isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView): PurchaseOrderInfo => {
+  const { OperatorID, WarehouseID } = saleShipment
+  const { PurchaseOrder, PurchaseOrderProducts: lines } = purchaseOrderInfo(saleShipment, supplier, { OperatorID, WarehouseID, SettleAccountID }, isReturn)
+  const { OrderID, Version, ExpressID, PurchaseExpressFeeID } = before
+  return {
+    PurchaseOrder: { ...PurchaseOrder, OrderID, Version, ExpressID, PurchaseExpressFeeID, OrderDate: changedDate(before.OrderDate, saleShipment.date) },
+    PurchaseOrderProducts: withStruckOut(lines, PurchaseOrderProducts),
+  }
+}
+
+/** What the store would owe the supplier without the document. */
+export const supplierBefore = ({ isReturn, stored: { PurchaseOrder: { SupplierID, TotalPriceFinal, Pay } }, supplier, relevancePayOrder }: PurchaseView): ChosenSupplier => {
+  if (!isStoredParty(supplier) || supplier.SupplierID !== SupplierID || relevancePayOrder) return supplier
+  const open = sum([TotalPriceFinal, -Pay])
+  return { ...supplier, Payables: sum([supplier.Payables, isReturn ? open : -open]) }
+}
+
+/** A purchase as somebody else has left it, with what was typed into the one before. */
+export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<PurchaseView>): PurchaseView => {
+  const { supplier, SettleAccountID, freightAccountID } = withChanges(today, { loaded, typed })
+  const purchase = { ...today, supplier, SettleAccountID, freightAccountID }
+  const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
+  return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, saleShipment => termsOf({ ...purchase, saleShipment })) }
+}
+
+/** What speaks against saving an edited purchase. The counter's supplier has no account on which anything could stay open; goods that go back have to be there. */
+export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier }: PurchaseView): Refusal | undefined => {
+  const { items, realIncome, amountReceivable } = saleShipment
+  if (!isReturn && realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
+  if (realIncome !== amountReceivable && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
+  if (!items.length) return { text: txt('请填写单据明细') }
+  const short = isReturn ? goodsShort(items, PurchaseOrderProducts.map(({ ProductID, Amount }) => ({ ProductID, count: Amount }))) : undefined
+  return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
+}

@@ -1,0 +1,63 @@
+import type { PurchaseOrder } from '#model/purchase.ts'
+import { printedPurchase } from '#src/app/document/purchaseRecords.ts'
+import { changedPurchaseRefusal, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchaseView.ts'
+import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
+import { deletedLines } from '#src/app/document/savedGoods.ts'
+import type { StoreLists } from '#src/app/document/storeLists.ts'
+import type { useRecord } from '#src/app/record.ts'
+import { isStoredParty } from '#src/app/walkIns.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+import type { PurchaseKind } from './kinds.ts'
+
+/** What can be done with a saved purchase, or purchase return. */
+export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, { operators }: StoreLists) => {
+  const saved = useSaved(kind.changes, record.overtake, () => record.item?.relevancePayOrder !== undefined)
+
+  const edit = () => { if (saved.mayChange('edit')) record.edit() }
+
+  const rowOf = (order: PurchaseOrder): ListedDocument => {
+    const { TotalPriceFinal, SupplierID, SupplierName, OrderDate } = order
+    return { Pay: TotalPriceFinal, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
+  }
+
+  const openPrint = (purchase: PurchaseView) => {
+    const { PurchaseOrder: order, PurchaseOrderProducts } = sentPurchase(purchase)
+    // What a payment settled is paid.
+    const Pay = purchase.relevancePayOrder ? order.TotalPriceFinal : order.Pay
+    const standing = { PurchaseOrder: { ...order, Pay, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
+    const UserName = operators.find(({ id }) => id === order.OperatorID)?.name
+    storage.set('printOrderInfo', { ...printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), UserName })
+    redirectTo('/pages/print/print')
+  }
+
+  const save = async (purchase: PurchaseView, next?: () => void) => {
+    const refusal = record.isEditing ? changedPurchaseRefusal(purchase) : undefined
+    if (refusal) return void saved.refuse(refusal)
+    if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
+    writeBack(rowOf(sentPurchase(purchase).PurchaseOrder))
+    await saved.finish(txt('保存单据成功'), next)
+  }
+
+  const print = (purchase: PurchaseView) => record.isEditing || kind.savesPrinted ? save(purchase, () => openPrint(purchase)) : openPrint(purchase)
+
+  const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
+    if (!await saved.remove(() => kind.remove({ PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts) }))) return
+    writeBack({ IsDelStatus: true })
+    await saved.finish(txt('删除单据成功'))
+  }
+
+  /** Opens a return of the goods, or of some of them. */
+  const giveBack = ({ saleShipment: { items, Total, totalAmount, discountRate }, supplier }: PurchaseView) => {
+    const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
+    if (isStoredParty(supplier)) storage.set('supplierInfo', supplier)
+    storage.set('shopping', { count: Total, money: totalAmount, discountRate })
+    storage.set('shoppingArr', lines)
+    storage.set('relationShopping', lines)
+    navigateTo(pageUrl('/pages/index/billing/billing', { hover: 1, purchaseButtonTag: 2, relation: 1 }))
+  }
+
+  return { ...saved, edit, save, print, remove, giveBack }
+}

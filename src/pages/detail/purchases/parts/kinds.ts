@@ -1,0 +1,68 @@
+import type { PurchaseOrder, PurchaseOrderDeletion, PurchaseOrderInfo } from '#model/purchase.ts'
+import type { Reply, SavedID } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
+import { saveFreight } from '#src/app/document/freight.ts'
+import { readPurchase, readPurchaseReturn, sentPurchase, type PurchaseView } from '#src/app/document/purchaseView.ts'
+import type { SavedKind } from '#src/app/document/saved.ts'
+import { isDone } from '#src/app/entry.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** What tells the views of purchases and of their returns apart. */
+export interface PurchaseKind {
+  code: 'JHD' | 'JTD'
+  title: string
+  editTitle: string
+  due: string
+  changes: SavedKind
+  read: (orderID: number) => Promise<Reply<PurchaseView>>
+  put: (purchase: PurchaseView) => Promise<Reply<SavedID>>
+  remove: (purchase: PurchaseOrderDeletion) => Promise<Reply>
+  /** Printing saves first, also what nobody has edited. */
+  savesPrinted?: boolean
+  /** In the documents list, returns count below zero. */
+  listed: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
+}
+
+/** Freight that was changed or left alone goes along as a record of its own, and takes the last one's place with the purchase. */
+const putPurchase = async (purchase: PurchaseView) => {
+  const sent: PurchaseOrderInfo = sentPurchase(purchase)
+  const { saleShipment, supplier, freightAccountID } = purchase
+  const { OperatorID, OrderDate } = sent.PurchaseOrder
+  const freight = await saveFreight(saleShipment, supplier, { OperatorID, SettleAccountID: freightAccountID }, OrderDate)
+  if (!isDone(freight)) return freight
+  return httpPurchaseOrder.putPurchaseOrder({ ...sent, PurchaseOrder: { ...sent.PurchaseOrder, PurchaseExpressFeeID: Number(freight.Data) } })
+}
+
+const linked = txt('siml_收款单已关联')
+
+export const purchase: PurchaseKind = {
+  code: 'JHD',
+  title: txt('查看采购单'),
+  editTitle: txt('编辑采购单'),
+  due: txt('折后应付'),
+  changes: {
+    edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right', 'link'], linked },
+    remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut', 'link'], linked },
+  },
+  read: readPurchase,
+  put: putPurchase,
+  remove: httpPurchaseOrder.delPurchaseOrder,
+  listed: ({ TotalPriceFinal, IsArrival }) => ({ TotalPriceFinal, IsArrival }),
+}
+
+export const purchaseReturn: PurchaseKind = {
+  code: 'JTD',
+  title: txt('查看退货单'),
+  editTitle: txt('编辑退货单'),
+  due: txt('折后应收'),
+  changes: {
+    edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right'] },
+    remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut'] },
+  },
+  read: readPurchaseReturn,
+  put: sent => httpPurchaseOrder.putPurchaseReturnOrder(sentPurchase(sent)),
+  remove: httpPurchaseOrder.delPurchaseReturnOrder,
+  savesPrinted: true,
+  listed: ({ TotalPriceFinal }) => ({ TotalPriceFinal: -TotalPriceFinal }),
+}

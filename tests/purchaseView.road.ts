@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { PurchaseOrderInfo } from '#model/purchase.ts'
+import type { Supplier } from '#model/supplier.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const open = async (view: string, orderID: number) => {
+  const page = await store.phone(`/pages/detail/purchases/${view}/${view}?orderID=${orderID}`)
+  const screen = page.locator(top)
+  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
+  return {
+    page,
+    screen,
+    tap,
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+    /** Types another quantity of goods into their editor. */
+    recount: async (goods: string, count: string) => {
+      await tap(new RegExp(`^${goods}`))
+      const editor = page.getByRole('dialog', { name: goods })
+      await editor.getByRole('textbox', { name: '数量' }).fill(count)
+      await editor.getByRole('button', { name: '保存' }).tap()
+    },
+  }
+}
+
+test('a purchase corrected the next day leaves everything as if it had been entered so, and deleted as if it had never been', async () => {
+  const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 9, PurchaseCost: 5, UnitCost: 5, InitialStock: 20, Amount: 20 })
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '田园粮油' })
+  const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const [cash, bank] = ['现金', '银行卡'].map(name => accounts.find(({ SettleAccountName }) => SettleAccountName === name)?.SettleAccountID)
+  const fees = () => road.db.all<{ Pay: number }>('select Pay from purchaseexpressfee where StoreID = ? and OrderID <> 0', store.StoreID).map(({ Pay }) => Pay)
+  const books = async () => {
+    const { Amount, UnitCost } = await store.ask<Product>('GET', `/product/${rice.ProductID}`)
+    const money = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ Balance }) => Balance)
+    return { Amount, UnitCost, money, owed: (await store.ask<Supplier>('GET', `/supplier/${SupplierID}`)).Payables, fees: fees() }
+  }
+  const buy = async (count: number, freight: { Pay: number, SettleAccountID?: number }) => {
+    const PurchaseExpressFeeID = await store.ask<number>('POST', '/purchaseexpressfeepost', { ...freight, SupplierID })
+    const TotalPrice = count * 6
+    return store.ask<number>('POST', '/purchaseorder', {
+      PurchaseOrder: { SupplierID, SettleAccountID: cash, OrderDate: '2024-05-03 09:05:07', TotalPrice, TotalPriceFinal: TotalPrice, Pay: 20, PurchaseExpressFeeID },
+      PurchaseOrderProducts: [{ ProductID: rice.ProductID, Amount: count, Price: 6, TotalPrice, TotalPriceFinal: TotalPrice }],
+    })
+  }
+  const before = await books()
+  const orderID = await buy(10, { Pay: 15, SettleAccountID: cash })
+
+  const purchase = await open('purchaseOrder', orderID)
+  await purchase.tap('修改')
+  await purchase.recount('大米', '8')
+  await purchase.tap(/^运费支出/)
+  const freight = purchase.page.getByRole('dialog', { name: '运费支出' })
+  await freight.getByRole('textbox', { name: '运费支出' }).fill('12')
+  await freight.getByRole('button', { name: /^账户/ }).tap()
+  await purchase.page.getByRole('dialog').last().getByText(/^银行卡/).tap()
+  await freight.getByRole('button', { name: '保存' }).tap()
+  await purchase.tap('确认保存')
+  await hears(purchase.page, '保存单据成功')
+  const corrected = await books()
+  expect(corrected).toMatchObject({ Amount: 28, owed: 28, fees: [12] })
+  expect((await store.ask<PurchaseOrderInfo>('GET', `/purchaseorderinfo/${orderID}`)).PurchaseOrder.OrderDate).toMatch(/^2024-05-03.09:05:07/)
+
+  const again = await open('purchaseOrder', orderID)
+  await again.tap('删除')
+  await again.confirm()
+  await hears(again.page, '删除单据成功')
+  expect(await books()).toEqual(before)
+  await buy(8, { Pay: 12, SettleAccountID: bank })
+  expect(await books()).toEqual(corrected)
+})
+
+test('a purchase return takes back at most what is there', async () => {
+  const salt = await store.addGoods({ ProductName: '食盐', PurchaseCost: 2, UnitCost: 2, InitialStock: 5, Amount: 5 })
+  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const orderID = await store.ask<number>('POST', '/purchasereturnorder', {
+    PurchaseOrder: { SupplierID: 1, SettleAccountID: account?.SettleAccountID, TotalPrice: 6, TotalPriceFinal: 6, Pay: 6 },
+    PurchaseOrderProducts: [{ ProductID: salt.ProductID, Amount: 3, Price: 2, TotalPrice: 6, TotalPriceFinal: 6 }],
+  })
+  const view = await open('returnOrder', orderID)
+  await view.tap('修改')
+  await view.recount('食盐', '6')
+  await hears(view.page, '当前货品库存为5')
+  const editor = view.page.getByRole('dialog', { name: '食盐' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('5')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await view.tap('打印')
+  await view.page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
+  expect((await store.ask<Product>('GET', `/product/${salt.ProductID}`)).Amount).toBe(0)
+  expect((await store.ask<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${orderID}`)).PurchaseOrder).toMatchObject({ Count: 5, TotalPriceFinal: 10, Pay: 10 })
+})
