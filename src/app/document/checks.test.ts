@@ -3,8 +3,8 @@ import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
-import { purchaseBalanceRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
-import { newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
+import { fundRefusal, goodsBelowCost, purchaseBalanceRefusal, reservationRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
+import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
 const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive: false, isReturn: false })
@@ -45,3 +45,16 @@ test.each([
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)] }
   expect(settleRefusal(form, party)?.text).toBe(text)
 })
+
+test.each([
+  ['as much as the goods cost', 40, known, undefined],
+  ['more than the goods cost', 40.01, known, '定金不能大于总金额'],
+  ['without a customer', 0, WalkInRetailCustomer, '客户不能为空'],
+])('a reservation with a deposit %s', (_, EarnestMoney, customer, text) => expect(reservationRefusal(bill({ EarnestMoney }), customer)?.text).toBe(text))
+
+test('names the goods that are promised for less than they cost', () => {
+  expect(goodsBelowCost(bill({}, line('大米', 1, { PurchaseCost: 10.5 }), line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }), line('食油', 2, { PurchaseCost: 10 })))).toEqual(['大米', '食盐'])
+})
+
+test.each([[0, '请输入正确的金额'], [0.01, undefined], [9_999_999.99, undefined], [10_000_000, '金额不能超过7位数']])('an income or expense of %s', (totalAmount, text) =>
+  expect(fundRefusal({ ...newFundForm(), totalAmount })?.text).toBe(text))

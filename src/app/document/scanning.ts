@@ -6,20 +6,21 @@ import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
 
-/** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. */
-export const scanProduct = async (): Promise<CartLine | undefined> => {
+/** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. A code that is `missing` is otherwise told in full. */
+export const scanProduct = async ({ found = txt<string>('扫描成功'), missing = '' } = {}): Promise<CartLine | undefined> => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   if (!code?.scanType) return undefined
   const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code.result))
   if (ret === 200 && Data?.Status) {
-    showToast(translateTxt('扫描成功'))
+    showToast(translateTxt(found))
     const { Data: units } = await httpProduct.getUnits()
     return { ...Data, unitName: getUnitName(Data.UnitID, units), count: 1, price: Data.RetailPrice }
   }
   if (ret === 0) showToast(translateTxt(noAnswer))
   else if (ret === 200 && Data) showToast(translateTxt('当前货品已禁用'))
+  else if (missing) showToast(translateTxt(missing))
   else void showModal({ content: `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code.result}`, cancel: false })
   return undefined
 }

@@ -18,8 +18,7 @@ export interface Kind {
   /** Stands before its number. */
   code: DocumentTypeCode
   readNumber: () => Promise<Reply<number>>
-  /** Without it the kind isn't open yet. */
-  entry?: Entry
+  entry: Entry
 }
 
 /** How a document is entered, and how it is saved. */
