@@ -93,15 +93,20 @@ export interface TemplateQuery extends PageQuery {
 }
 
 /** The bills that are kept as a whole form. */
-export type DocumentTemplateType =
-  | 'PurchaseOrder' | 'SalesReturnOrder' | 'PurchaseReturnOrder'
-  | 'CollectionOrder' | 'PaymentOrder' | 'OtherIncome' | 'OtherExpenditure'
+export const documentTemplateTypes = [
+  'PurchaseOrder', 'SalesReturnOrder', 'PurchaseReturnOrder', 'CollectionOrder', 'PaymentOrder', 'OtherIncome', 'OtherExpenditure',
+] as const
+export type DocumentTemplateType = typeof documentTemplateTypes[number]
 
 export interface DocumentTemplate {
   TemplateName: string
   /** The form as JSON text. */
   TemplateValue: string
   TemplateType: DocumentTemplateType
-  /** Unix seconds; only when read. */
-  CreatedDate?: number
+}
+
+export interface SavedDocumentTemplate extends DocumentTemplate {
+  ID: number
+  /** Unix seconds. */
+  CreatedDate: number
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
-import type { DocumentTemplate, DocumentTemplateType } from '#model/template.ts'
+import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
 import { formText, paging, text } from '#server/fields.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
 import { created, forbid, may, post, refuse, type Call } from '#server/http.ts'
@@ -29,10 +29,8 @@ const rights: Record<DocumentTemplateType, number> = {
   OtherExpenditure: Right.otherExpense,
 }
 
-const isType = (name: string): name is DocumentTemplateType => name in rights
-
 const typeOf = (call: Call) => {
-  const type = Object.keys(rights).filter(isType).find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('没有这种模板')
+  const type = documentTemplateTypes.find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('没有这种模板')
   return may(call, rights[type]) ? type : forbid()
 }
 
@@ -69,7 +67,7 @@ export const formTemplateRoutes = [
   }, guard),
 
   post('/template/:type/list', z.object(paging), (call, asked) => {
-    const { Data, ...reply } = pageOf<DocumentTemplate>(call, {
+    const { Data, ...reply } = pageOf<SavedDocumentTemplate>(call, {
       from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', typeOf(call)]], order: 'ID desc',
     }, asked)
     return { ...reply, Data: Data.map(template => ({ ...template, TemplateValue: shownTo(call, template.TemplateValue) })) }

@@ -1,6 +1,6 @@
 import type { PageQuery } from '#model/reply.ts'
 import type {
-  DocumentTemplate, DocumentTemplateType, OfferTemplate, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateQuery,
+  DocumentTemplate, DocumentTemplateType, OfferTemplate, ReserveTemplate, SalesTemplate, SavedDocumentTemplate, TemplateHeader, TemplateQuery,
 } from '#model/template.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
@@ -26,5 +26,5 @@ export const httpModel = {
   delReserveTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/order/product/${templateID}/${lineIDs.join(',')}`),
 
   addTemplate: (template: DocumentTemplate) => post(`/template/${template.TemplateType}`, template),
-  getTemplateList: (query: PageQuery, type: DocumentTemplateType) => post<DocumentTemplate[]>(`/template/${type}/list`, query),
+  getTemplateList: (query: PageQuery, type: DocumentTemplateType) => post<SavedDocumentTemplate[]>(`/template/${type}/list`, query),
 }

@@ -55,7 +55,7 @@ const everyRoute = txt({
   'pages/index/billing/selectOtherIncome/selectOtherIncome': { title: '其他收入' },
   'pages/index/billing/selectSupplier/selectSupplier': { title: '选择供应商' },
   'pages/index/billing/selectUser/selectUser': { title: '选择业务员' },
-  'pages/index/billing/useTemplate/useTemplate': {},
+  'pages/index/billing/useTemplate/useTemplate': { title: '调用模板' },
   'pages/index/billing/myExpenses/myExpenses': { title: '' },
   'pages/index/billing/myExpenses/otherMore': { title: '' },
   'pages/index/billing/myExpenses/otherMoreAdd': { title: '' },

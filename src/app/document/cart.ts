@@ -56,6 +56,8 @@ declare module '#src/runtime/storageKeys.ts' {
     /** The template that the cart came from. */
     salesTemplateID: number
     reserveTemplateID: number
+    /** A whole form as it was kept, in JSON. */
+    templatevalue: string
     /** The goods whose bar code was scanned: billing starts with them. */
     barCodeProduct: Product
   }

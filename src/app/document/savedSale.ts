@@ -1,6 +1,6 @@
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import { openAmount } from '#model/openAmount.ts'
-import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
+import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -37,7 +37,7 @@ export const labelsOf = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelI
 
 /** The two sides of the extra fees, each as its page hands it over. */
 export const feeSides = (
-  { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, ...income }: SalesOtherIncomeExpend,
+  { ExpendFreightCost, ExpendMaterialsCost, ExpendPackCost, ExpendInstallCost, ExpendOtherCost, ExpendDesc, ...income }: ExtraFees,
   { SalesOtherIncome = 0, SalesOtherExpend = 0 }: Pick<SalesOrder, 'SalesOtherIncome' | 'SalesOtherExpend'>,
 ) => ({
   otherIncome: { ...income, otherIncomeAmount: SalesOtherIncome },

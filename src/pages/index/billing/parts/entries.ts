@@ -1,7 +1,9 @@
 import { Right } from '#model/rights.ts'
 import type { Hover } from '#src/app/billing.ts'
 import { may } from '#src/app/rights.ts'
-import { WalkInRetailCustomer, WalkInSupplier } from '#src/app/walkIns.ts'
+import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/walkIns.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newForms, type Billing, type Forms } from './kinds/billing.ts'
@@ -36,6 +38,14 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
     relation: options.relation === '1',
     forms,
   }
+}
+
+/** Balances, debts and points of whom the bill is for, as they are now. */
+export const readParty = async (bill: Billing, kind: PartyKind) => {
+  const before = bill[kind]
+  if (!isStoredParty(before)) return
+  const { ret, Data } = await ('SupplierID' in before ? httpSupplier.getSupplierById(before.SupplierID) : httpCustomer.getCustomerById(before.CustomerID))
+  if (ret === 200 && Data && bill[kind] === before) Object.assign(bill, { [kind]: Data })
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)

@@ -11,11 +11,12 @@ import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
-import { currentKind } from './entries.ts'
-import { termsOf, type Billing } from './kinds/billing.ts'
+import { currentKind, readParty } from './entries.ts'
+import { newForms, termsOf, type Billing, type Forms } from './kinds/billing.ts'
 import { hasGoods, isFund } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
+import type { KeptForm } from './templates.ts'
 
 const goodsEntries = kinds.map(({ entry }) => entry).filter(hasGoods)
 /** Whose lines follow the customer. */
@@ -68,8 +69,7 @@ const takeCounterparty = (bill: Billing) => {
 }
 
 /** A new customer brings his own prices, discount, card and points: what is entered for him is another document. */
-const takeCustomer = (bill: Billing) => {
-  const customer = storage.take('guestInfo')
+const takeCustomer = (bill: Billing, customer = storage.take('guestInfo'), keepsPrices?: keyof Forms) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   if (!customer) return
   const { salePayment, saleShipment } = bill.forms
@@ -79,7 +79,7 @@ const takeCustomer = (bill: Billing) => {
   if (isOther) salePayment.RequestID = newRequestID()
   forgetDebts(salePayment, customer.CustomerID)
   // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
-  const priced = customerEntries.filter(({ form, isReturn }) => isReturn ? !bill.relation : form === 'pageItem' || wasChosen || !isStoredCustomer(customer))
+  const priced = customerEntries.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.relation : form === 'pageItem' || wasChosen || !isStoredCustomer(customer)))
   for (const entry of customerEntries) {
     const form = bill.forms[entry.form]
     if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })
@@ -90,8 +90,7 @@ const takeCustomer = (bill: Billing) => {
 }
 
 /** What is entered for another supplier is another document, and pays none of the last one's purchases. */
-const takeSupplier = (bill: Billing) => {
-  const supplier = storage.take('supplierInfo')
+const takeSupplier = (bill: Billing, supplier = storage.take('supplierInfo')) => {
   if (!supplier) return
   const { purchaseShipment, purchaseReturn, purchasePayment } = bill.forms
   if (supplier.SupplierID !== bill.supplier.SupplierID) for (const form of [purchaseShipment, purchaseReturn, purchasePayment]) form.RequestID = newRequestID()
@@ -101,7 +100,7 @@ const takeSupplier = (bill: Billing) => {
 
 const takeCart = (bill: Billing) => {
   const cart = storage.take('shoppingArr')
-  const isTemplate = storage.take('salesTemplateID') !== undefined
+  const isTemplate = [storage.take('salesTemplateID'), storage.take('reserveTemplateID')].some(id => id !== undefined)
   const soldAt = storage.take('shopping')?.discountRate
   const entry = currentKind(bill)?.entry
   if (!cart || !hasGoods(entry)) return
@@ -138,6 +137,18 @@ const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
   linkDebts(purchasePayment, purchases?.SupplierID, purchases?.relevancePurchasePayList)
 }
 
+/** A form that was kept comes back as it was, and for whom it was. */
+const takeForm = (bill: Billing) => {
+  const kept = storage.take('templatevalue')
+  const entry = currentKind(bill)?.entry
+  if (!kept || !entry) return
+  const { party, ...form }: KeptForm = JSON.parse(kept)
+  if (party && 'SupplierID' in party) takeSupplier(bill, party)
+  else if (party) takeCustomer(bill, party, entry.form)
+  bill.forms = { ...bill.forms, [entry.form]: { ...newForms()[entry.form], ...form } }
+  if (entry.party) void readParty(bill, entry.party)
+}
+
 /** The goods whose bar code was scanned at the home screen start every document with goods but a reservation. */
 const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
@@ -156,6 +167,7 @@ export const takeHandbacks = (bill: Billing) => {
   takeCart(bill)
   takeFees(bill)
   takeDebts(bill)
+  takeForm(bill)
   const { saleShipment } = bill.forms
   saleShipment.expressItem = storage.take('billExpressItem') ?? saleShipment.expressItem
 }

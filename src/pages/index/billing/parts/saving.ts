@@ -8,16 +8,13 @@ import { isDone } from '#src/app/entry.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/often.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
-import { isStoredParty } from '#src/app/walkIns.ts'
-import { httpCustomer } from '#src/datas/customer.ts'
 import { noAnswer, troubleOf } from '#src/datas/http.ts'
-import { httpSupplier } from '#src/datas/supplier.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { clearForm } from './entries.ts'
+import { clearForm, readParty } from './entries.ts'
 import type { Billing } from './kinds/billing.ts'
 import { hasGoods, type Entry } from './kinds/kind.ts'
 
@@ -78,13 +75,9 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
   })
 
   /** The next document begins with what this one left of balances, debts and points. */
-  const refresh = async ({ party }: Entry) => {
+  const refresh = ({ party }: Entry) => {
     void readAccounts(lists)
-    if (!party) return
-    const before = bill[party]
-    if (!isStoredParty(before)) return
-    const { ret, Data } = await ('SupplierID' in before ? httpSupplier.getSupplierById(before.SupplierID) : httpCustomer.getCustomerById(before.CustomerID))
-    if (ret === 200 && Data && bill[party] === before) Object.assign(bill, { [party]: Data })
+    if (party) void readParty(bill, party)
   }
 
   const end = (ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
@@ -128,7 +121,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     storage.remove('productList', 'customersList', 'supplierList')
     if (entry.party === 'customer') rememberCustomer(customer)
     if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
-    if (ending === 'again') void refresh(entry)
+    if (ending === 'again') refresh(entry)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
     await (ending === 'again' ? told : orTap(told))
     if (sms) await tell(sms)

@@ -1,0 +1,56 @@
+import type { DocumentTemplateType } from '#model/template.ts'
+import type { Reply } from '#model/reply.ts'
+import { reserveTemplate, salesTemplate } from '#src/app/document/templates.ts'
+import { storePictures } from '#src/app/pictures.ts'
+import { isStoredParty, type Party } from '#src/app/walkIns.ts'
+import { httpModel } from '#src/datas/template.ts'
+import { txt } from '#src/utils/written.ts'
+import type { Billing, Forms } from './kinds/billing.ts'
+import { hasGoods, isFund, type Entry } from './kinds/kind.ts'
+
+/** Of a sale and a reservation the goods are kept, and priced anew; of all others the whole form. */
+const formTypes: Partial<Record<keyof Forms, DocumentTemplateType>> = {
+  saleReturn: 'SalesReturnOrder',
+  salePayment: 'CollectionOrder',
+  purchaseShipment: 'PurchaseOrder',
+  purchaseReturn: 'PurchaseReturnOrder',
+  purchasePayment: 'PaymentOrder',
+  otherIncome: 'OtherIncome',
+  otherExpense: 'OtherExpenditure',
+}
+
+export const formType = ({ form }: Entry) => formTypes[form]
+
+/** Why there is nothing to keep yet. */
+export const keepingRefusal = (bill: Billing, entry: Entry) => {
+  if (hasGoods(entry)) return bill.forms[entry.form].items.length ? undefined : txt('请先选择货品')
+  const hasAmount = bill.forms[entry.form].totalAmount > 0
+  if (isFund(entry)) return hasAmount ? undefined : entry.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
+  if (hasAmount && isStoredParty(bill[entry.party])) return undefined
+  return entry.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
+}
+
+/** Balances change, and not everybody may see them: the name is enough to find the rest again. */
+const named = (party: Party): Party => 'SupplierID' in party
+  ? { SupplierID: party.SupplierID, SupplierName: party.SupplierName }
+  : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
+
+/** What a template holds of a form. */
+export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party }
+
+/** All that was entered, but not the names and numbers of the one document that it was entered for. */
+const keptForm = (form: Forms[keyof Forms], party: Party | undefined) => JSON.stringify({
+  ...form,
+  party: party && named(party),
+  otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
+  RequestID: undefined, SalesOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
+})
+
+export const keepTemplate = async (bill: Billing, entry: Entry, name: string): Promise<Reply> => {
+  const TemplateType = formType(entry)
+  const form = bill.forms[entry.form]
+  if (!TemplateType && 'items' in form) return entry.form === 'pageItem' ? httpModel.addReserveTemplate(reserveTemplate(name, form)) : httpModel.addSalesTemplate(salesTemplate(name, form))
+  // Another phone can't reach pictures that are only on this one.
+  if (!TemplateType || 'imgArr' in form && !await storePictures(form, 'document')) return { ret: 0 }
+  return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party]) })
+}
