@@ -104,6 +104,7 @@ test('a note is added for a customer, corrected and taken back', async () => {
   await editor.getByRole('textbox').fill('下周一送样品')
   await editor.getByRole('button', { name: '保存' }).tap()
   await hears(page, '添加成功')
+  await editor.waitFor({ state: 'hidden' })
   await page.goBack()
   await reads('下周一送样品')
   await tap('蓝天幼儿园')

@@ -109,15 +109,16 @@ test('suppliers come page by page, and a page that got lost comes with the next 
     return Page === 3 && asked.filter(number => number === 3).length === 1 ? route.abort() : route.continue()
   })
   const seen = new Map<number, string>()
-  let isMoving = true
-  while (isMoving || !await screen.getByText('没有更多了').count()) {
+  for (let isDone = false; !isDone;) {
+    const isWhole = await screen.getByText('没有更多了').count() > 0
     const rows = await screen.locator('.entry').evaluateAll(entries => entries.map(entry => [Number(entry.getAttribute('data-index')), entry.querySelector('.name')?.textContent.trim() ?? ''] as const))
     for (const [place, name] of rows) seen.set(place, name)
-    isMoving = await screen.locator('.page-body').evaluate(body => {
+    const isAtEnd = await screen.locator('.page-body').evaluate(body => {
       const before = body.scrollTop
       body.scrollBy(0, 400)
-      return body.scrollTop > before
+      return body.scrollTop === before
     })
+    isDone = isWhole && isAtEnd
   }
   expect(asked).toEqual([2, 3, 3])
   expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, place) => [place, `供应商${45 - place}`]))

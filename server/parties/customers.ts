@@ -50,7 +50,7 @@ const notes = 'select FollowUpContent from followuplog where followuplog.StoreID
 const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
 
 /** A single record is for whoever finds it in the list, and for whoever sold to this customer. */
-const seenCustomer = (call: Call, CustomerID: number) => {
+export const seenCustomer = (call: Call, CustomerID: number) => {
   const { db, StoreID, UserID } = call
   const customer = customerOf(call, CustomerID)
   if (may(call, Right.seeAllCustomers) || customer.OperatorID === UserID || CustomerID <= WalkInWholesaleCustomerID) return customer

@@ -4,7 +4,7 @@ import { Right } from '#model/rights.ts'
 import { int, moment, paging, stamp, text } from '#server/fields.ts'
 import { created, del, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { customerOf } from '#server/parties/customers.ts'
+import { seenCustomer } from '#server/parties/customers.ts'
 
 const content = text.refine(Boolean)
 
@@ -12,20 +12,23 @@ const note = z.object({ CustomerID: int, FollowUpContent: content, FollowUpDate:
 
 const day = 24 * 60 * 60 * 1000
 
-const noteOf = ({ db, StoreID }: Call, ID: number) =>
-  db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', StoreID, ID) ?? refuse('该记录已被删除')
+const noteOf = (call: Call, ID: number) => {
+  const note = call.db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', call.StoreID, ID) ?? refuse('该记录已被删除')
+  seenCustomer(call, note.CustomerID)
+  return note
+}
 
 export const followUpRoutes = [
   post('/customer/followuplogbycustomeridget', z.object({ ...paging, CustomerID: int }), (call, asked) => pageOf<FollowUpLog>(call, {
     columns: `followuplog.*, replace(FollowUpDate, 'T', ' ') as FollowUpDate, coalesce(UserPic, '') as UserPic`, from: 'followuplog left join user on UserID = FollowUpID',
-    where: [['StoreID = ? and CustomerID = ?', call.StoreID, asked.CustomerID]], order: 'ID desc',
+    where: [['StoreID = ? and CustomerID = ?', call.StoreID, seenCustomer(call, asked.CustomerID).CustomerID]], order: 'ID desc',
   }, asked), { right: Right.seeCustomers }),
 
   post('/customer/followuplogpost', note, (call, body) => {
     const { db, StoreID, UserID, now } = call
     const { UserName } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? { UserName: '' }
     return created(db.insert('followuplog', {
-      ...body, StoreID, CustomerName: customerOf(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
+      ...body, StoreID, CustomerName: seenCustomer(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
     }))
   }, { right: Right.seeCustomers }),
 

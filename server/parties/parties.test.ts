@@ -105,11 +105,11 @@ test('what may not be saved or deleted is refused with the code that the app kno
 
 test('staff take back their notes for a day, the owner any', async () => {
   const { api, addCustomer, staff } = shop()
-  const seller = staff(4).api
-  const CustomerID = await addCustomer('张三')
+  const { UserID, api: seller } = staff(4)
+  const CustomerID = await addCustomer('张三', { OperatorID: UserID })
   const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', { ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate })).Data)
   const old = await note('2024-05-01 10:00:00')
   const fresh = await note('')
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
-  expect([await remove(old), await remove(fresh), await remove(old, api)]).toEqual([-1, 201, 201])
+  expect([await remove(old), await remove(old, staff(4).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
 })
