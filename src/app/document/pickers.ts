@@ -30,8 +30,8 @@ export const linkSales = ({ debtParty, relevanceOrderList }: SettleForm, { Store
   openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType })
 }
 
-/** The unpaid purchases from a supplier, for a payment to settle. */
-export const linkPurchases = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, SupplierID }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID'>) => {
-  storage.set('relevancePurchasePayArr', { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
-  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID })
+/** The unpaid purchases from a supplier, for a payment to settle; `fromType` as above. */
+export const linkPurchases = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, SupplierID }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID'>, fromType?: 1) => {
+  storage.set('relevancePurchasePayArr', fromType ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList } : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
+  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID, fromType })
 }

@@ -47,7 +47,7 @@ const supplierOf = async ({ SupplierID, SupplierName }: PurchaseOrder): Promise<
 }
 
 /** Without an answer, the freight would be lost with the next save. */
-const freightOf = async ({ StoreID, OrderID, PurchaseExpressFeeID }: PurchaseOrder): Promise<Partial<Freight> | undefined> => {
+export const freightOf = async ({ StoreID, OrderID, PurchaseExpressFeeID }: Pick<PurchaseOrder, 'StoreID' | 'OrderID' | 'PurchaseExpressFeeID'>): Promise<Partial<Freight> | undefined> => {
   if (!PurchaseExpressFeeID) return {}
   const { ret, Data } = await httpPurchaseOrder.getPurchaseExpressFee(StoreID, OrderID)
   return ret === 200 ? Data?.[0] ?? {} : undefined

@@ -1,0 +1,81 @@
+import type { CollectionOrder } from '#model/finance.ts'
+import type { Reply, SavedID } from '#model/reply.ts'
+import { withChanges, type Typed } from '#src/app/record.ts'
+import { partyName, type Party, type PartyKind } from '#src/app/walkIns.ts'
+import { refused } from '#src/datas/http.ts'
+import { txt } from '#src/utils/written.ts'
+import { linkedDebt } from './checks.ts'
+import type { DebtRow } from './debts.ts'
+import { newSettleForm, type SettleForm } from './forms.ts'
+import { changedDate } from './records.ts'
+import type { ListedDocument, SavedKind } from './saved.ts'
+
+/** What receipts and payments store alike. */
+type Stored = Pick<CollectionOrder, 'CollectionID' | 'OrderID' | 'StoreID' | 'Version' | 'Pay' | 'Desc' | 'OperatorID' | 'OrderDate' | 'SettleAccountID'>
+
+/** A saved receipt or payment that is looked at, or edited. */
+export interface Settlement<P extends Party> {
+  /** As the server keeps it. */
+  stored: Stored
+  /** It was saved with the documents that it settles: it can only be deleted. */
+  back: boolean
+  salePayment: SettleForm
+  party: P
+  SettleAccountID: number
+}
+
+/** What tells the views of receipts and of payments apart. */
+export interface SettlementKind<P extends Party> {
+  party: PartyKind
+  code: 'SKD' | 'FKD'
+  changes: SavedKind
+  /** What a settled document is called, and the lines that it shows. */
+  names: Record<'linked' | 'number' | 'day' | 'sum' | 'debt', string>
+  linkedCode: string
+  nobody: string
+  read: (orderID: number) => Promise<Reply<Settlement<P>>>
+  put: (settlement: Settlement<P>) => Promise<Reply<SavedID>>
+  remove: (orderID: number) => Promise<Reply>
+  /** Offers the party's unpaid documents; says why not. */
+  link: (settlement: Settlement<P>) => string | undefined
+  /** Takes what the pickers have handed over since the page was last seen. */
+  takeHandbacks: (settlement: Settlement<P>) => void
+  /** What only this kind writes back to the documents list. */
+  listed: (settlement: Settlement<P>) => ListedDocument
+  /** Tells the page of a settled document what became of this one. */
+  tell?: (isDeleted: boolean) => void
+}
+
+/** Puts a stored receipt or payment together with its party and what it settled. */
+export const settlementOf = async <P extends Party, Order extends Stored>(order: Reply<Order>, linked: Reply<DebtRow[]>, partyOf: (order: Order) => Promise<P>): Promise<Reply<Settlement<P>>> => {
+  const { Data: stored } = order
+  if (order.ret !== 200 || !stored) return refused(order)
+  if (linked.ret !== 200) return refused(linked)
+  const relevanceOrderList = linked.Data ?? []
+  const { Pay, Desc, OperatorID, OrderDate, SettleAccountID } = stored
+  const settlement: Settlement<P> = {
+    stored,
+    back: relevanceOrderList.length > 0,
+    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList },
+    party: await partyOf(stored),
+    SettleAccountID,
+  }
+  return { ret: 200, Data: settlement }
+}
+
+/** A receipt or payment as somebody else has left it, with what was typed into the one before. */
+export const mergedSettlement = <P extends Party>(today: Settlement<P>, { loaded, typed }: Typed<Settlement<P>>): Settlement<P> => ({
+  ...withChanges(today, { loaded, typed }),
+  salePayment: withChanges(today.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
+})
+
+/** What an edited receipt or payment keeps of the stored one. */
+export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
+  ({ CollectionID, OrderID, Version, OrderDate: changedDate(OrderDate, date) })
+
+/** Why an edited one can't be saved. */
+export const settlementRefusal = ({ salePayment: { totalAmount, relevanceOrderList }, party }: Settlement<Party>, nobody: string) => {
+  if (!totalAmount) return txt('金额不能为零')
+  if (!partyName(party)) return nobody
+  return relevanceOrderList.length && totalAmount !== linkedDebt({ relevanceOrderList }) ? txt('还款金额和欠款金额不一致') : undefined
+}

@@ -1,0 +1,29 @@
+import type { Reply } from '#model/reply.ts'
+import type { ReserveOrderInfo } from '#model/reserve.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { freightOf } from '#src/app/document/purchaseView.ts'
+import { enteredForm, enteredLine } from '#src/app/document/savedGoods.ts'
+import { refused } from '#src/datas/http.ts'
+import { httpReserveOrder } from '#src/datas/reserve.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+/** Goods that a supplier's store has reserved for this one. */
+export interface Reserved {
+  stored: ReserveOrderInfo
+  /** As the purchase that they are to become. */
+  saleShipment: GoodsForm
+}
+
+export const readReserved = async (orderID: number, storeID: number): Promise<Reply<Reserved>> => {
+  const reply = await httpReserveOrder.getPurchaseReserveOrderInfo(orderID, storeID)
+  const { Data: stored } = reply
+  if (reply.ret !== 200 || !stored) return refused(reply)
+  const { ReserveOrder: order, ReserveOrderProducts } = stored
+  const freight = await freightOf(order)
+  if (!freight) return { ret: 0 }
+  const items = ReserveOrderProducts.map(line => enteredLine({ ...line, BarCode: '', UnitID: 0, Spec: line.Spec ?? '' }, undefined, []))
+  // Whoever takes the goods in is their buyer.
+  const OperatorID = storage.get('loginInfo')?.UserID ?? 0
+  const form = enteredForm({ ...order, OperatorID, WarehouseID: 0, Pay: order.EarnestMoney }, items)
+  return { ret: 200, Data: { stored, saleShipment: { ...form, amountReceivable: order.TotalPrice, PurchaseExpressFeePrice: freight.Pay } } }
+}

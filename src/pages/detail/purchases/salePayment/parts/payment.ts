@@ -1,0 +1,53 @@
+import type { PaymentOrder } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
+import type { ChosenSupplier } from '#src/app/chosen.ts'
+import { purchaseDebtRow } from '#src/app/document/debts.ts'
+import { linkPurchases } from '#src/app/document/pickers.ts'
+import { paymentOrder } from '#src/app/document/records.ts'
+import { WalkInSupplier } from '#src/app/walkIns.ts'
+import { httpFinance } from '#src/datas/finance.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
+
+const supplierOf = async ({ SupplierID, SupplierName }: PaymentOrder): Promise<ChosenSupplier> => {
+  const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
+  return ret === 200 && Data ? Data : { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
+}
+
+/** Money that was paid to a supplier, with the purchases that it settled. */
+export const payment: SettlementKind<ChosenSupplier> = {
+  party: 'supplier',
+  code: 'FKD',
+  changes: { edit: { right: Right.editPurchases, obstacles: ['right'] }, remove: { right: Right.deletePurchases, obstacles: ['right'] } },
+  names: txt({ linked: '已关联进货单', number: '单 号', day: '日 期', sum: '金 额', debt: '付 款' }),
+  linkedCode: 'JHD',
+  nobody: txt('供应商不能为空'),
+  read: async orderID => {
+    const [order, { ret, Data }] = await Promise.all([httpFinance.getPaymentOrder(orderID), httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID)])
+    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, supplierOf)
+  },
+  put: payment => {
+    const { salePayment, party: { SupplierID }, SettleAccountID } = payment
+    return httpFinance.putPaymentOrder({ ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(payment) })
+  },
+  remove: httpFinance.delPaymentOrder,
+  link: ({ salePayment, stored: { StoreID }, party: { SupplierID } }) => {
+    if (!SupplierID) return txt('请选择供应商')
+    linkPurchases(salePayment, { StoreID, SupplierID }, 1)
+    return undefined
+  },
+  takeHandbacks: payment => {
+    const supplier = storage.take('supplierInfo')
+    if (supplier) {
+      // What was linked belongs to the last one.
+      if (supplier.SupplierID !== payment.party.SupplierID) payment.salePayment.relevanceOrderList = []
+      payment.party = supplier
+    }
+    const rows = storage.take('relevancePurchasePayArr')?.relevancePurchasePayList
+    if (rows) payment.salePayment.relevanceOrderList = rows.filter(({ selected }) => selected)
+  },
+  listed: ({ party: { SupplierID } }) => ({ SupplierID }),
+}

@@ -1,0 +1,52 @@
+import type { CollectionOrder } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import { linkedDebt } from '#src/app/document/checks.ts'
+import { debtRow } from '#src/app/document/debts.ts'
+import { linkSales } from '#src/app/document/pickers.ts'
+import { collectionOrder } from '#src/app/document/records.ts'
+import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpFinance } from '#src/datas/finance.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
+
+const customerOf = async ({ CustomerID, CustomerName }: CollectionOrder): Promise<ChosenCustomer> => {
+  const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
+  return ret === 200 && Data ? Data : { ...WalkInRetailCustomer, CustomerID, Name: CustomerName || WalkInRetailCustomer.Name }
+}
+
+/** Money that a customer paid off, with the sales that it settled. */
+export const receipt: SettlementKind<ChosenCustomer> = {
+  party: 'customer',
+  code: 'SKD',
+  changes: { edit: { right: Right.editSales, obstacles: ['right'] }, remove: { right: Right.deleteSales, obstacles: ['right'] } },
+  names: txt({ linked: '已关联销售订单', number: '订单单号', day: '开单日期', sum: '订单金额', debt: '订单欠款' }),
+  linkedCode: 'xsd',
+  nobody: txt('客户不能为空'),
+  read: async orderID => {
+    const [order, { ret, Data }] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
+    return settlementOf(order, { ret, Data: Data?.map(sale => debtRow(sale, true)) }, customerOf)
+  },
+  put: receipt => {
+    const { salePayment, party: customer, SettleAccountID } = receipt
+    return httpFinance.putCollectionOrder({ ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(receipt) })
+  },
+  remove: httpFinance.delCollectionOrder,
+  link: ({ salePayment, stored: { StoreID }, party: { CustomerID } }) => void linkSales(salePayment, { StoreID, CustomerID }, 1),
+  takeHandbacks: receipt => {
+    const customer = storage.take('guestInfo')
+    if (customer) {
+      receipt.party = customer
+      Object.assign(receipt.salePayment, { relevanceOrderList: [], debtParty: 0, totalAmount: 0 })
+    }
+    const debts = storage.take('relevanceOrderArr')
+    if (debts?.relevanceOrderList.length) {
+      const { relevanceOrderList, CustomerID } = debts
+      Object.assign(receipt.salePayment, { relevanceOrderList, debtParty: CustomerID, totalAmount: linkedDebt({ relevanceOrderList }) })
+    }
+  },
+  listed: ({ stored: { OrderID }, party: { CustomerID } }) => ({ OrderID, CustomerID }),
+  tell: delPayment => { storage.set('fromPayment', { fromPayment: true, delPayment }) },
+}
