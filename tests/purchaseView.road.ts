@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
-import type { PurchaseOrderInfo } from '#model/purchase.ts'
+import type { DebtPurchaseOrder, PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Supplier } from '#model/supplier.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/app.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -93,4 +98,65 @@ test('a purchase return takes back at most what is there', async () => {
   await view.page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
   expect((await store.ask<Product>('GET', `/product/${salt.ProductID}`)).Amount).toBe(0)
   expect((await store.ask<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${orderID}`)).PurchaseOrder).toMatchObject({ Count: 5, TotalPriceFinal: 10, Pay: 10 })
+})
+
+test('a payment is made to settle a purchase, and lets it go when it is deleted', async () => {
+  const tea = await store.addGoods({ ProductName: '茶叶' })
+  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '山里茶农' })
+  const purchaseID = await store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, SettleAccountID: account?.SettleAccountID, TotalPrice: 60, TotalPriceFinal: 60, Pay: 10 },
+    PurchaseOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 6, TotalPrice: 60, TotalPriceFinal: 60 }],
+  })
+  const paymentID = await store.ask<number>('POST', '/paymentorder', { SupplierID, Pay: 45, SettleAccountID: account?.SettleAccountID })
+  const unpaid = async () => (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID)
+
+  const payment = await open('salePayment', paymentID)
+  await payment.tap('修改')
+  await payment.tap('添加关联进货单')
+  await payment.screen.getByRole('checkbox', { name: '全选' }).check()
+  await payment.tap('确认保存')
+  await payment.screen.getByText(`JHD${purchaseID}`).waitFor()
+  await payment.tap('确认保存')
+  await hears(payment.page, '还款金额和欠款金额不一致')
+  await payment.field('金额').fill('50')
+  await payment.tap('确认保存')
+  await hears(payment.page, '保存单据成功')
+  expect(await unpaid()).toEqual([])
+
+  const purchase = await open('purchaseOrder', purchaseID)
+  await purchase.tap('修改')
+  await hears(purchase.page, '禁止修改')
+  await purchase.tap('查看付款单详情')
+  await purchase.screen.getByText(`JHD${purchaseID}`).waitFor()
+  await purchase.tap('删除')
+  await purchase.confirm()
+  await purchase.page.locator(`${top}[data-route="pages/detail/purchases/purchaseOrder/purchaseOrder"]`).waitFor()
+  await purchase.screen.getByText('已关联付款单').waitFor({ state: 'detached' })
+  expect(await unpaid()).toEqual([purchaseID])
+})
+
+test('what a supplier\'s own store has reserved becomes a purchase once it has arrived', async () => {
+  const cup = await store.addGoods({ ProductName: '茶杯', Amount: 0 })
+  await store.ask<number>('POST', '/supplier', { SupplierName: '瓷器坊', Mobile: '13800000009' })
+  const ownerID = addUser(road.db, { UserName: '赵老板', Mobile: '13800000009' })
+  const seller = createStore(road.db, ownerID, { ShopName: '瓷器坊' }, storeSeeds)
+  const token = openSession(road.db, ownerID, seller)
+  const sell = async (path: string, payload: object): Promise<number> => (await road.server.inject({ method: 'POST', url: `${apiRoot}${path}/${token}`, payload })).json().Data
+  const ProductID = await sell('/product', { ProductName: '茶杯' })
+  const CustomerID = await sell('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID })
+  const orderID = await sell('/sales/reserveorder', {
+    ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 }, ReserveOrderProducts: [{ ProductID, Amount: 10, Price: 10, TotalPrice: 100 }],
+  })
+
+  const page = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}&SupplierName=瓷器坊`)
+  const screen = page.locator(top)
+  await screen.getByRole('button', { name: '确认保存' }).tap()
+  await hears(page, '请选择是否到货')
+  await screen.getByRole('switch', { name: '是否到货' }).tap()
+  await screen.getByRole('button', { name: '确认保存' }).tap()
+  await hears(page, '保存单据成功')
+  expect((await store.ask<Product>('GET', `/product/${cup.ProductID}`)).Amount).toBe(10)
+  const [bought] = await store.ask<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { SupplierName: '瓷器坊', IsArrival: -1, Page: 1, PageSize: 9 })
+  expect(bought).toMatchObject({ StoreID: store.StoreID, TotalPriceFinal: 100, IsReserveOrder: 0 })
 })
