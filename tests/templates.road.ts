@@ -20,6 +20,7 @@ test('a sale is kept as a template and called up for a customer, at his prices a
   await store.addGoods({ ProductName: '豆浆', RetailPrice: 3.3, WholesalePrice: 3, InitialStock: 100, Amount: 100 })
   await store.addGoods({ ProductName: '油条', RetailPrice: 1.99, WholesalePrice: 1.5, InitialStock: 100, Amount: 100 })
   const TargetID = await store.ask<number>('POST', '/customer', { Name: '张记早点', CustomerType: 0 })
+  await store.ask('POST', '/customer', { Name: '李记批发', CustomerType: 1 })
   await store.ask('POST', '/customer/offer', { ProductID: bun.ProductID, TargetID, WholesalePrice: 1.85 })
 
   const { page, screen, tap, reads } = await openBill()
@@ -44,11 +45,18 @@ test('a sale is kept as a template and called up for a customer, at his prices a
   await naming.getByRole('button', { name: '保存' }).tap()
   await hears(page, '保存成功')
 
-  const next = await openBill()
-  await next.tap(/^客户/)
-  await next.screen.locator('.entry', { hasText: '张记早点' }).getByRole('button').tap()
-  await next.tap('调用模板')
-  await next.tap(/^早市/)
+  const callUp = async (customer: string) => {
+    const bill = await openBill()
+    await bill.tap(/^客户/)
+    await bill.screen.locator('.entry', { hasText: customer }).getByRole('button').tap()
+    await bill.tap('调用模板')
+    await bill.tap(/^早市/)
+    return bill
+  }
+  const wholesale = await callUp('李记批发')
+  await wholesale.reads('总计金额￥65.50')
+
+  const next = await callUp('张记早点')
   // 20 × 1.85 + 7 × 3.30 + 3 × 1.99
   await next.reads('总计金额￥66.07')
   expect(await next.screen.getByRole('textbox', { name: '现金收入' }).inputValue()).toBe('76.07')

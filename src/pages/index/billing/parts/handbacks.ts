@@ -5,14 +5,14 @@ import { linkedDebt } from '#src/app/document/checks.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
 import type { SettleForm } from '#src/app/document/forms.ts'
-import { quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
+import { pricedFor, quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { currentKind, readParty } from './entries.ts'
-import { newForms, termsOf, type Billing, type Forms } from './kinds/billing.ts'
+import { buyerOf, newForms, termsOf, type Billing, type Forms } from './kinds/billing.ts'
 import { hasGoods, isFund } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
@@ -106,9 +106,11 @@ const takeCart = (bill: Billing) => {
   if (!cart || !hasGoods(entry)) return
   const form = bill.forms[entry.form]
   const terms = termsOf(bill, entry)
+  // Templates come at the price for everybody.
+  const lines = isTemplate ? pricedFor(buyerOf(bill, entry), linesOf(cart)) : linesOf(cart)
   // The rate of a sale counts like a typed one, also before the customer's own is known.
   const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
-  bill.forms[entry.form] = soldAt === undefined ? withItems(form, linesOf(cart), terms) : withItemsAt(soldAt, asSold, linesOf(cart), terms)
+  bill.forms[entry.form] = soldAt === undefined ? withItems(form, lines, terms) : withItemsAt(soldAt, asSold, lines, terms)
   if (isTemplate) void layQuotes(bill, [entry], quotedOnly)
 }
 

@@ -39,7 +39,7 @@ const named = (party: Party): Party => 'SupplierID' in party
 export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party }
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
-const keptForm = (form: Forms[keyof Forms], party: Party | undefined) => JSON.stringify({
+export const keptForm = (form: Forms[keyof Forms], party: Party | undefined) => JSON.stringify({
   ...form,
   party: party && named(party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
