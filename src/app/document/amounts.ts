@@ -78,8 +78,12 @@ export const owedOf = ({ amountReceivable, deductibleAmount, memberDebit, realIn
 
 const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Math.min(form.realIncome, rest(form)) })
 
+/** What goes back in money, after what goes back to card and points. */
+const givenBack = (form: GoodsForm, { keepsPaid }: Terms): GoodsForm => keepsPaid ? withoutExcess(form) : { ...form, realIncome: rest(form) }
+
 /** Shares what is due out: first the points that the customer wants to use, then what was typed for the card, else as far as it reaches, the rest in money. */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
+  if (terms.isReturn) return givenBack({ ...form, Point: pointsFor(form.amountReceivable, terms) }, terms)
   const usesPoints = form.isMemberPointPrice && hasPoints(terms)
   const pointDebit = usesPoints ? pointsToUse(form.amountReceivable, terms) : 0
   const next: GoodsForm = {
@@ -93,8 +97,8 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (terms.defaultReceive) return { ...next, realIncome: 0 }
   if (terms.keepsPaid) return withoutExcess({ ...next, memberDebit: Math.min(form.memberDebit, rest(next)) })
   // A saved sale keeps what the card paid, though the store has no cards any more.
-  if (!terms.isReturn && !hasMemberDiscount(terms) && terms.customer?.MemberLevel) next.memberDebit = Math.min(form.memberDebit, rest(next))
-  if (!terms.isReturn && hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, rest(next)))
+  if (!hasMemberDiscount(terms) && terms.customer?.MemberLevel) next.memberDebit = Math.min(form.memberDebit, rest(next))
+  if (hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, rest(next)))
   return { ...next, realIncome: rest(next) }
 }
 

@@ -88,7 +88,8 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
 })
 
 /** A return takes the points back that the goods earned, and names the sale that they came from. */
-const returnOnly = ({ Point, SalesOrderID = 0 }: GoodsForm) => ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: 0, PointTransPrice: 0, CardPay: 0 } as const)
+const returnOnly = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, memberDebit }: GoodsForm) =>
+  ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: pointDebit, PointTransPrice: deductibleAmount, CardPay: memberDebit } as const)
 
 export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
   const SaleOrderProducts = form.items.map(line => soldLine(line, form.discountRate))

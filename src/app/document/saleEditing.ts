@@ -33,8 +33,8 @@ export const scanCode = async (sale: SaleView) => {
   if (goods) void price(sale, scanned(sale.saleShipment.items, goods))
 }
 
-export const addGoods = ({ saleShipment, customer }: SaleView) =>
-  chooseGoods(saleShipment, { from: 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })
+export const addGoods = ({ isReturn, saleShipment, customer }: SaleView) =>
+  chooseGoods(saleShipment, { from: isReturn ? 'sales_return' : 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })
 
 export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend') => {
   storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))

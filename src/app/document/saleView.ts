@@ -18,8 +18,9 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** A saved sale that is looked at, or edited. */
+/** A saved sale, or a sales return, that is looked at or edited. */
 export interface SaleView {
+  isReturn: boolean
   /** As the server keeps it. */
   stored: SalesOrderInfo
   /** As it stands on the screen. */
@@ -41,11 +42,9 @@ const customerOf = async ({ CustomerID, CustomerName }: SalesOrder): Promise<Cho
   return ret === 200 ? { ...named, ...Data, Name: named.Name } : named
 }
 
-/** Reads a sale with all that its amounts depend on. */
-export const readSale = async (orderID: number): Promise<Reply<SaleView>> => {
-  const [order, { Data: units = [] }, setting, { Data: relevancePayOrder = [] }] = await Promise.all([
-    httpSalesOrder.getSaleOrderInfo(orderID), httpProduct.getUnits(), httpCustomer.memberSettingList(), httpSalesOrder.getRelevancePayOrder(orderID),
-  ])
+/** Reads what the amounts of a sale, or a return, depend on. */
+const view = async (asked: Promise<Reply<SalesOrderInfo>>, isReturn: boolean, receipts: Promise<Reply<CollectionOrder[]>> | undefined): Promise<Reply<SaleView>> => {
+  const [order, { Data: units = [] }, setting, settledBy] = await Promise.all([asked, httpProduct.getUnits(), httpCustomer.memberSettingList(), receipts])
   const { Data: stored } = order
   if (order.ret !== 200 || !stored) return refused(order)
   if (setting.ret !== 200) return refused(setting)
@@ -54,29 +53,33 @@ export const readSale = async (orderID: number): Promise<Reply<SaleView>> => {
   ])
   if (!customer) return { ret: 0 }
   const sale: SaleView = {
+    isReturn,
     stored,
     saleShipment: saleForm(stored, goods, units),
     customer,
     SettleAccountID: stored.SalesOrder.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0,
     memberSetting: setting.Data,
-    relevancePayOrder,
+    relevancePayOrder: settledBy?.Data ?? [],
   }
   return { ret: 200, Data: sale }
 }
 
+export const readSale = (orderID: number) => view(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
+export const readSaleReturn = (orderID: number) => view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
+
 /** A sale on credit stays one while it is edited. Whoever may not receive money doesn't change what was received. */
-export const termsOf = ({ customer, stored, memberSetting, saleShipment }: SaleView) => ({
-  customer: customerBefore(customer, stored.SalesOrder),
+export const termsOf = ({ isReturn, customer, stored, memberSetting, saleShipment }: SaleView) => ({
+  customer: customerBefore(customer, stored.SalesOrder, isReturn),
   memberSetting,
-  isReturn: false,
+  isReturn,
   defaultReceive: false,
-  keepsPaid: !may(Right.receivePayment) || isStoredCustomer(customer) && openOf(saleShipment) > 0,
+  keepsPaid: !isReturn && !may(Right.receivePayment) || isStoredCustomer(customer) && openOf(saleShipment) > 0,
   exactPoints: true,
 }) satisfies Terms
 
 /** The sale as it goes back to the server. */
-export const sentSale = ({ stored, saleShipment, customer, SettleAccountID }: SaleView) =>
-  changedSale(stored, saleShipment, { customer, OperatorID: saleShipment.OperatorID, WarehouseID: saleShipment.WarehouseID, SettleAccountID })
+export const sentSale = ({ isReturn, stored, saleShipment, customer, SettleAccountID }: SaleView) =>
+  changedSale(stored, saleShipment, { customer, OperatorID: saleShipment.OperatorID, WarehouseID: saleShipment.WarehouseID, SettleAccountID }, isReturn)
 
 /** A sale as somebody else has left it, with what was typed into the one before. */
 export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>): SaleView => {

@@ -56,24 +56,29 @@ export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncom
   // A card that paid all pays for what is added too; what came in cash is never taken from the card.
   typedDebit: order.Pay || !order.CardPay ? order.CardPay : undefined,
   EarnestPay: order.EarnestPay,
+  SalesOrderID: order.SalesOrderID,
   labels: labelsOf(order),
   orderAddress: order.CustomerAddress,
 })
 
-/** What the customer would have without the sale: an edit may spend it again. */
-export const customerBefore = (customer: ChosenCustomer, order: SalesOrder): ChosenCustomer => {
+/** What the customer would have without the sale, or the return: an edit may spend it again. */
+export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
+  const { CardPay, PointPay, Point, PointTransPrice, TotalPriceFinal, Pay } = order
+  const before = isReturn
+    ? { card: -CardPay, points: Point - PointPay, debt: TotalPriceFinal - Pay - CardPay - PointTransPrice }
+    : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -openAmount(order) }
   return {
     ...customer,
-    CardBalance: sum([customer.CardBalance, order.CardPay]),
-    MemberPoints: sum([customer.MemberPoints, order.PointPay, -order.Point]),
-    Receivables: sum([customer.Receivables, order.IsRepayment ? 0 : -openAmount(order)]),
+    CardBalance: sum([customer.CardBalance, before.card]),
+    MemberPoints: sum([customer.MemberPoints, before.points]),
+    Receivables: sum([customer.Receivables, before.debt]),
   }
 }
 
-/** An edited sale on its way back. */
-export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: SaleChoices): SalesOrderInfo => {
-  const { SalesOrder: order, SaleOrderProducts: lines, SalesOtherIncomeExpend } = salesOrderInfo(form, choices, false)
+/** An edited sale, or return, on its way back. */
+export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore }: SalesOrderInfo, form: GoodsForm, choices: SaleChoices, isReturn = false): SalesOrderInfo => {
+  const { SalesOrder: order, SaleOrderProducts: lines, SalesOtherIncomeExpend } = salesOrderInfo(form, choices, isReturn)
   return {
     SalesOrder: {
       ...order,
@@ -105,4 +110,10 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
   if (realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
   if (!items.length) return { text: txt('请填写单据明细') }
   return stockRefusal(form, SaleOrderProducts.map(({ ProductID, Amount }) => ({ ProductID, count: Amount })))
+}
+
+/** What speaks against saving an edited return. Customers of the counter can't be given more than is due: they have no account to owe it on. */
+export const changedReturnRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+  if (!items.length) return { text: txt('请填写单据明细') }
+  return realIncome > amountReceivable && !isStoredCustomer(customer) ? { text: txt('零售客户/批发客户不能欠款') } : undefined
 }

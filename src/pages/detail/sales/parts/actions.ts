@@ -1,46 +1,42 @@
-import { Right } from '#model/rights.ts'
 import { openAmount } from '#model/openAmount.ts'
-import type { SalesOrder } from '#model/sales.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
-import { type ListedDocument, type SavedKind, useSaved, writeBack } from '#src/app/document/saved.ts'
+import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines } from '#src/app/document/savedGoods.ts'
-import { changedSaleRefusal, settledLabel } from '#src/app/document/savedSale.ts'
+import { settledLabel } from '#src/app/document/savedSale.ts'
 import type { StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
-import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
+import type { SaleKind } from './kinds.ts'
 
-export const saleChanges: SavedKind = {
-  edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },
-  remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
+/** As the documents list shows it: returns count below zero there. */
+const rowOf = (sale: SaleView): ListedDocument => {
+  const { TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate } = sentSale(sale).SalesOrder
+  return {
+    Pay: TotalPriceFinal, TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
+    SalesOtherIncome, SalesOtherExpend, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
+  }
 }
 
-/** A sale as the documents list shows it. */
-const rowOf = ({ TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate }: SalesOrder): ListedDocument => ({
-  Pay: TotalPriceFinal, TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName, SalesOtherIncome, SalesOtherExpend,
-  OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
-})
-
-/** What can be done with a saved sale. */
-export const useSaleActions = (record: ReturnType<typeof useRecord<SaleView>>, { operators }: StoreLists) => {
-  const saved = useSaved(saleChanges, record.overtake, () => Boolean(record.item?.relevancePayOrder.length))
+/** What can be done with a saved sale, or sales return. */
+export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, { operators }: StoreLists) => {
+  const saved = useSaved(kind.changes, record.overtake, () => Boolean(record.item?.relevancePayOrder.length))
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
 
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
-    const refusal = changedSaleRefusal(sale.stored, sale.saleShipment, termsOf(sale))
+    const refusal = kind.refusal(sale)
     if (refusal) void saved.refuse(refusal)
-    const isSaved = !refusal && await saved.save(() => httpSalesOrder.putSaleOrderInfo(sentSale(sale)), sale.saleShipment)
-    if (isSaved) writeBack(rowOf(sentSale(sale).SalesOrder))
+    const isSaved = !refusal && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
+    if (isSaved) writeBack(rowOf(sale))
     return isSaved
   }
 
@@ -50,12 +46,12 @@ export const useSaleActions = (record: ReturnType<typeof useRecord<SaleView>>, {
     const Pay = sale.relevancePayOrder.length ? sum([order.Pay, openAmount(order)]) : order.Pay
     const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
     const UserName = operators.find(({ id }) => id === order.OperatorID)?.name
-    storage.set('printOrderInfo', { ...printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, false), UserName })
+    storage.set('printOrderInfo', { ...printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, sale.isReturn), UserName })
     redirectTo('/pages/print/print')
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
-    if (!saved.mayChange('edit') || !await send(sale)) return
+    if (record.isEditing && !saved.mayChange('edit') || !await send(sale)) return
     const { expressItem } = sale.saleShipment
     const sms = expressItem && await saveExpress(expressItem, sale.stored.SalesOrder.OrderID)
     if (sms) await saved.tell(txt('保存单据成功'))
@@ -73,10 +69,10 @@ export const useSaleActions = (record: ReturnType<typeof useRecord<SaleView>>, {
     })
   }
 
-  const print = (sale: SaleView) => record.isEditing ? save(sale, () => openPrint(sale)) : openPrint(sale)
+  const print = (sale: SaleView) => record.isEditing || kind.savesPrinted ? save(sale, () => openPrint(sale)) : openPrint(sale)
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
-    if (!await saved.remove(() => httpSalesOrder.delSalesOrder({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return
+    if (!await saved.remove(() => kind.remove({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return
     writeBack({ IsDelStatus: true })
     await saved.finish(txt('删除单据成功'))
   }
@@ -94,7 +90,7 @@ export const useSaleActions = (record: ReturnType<typeof useRecord<SaleView>>, {
   /** A sale whose receipt is gone isn't settled any more. */
   const unsettle = async (sale: SaleView) => {
     const { labels } = sale.saleShipment
-    if (!labels.includes(settledLabel)) return writeBack(rowOf(sentSale(sale).SalesOrder))
+    if (!labels.includes(settledLabel)) return writeBack(rowOf(sale))
     sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
     if (!await send(sale)) return
     void saved.tell(txt('保存单据成功'))

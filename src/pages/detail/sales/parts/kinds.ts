@@ -1,0 +1,55 @@
+import type { Reply, SavedID } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
+import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
+import type { Refusal } from '#src/app/document/checks.ts'
+import { readSale, readSaleReturn, termsOf, type SaleView } from '#src/app/document/saleView.ts'
+import type { SavedKind } from '#src/app/document/saved.ts'
+import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/savedSale.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** What tells the views of sales and of their returns apart. */
+export interface SaleKind {
+  code: 'XSD' | 'XTD'
+  title: string
+  editTitle: string
+  due: string
+  changes: SavedKind
+  read: (orderID: number) => Promise<Reply<SaleView>>
+  refusal: (sale: SaleView) => Refusal | undefined
+  put: (sale: SalesOrderInfo) => Promise<Reply<SavedID>>
+  remove: (sale: SalesOrderDeletion) => Promise<Reply>
+  /** Printing saves first, also what nobody has edited. */
+  savesPrinted?: boolean
+}
+
+export const sale: SaleKind = {
+  code: 'XSD',
+  title: txt('查看销售单'),
+  editTitle: txt('编辑销售单'),
+  due: txt('折后应收'),
+  changes: {
+    edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },
+    remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
+  },
+  read: readSale,
+  refusal: each => changedSaleRefusal(each.stored, each.saleShipment, termsOf(each)),
+  put: httpSalesOrder.putSaleOrderInfo,
+  remove: httpSalesOrder.delSalesOrder,
+}
+
+export const saleReturn: SaleKind = {
+  code: 'XTD',
+  title: txt('查看退货单'),
+  editTitle: txt('编辑退货单'),
+  due: txt('折后应退'),
+  changes: {
+    edit: { right: Right.editSales, obstacles: ['right', 'stockInOut'] },
+    remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
+  },
+  read: readSaleReturn,
+  refusal: ({ saleShipment, customer }) => changedReturnRefusal(saleShipment, customer),
+  put: httpSalesOrder.putSaleReturnOrderInfo,
+  remove: httpSalesOrder.delSalesReturnOrder,
+  savesPrinted: true,
+}
