@@ -67,9 +67,9 @@ export interface LabelSettings {
   labelTypeData: '58*30' | '58*40'
   /** As many labels as there are goods; else `printNumber` of each. */
   printAll: boolean
-  printNumber: number | string
-  printTopRowHeight: number | string
-  printBottomRowHeight: number | string
+  printNumber: number
+  printTopRowHeight: number
+  printBottomRowHeight: number
 }
 
 export interface LabelGoods extends Pick<Product, 'ProductID' | 'ProductName'> {

@@ -271,9 +271,9 @@ const everyRoute = txt({
   'pages/print/print': { title: '打印' },
   'pages/print/selectPrint': { title: '搜索蓝牙打印机' },
   'pages/print/printSetting': { title: '设置' },
-  'pages/printBarcode/printBarcode': {},
-  'pages/printBarcode/selectBarcodePrint': {},
-  'pages/printBarcode/BarcodeSetting': {},
+  'pages/printBarcode/printBarcode': { title: '打印条形码' },
+  'pages/printBarcode/selectBarcodePrint': { title: '打印' },
+  'pages/printBarcode/BarcodeSetting': { title: '设置' },
 } satisfies Record<string, Route>)
 
 /** The routes, for a path that may be none: people type addresses and follow old links. */

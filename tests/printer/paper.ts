@@ -1,9 +1,22 @@
 import JsBarcode from 'jsbarcode'
 
-/** Dots across the print head. */
-const heads = { 58: 384, 80: 576 }
+interface Roll {
+  /** Dots across the print head. */
+  head: number
+  /** The height in dots of the labels on the roll. */
+  label?: number
+}
 
-export type PaperWidth = keyof typeof heads
+const dotsPerMillimetre = 8
+/** Receipts 58 and 80 mm wide, and labels 58 mm wide. */
+const rolls = { 58: { head: 384 }, 80: { head: 576 }, '58*30': { head: 384, label: 240 }, '58*40': { head: 384, label: 320 } } satisfies Record<string, Roll>
+
+export type PaperKind = keyof typeof rolls
+export const isPaperKind = (kind: string): kind is `${PaperKind}` => kind in rolls
+
+/** The labels of a roll lie 2 mm apart. */
+const labelGap = 2 * dotsPerMillimetre
+const labelWidth = 58 * dotsPerMillimetre
 
 /** The printed strip. */
 export interface Paper {
@@ -40,8 +53,8 @@ const escape = (text: string) => text.replace(/[&<>]/g, sign => `&#${sign.charCo
 const hex = (...bytes: number[]) => bytes.map(byte => byte.toString(16).padStart(2, '0')).join(' ')
 
 /** Prints the bytes as a receipt printer does: GBK text, tabs every eight columns, and the commands for bars. */
-export const printOn = (width: PaperWidth, bytes: Uint8Array): Paper => {
-  const head = heads[width]
+export const printOn = (kind: PaperKind | `${PaperKind}`, bytes: Uint8Array): Paper => {
+  const { head, label }: Roll = rolls[kind]
   const rows: { x: number, text: string }[][] = [[]]
   const codes: string[] = []
   const mistakes: string[] = []
@@ -49,12 +62,12 @@ export const printOn = (width: PaperWidth, bytes: Uint8Array): Paper => {
   let x = 0
   let y = 0
   let at = 0
-  let margin = 0
+  let indent = 0
   let barHeight = 162
   let barWidth = 3
 
   const next = () => bytes[at++] ?? 0
-  const feed = (dots = lineHeight) => { x = margin; y += dots; rows.push([]) }
+  const feed = (dots = lineHeight) => { x = indent; y += dots; rows.push([]) }
   const put = (text: string, wide: number) => {
     if (x + wide > head) feed()
     rows.at(-1)?.push({ x, text })
@@ -81,11 +94,11 @@ export const printOn = (width: PaperWidth, bytes: Uint8Array): Paper => {
   }
 
   const commands: Partial<Record<string, () => void>> = {
-    '1b 40': () => { margin = x = 0 },
+    '1b 40': () => { indent = x = 0 },
     '1b 24': () => { x = next() + 256 * next() },
     '1b 64': () => { for (let lines = next(); lines > 0; lines--) feed() },
     '1b 4a': () => feed(next()),
-    '1d 4c': () => { margin = x = next() + 256 * next() },
+    '1d 4c': () => { indent = x = next() + 256 * next() },
     '1d 68': () => { barHeight = next() },
     '1d 77': () => { barWidth = next() },
     // Where the digits stand under the bars, and in which letters.
@@ -118,8 +131,13 @@ export const printOn = (width: PaperWidth, bytes: Uint8Array): Paper => {
     return line + ' '.repeat(Math.max(0, Math.round(x / column) - columns)) + text
   }, ''))
   const height = y + 2 * lineHeight
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-16 -16 ${head + 32} ${height + 32}" width="${(head + 32) / 1.6}" `
-    + `font-family="'Noto Sans Mono CJK SC', 'Noto Sans CJK SC', monospace" xml:space="preserve">`
-    + `<rect x="-16" y="-16" width="${head + 32}" height="${height + 32}" fill="#fff"/>${shapes.join('')}</svg>`
+  const margin = label ? (labelWidth - head) / 2 : 16
+  const sheets = label
+    ? Array.from({ length: Math.ceil(y / (label + labelGap)) }, (_, place) =>
+        `<rect x="${-margin}" y="${place * (label + labelGap)}" width="${labelWidth}" height="${label}" rx="16" fill="#fff"/>`)
+    : [`<rect x="-16" y="-16" width="${head + 32}" height="${height + 32}" fill="#fff"/>`]
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${-margin} -16 ${head + 2 * margin} ${height + 32}" width="${(head + 2 * margin) / 1.6}" `
+    + `font-family="'Noto Sans Mono CJK SC', 'Noto Sans CJK SC', monospace" xml:space="preserve" style="background: #bbb">`
+    + `${sheets.join('')}${shapes.join('')}</svg>`
   return { lines, codes, mistakes, svg }
 }

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
-import { printOn, type PaperWidth } from './paper.ts'
+import { printOn, type PaperKind } from './paper.ts'
 import type { Mood, PrinterOptions } from './printer.ts'
 
 const bundle = async () => {
@@ -25,7 +25,7 @@ export const plugInPrinter = async (page: Page, options: PrinterOptions = {}) =>
   return {
     writes,
     /** What stands on the paper by now. */
-    paper: async (width: PaperWidth = 58) => printOn(width, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
+    paper: async (kind: PaperKind = 58) => printOn(kind, Uint8Array.from((await writes()).flatMap(({ bytes }) => bytes))),
     become: (mood: Mood) => page.evaluate(mood => globalThis.printer?.become(mood), mood),
   }
 }
