@@ -1,4 +1,4 @@
-import type { PurchaseOrder, PurchaseOrderDeletion, PurchaseOrderInfo } from '#model/purchase.ts'
+import type { PurchaseOrder, PurchaseOrderDeletion } from '#model/purchase.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { saveFreight } from '#src/app/document/freight.ts'
@@ -24,9 +24,9 @@ export interface PurchaseKind {
   listed: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
 }
 
-/** Freight that was changed or left alone goes along as a record of its own, and takes the last one's place with the purchase. */
+/** The freight goes ahead as a new record and takes the last one's place with the purchase: if that is refused, nothing has changed. */
 const putPurchase = async (purchase: PurchaseView) => {
-  const sent: PurchaseOrderInfo = sentPurchase(purchase)
+  const sent = sentPurchase(purchase)
   const { saleShipment, supplier, freightAccountID } = purchase
   const { OperatorID, OrderDate } = sent.PurchaseOrder
   const freight = await saveFreight(saleShipment, supplier, { OperatorID, SettleAccountID: freightAccountID }, OrderDate)

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { PurchaseOrder } from '#model/purchase.ts'
+import { withItemsAt } from './amounts.ts'
+import type { GoodsForm } from './forms.ts'
+import { edited } from './lines.ts'
+import { changedPurchaseRefusal, sentPurchase, supplierBefore, termsOf, type PurchaseView } from './purchaseView.ts'
+import { enteredForm, enteredLine } from './savedGoods.ts'
+
+/** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
+const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
+  const line = {
+    OrderProductID: 71, OrderID: 7, GroupID: 0, StoreID: 1, BarCode: '', UnitID: 1, ProductID: 5, ProductName: '大米', ProductPic: '', Spec: '', Amount: 10, Price: 6, TotalPrice: 60, TotalPriceFinal: 54,
+  }
+  const PurchaseOrder: PurchaseOrder = {
+    OrderID: 7, GroupID: 0, StoreID: 1, SupplierID: 3, SupplierName: '田园粮油', Status: 0, Count: 10, OrderDate: '2024-05-03T09:05:07', OrderType: 0, Pay: 54, OperatorID: 1, SalesmanID: 0,
+    TotalPrice: 60, TotalPriceFinal: 54, SettleAccountID: 1, ExpressID: '', Desc: '', WarehouseID: 0, ProductNames: '大米', ...order,
+  }
+  const items = [{ ...enteredLine(line, undefined, []), Amount: 2 }]
+  return {
+    isReturn, stored: { PurchaseOrder, PurchaseOrderProducts: [line] }, saleShipment: { ...enteredForm(PurchaseOrder, items), ...changes },
+    supplier: { SupplierID: PurchaseOrder.SupplierID, SupplierName: PurchaseOrder.SupplierName, Payables: 100 }, SettleAccountID: 1, freightAccountID: 1,
+  }
+}
+
+const recounted = (purchase: PurchaseView, count: number) =>
+  withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, purchase.saleShipment.items.map(line => edited(line, { count })), termsOf(purchase))
+
+test('other quantities keep the discount; what was paid in full stays so, and what was bought on credit too', () => {
+  expect(recounted(view(), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 43.2 })
+  expect(recounted(view({ Pay: 20 }), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
+})
+
+test('goods that were struck out go back with quantity 0', () => {
+  expect(sentPurchase(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
+})
+
+const ofCounter = { SupplierID: 1 }
+test.each<[string, PurchaseView, string | undefined]>([
+  ['pays more than is due', view({}, { realIncome: 55 }), '本单实收不能大于折后应收'],
+  ['owes the counter\'s supplier', view(ofCounter, { realIncome: 50 }), '零散供应商不能欠款'],
+  ['has no goods left', view({}, { items: [], realIncome: 0, amountReceivable: 0 }), '请填写单据明细'],
+  ['is on credit', view({}, { realIncome: 0 }), undefined],
+  ['gets more back than is due', view({}, { realIncome: 55 }, true), undefined],
+  ['gets more back from the counter\'s supplier', view(ofCounter, { realIncome: 55 }, true), '零散供应商不能欠款'],
+])('a purchase or return that %s', (_, purchase, refusal) => {
+  expect(changedPurchaseRefusal(purchase)?.text).toBe(refusal)
+})
+
+test('as many may go back as are there and went before', () => {
+  const giving = (count: number) => {
+    const purchase = view({}, {}, true)
+    return changedPurchaseRefusal({ ...purchase, saleShipment: recounted(purchase, count) })
+  }
+  expect(giving(12)).toBeUndefined()
+  expect(giving(13)).toMatchObject({ text: 'siml_退货大于库存', short: { Amount: 12 } })
+})
+
+test('what the store owes without the document', () => {
+  expect(supplierBefore(view({ Pay: 20 })).Payables).toBe(66)
+  expect(supplierBefore(view({ Pay: 20 }, {}, true)).Payables).toBe(134)
+})
