@@ -32,6 +32,10 @@ export interface ListedDocument {
   SettleAccountName?: string
   GrantMoney?: number
   GrantPoints?: number
+  /** The icon of the item under which an income or expense is booked. */
+  Icon?: string
+  /** What a stock check came to. */
+  tatal?: number
   /** The document was deleted. */
   IsDelStatus?: boolean
 }
@@ -101,12 +105,12 @@ export const useSaved = (kind: SavedKind, overtake: () => Promise<unknown>, isLi
   }
 
   /** Stores the new pictures, then the document. */
-  const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }) =>
-    send(async () => !form || await storePictures(form, 'document') ? call() : { ret: 0 })
+  const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: string) =>
+    send(async () => !form || await storePictures(form, 'document') ? call() : { ret: 0 }, failed)
 
   /** Answers whether the document is gone. */
-  const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败')) => {
-    if (!mayChange('remove') || !await showModal({ content: translateTxt('siml_delCfirm单据'), danger: true })) return false
+  const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {
+    if (!mayChange('remove') || !await showModal({ content: translateTxt(question), danger: true })) return false
     return send(call, failed)
   }
 

@@ -1,0 +1,104 @@
+import type { OtherExpenditure, OtherFundOrder, OtherIncome } from '#model/finance.ts'
+import type { Reply, SavedID, Versioned } from '#model/reply.ts'
+import { newFundForm, type FundForm } from '#src/app/document/forms.ts'
+import { otherFundOrder } from '#src/app/document/fundRecords.ts'
+import { itemID, itemLists, type ItemSide } from '#src/app/itemTypes.ts'
+import { withChanges, type Typed } from '#src/app/record.ts'
+import { WalkInRetailCustomer, type Party } from '#src/app/walkIns.ts'
+import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
+import { refused } from '#src/datas/http.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
+
+type StoredFund = OtherIncome | OtherExpenditure
+
+/** A saved other income, or other expense, that is looked at or edited. */
+export interface FundView {
+  /** As the server keeps it. */
+  stored: StoredFund
+  /** As it stands on the screen. */
+  form: FundForm
+  SettleAccountID: number
+}
+
+/** What tells other incomes and other expenses apart. */
+export interface FundKind {
+  type: ItemSide
+  code: 'SRD' | 'ZCD'
+  title: string
+  editTitle: string
+  saved: string
+  /** The smallest amount. */
+  least: number
+  read: (orderID: number) => Promise<Reply<StoredFund>>
+  put: (order: OtherFundOrder & Versioned, typeID: number) => Promise<Reply<SavedID>>
+  remove: (orderID: number) => Promise<Reply>
+}
+
+export const income: FundKind = {
+  type: 1,
+  code: 'SRD',
+  title: txt('查看收入单'),
+  editTitle: txt('修改收入单'),
+  saved: txt('收支单修改成功'),
+  least: 0.01,
+  read: httpOtherIncome.getIncomeTypeByOrderId,
+  put: (order, IncomeTypeID) => httpOtherIncome.updateOtherIncome({ ...order, IncomeID: order.OrderID, IncomeTypeID }),
+  remove: httpOtherIncome.delOtherIncome,
+}
+
+export const expense: FundKind = {
+  type: 2,
+  code: 'ZCD',
+  title: txt('查看支出单'),
+  editTitle: txt('修改支出单'),
+  saved: txt('支出单修改成功'),
+  least: 1,
+  read: httpOtherExpense.getExpenseTypeByOrderId,
+  put: (order, ExpenditureTypeID) => httpOtherExpense.updateOtherExpense({ ...order, ExpenditureID: order.OrderID, ExpenditureTypeID }),
+  remove: httpOtherExpense.delOtherExpense,
+}
+
+const typeOf = (stored: StoredFund) => 'IncomeTypeID' in stored ? stored.IncomeTypeID : stored.ExpenditureTypeID
+
+const partyOf = ({ Counterparty, CounterpartyID, CounterpartyName = '' }: StoredFund): Party | undefined => {
+  if (Counterparty === 1) return { ...WalkInRetailCustomer, CustomerID: CounterpartyID, Name: CounterpartyName }
+  return Counterparty === 2 ? { SupplierID: CounterpartyID, SupplierName: CounterpartyName } : undefined
+}
+
+export const readFund = async ({ type, read }: FundKind, orderID: number): Promise<Reply<FundView>> => {
+  const [order, items] = await Promise.all([read(orderID), itemLists[type].read()])
+  const { Data: stored } = order
+  if (order.ret !== 200 || !stored) return refused(order)
+  if (items.ret !== 200) return refused(items)
+  const form: FundForm = {
+    ...newFundForm(),
+    date: stored.OrderDate.slice(0, 10),
+    totalAmount: stored.Pay,
+    Remarks: stored.Desc,
+    currentOption: items.Data?.find(item => itemID(item) === typeOf(stored)),
+    otherCompany: partyOf(stored),
+    imgArr: stored.BillPic.split(';').filter(Boolean),
+  }
+  return { ret: 200, Data: { stored, form, SettleAccountID: stored.SettleAccountID } }
+}
+
+/** An income or expense as somebody else has left it, with what was typed into the one before. */
+export const mergedFund = (today: FundView, { loaded, typed }: Typed<FundView>): FundView => ({
+  ...withChanges(today, { loaded, typed }),
+  stored: today.stored,
+  form: withChanges(today.form, { loaded: loaded.form, typed: typed.form }),
+})
+
+/** As it goes back to the server, which knows whose it is. */
+export const sentFund = ({ stored: { OrderID, Version }, form, SettleAccountID }: FundView): OtherFundOrder & Versioned =>
+  ({ ...otherFundOrder(form, { SettleAccountID, OperatorID: 0, WarehouseID: 0 }), OrderID, Version })
+
+export const sentType = ({ stored, form: { currentOption } }: FundView) => currentOption ? itemID(currentOption) : typeOf(stored)
+
+/** Takes what the pickers have handed over since the page was last seen. */
+export const takeHandbacks = ({ form }: FundView) => {
+  const [customer, supplier] = [storage.take('guestInfo'), storage.take('supplierInfo')]
+  form.otherCompany = customer ?? supplier ?? form.otherCompany
+  form.currentOption = storage.take('otherItem') ?? form.currentOption
+}
