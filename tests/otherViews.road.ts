@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import type { SettleAccount } from '#model/finance.ts'
+import type { ExpenditureType, OtherExpenditure, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import { sum } from '#src/utils/compute.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -65,4 +66,71 @@ test('a corrected return refunds at the rate at which the goods were sold; delet
   await last.confirm()
   await hears(last.page, '删除单据成功')
   expect(await books()).toEqual(before)
+})
+
+test('an expense is moved to another supplier, account and amount; its picture stays, and deleting it gives the money back', async () => {
+  const before = await balances()
+  const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '宏达印刷' })
+  const [type] = await store.ask<ExpenditureType[]>('GET', '/expendituretypes')
+  const orderID = await store.ask<number>('POST', '/otherexpenditure', { ...type, SettleAccountID: cash, Pay: 30, OrderDate: '2024-05-03 09:05:07', BillPic: picture })
+
+  const view = await open(`/pages/detail/funds/expense/expense?id=${orderID}&type=ZCD`)
+  await view.tap('修改')
+  await view.screen.getByRole('textbox').first().fill('45.5')
+  await view.tap(/^往来单位/)
+  await view.screen.getByText('宏达印刷').tap()
+  await view.tap(/^账户/)
+  await view.tap(/^银行卡/)
+  await view.tap('确认保存')
+  await hears(view.page, '支出单修改成功')
+  expect(await store.ask<OtherExpenditure>('GET', `/otherexpendituregetbyorderid/${orderID}`)).toMatchObject({
+    Pay: 45.5, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: '宏达印刷', BillPic: picture, ExpenditureTypeID: type?.ExpenditureTypeID,
+  })
+  expect(sum(await balances())).toBe(sum(before) - 45.5)
+  expect((await balances())[0]).toBe(before[0])
+
+  const again = await open(`/pages/detail/funds/expense/expense?id=${orderID}`)
+  await again.reads('宏达印刷')
+  // The picture has such a button too.
+  await again.screen.getByRole('button', { name: '删除' }).last().tap()
+  await again.confirm()
+  await hears(again.page, '删除成功')
+  expect(await balances()).toEqual(before)
+})
+
+test('what was counted becomes the stock; a deleted check takes back its difference, whatever was sold since', async () => {
+  const [soap, rope] = [await store.addGoods({ ProductName: '香皂', RetailPrice: 5, UnitCost: 2, Amount: 12 }), await store.addGoods({ ProductName: '麻绳', RetailPrice: 3, UnitCost: 1.5, Amount: 3 })]
+  const check = await open('/pages/detail/inventory/inventory')
+  const count = async (goods: string, real: string) => {
+    await check.tap(new RegExp(`^${goods}`))
+    const editor = check.page.getByRole('dialog', { name: goods })
+    await editor.getByRole('textbox', { name: '实存数量' }).fill(real)
+    await editor.getByRole('button', { name: '保存' }).tap()
+    await editor.waitFor({ state: 'detached' })
+  }
+  if (await check.screen.getByRole('button', { name: /^仓库/ }).count()) {
+    await check.tap(/^仓库/)
+    await check.page.getByRole('dialog').getByText('主仓库').tap()
+  }
+  await check.tap('添加')
+  await count('香皂', '10')
+  await count('麻绳', '4.5')
+  await check.tap('选好了')
+  // Two pieces at 2.00 are gone, one and a half at 1.50 were found.
+  await check.reads('￥-1.75')
+  await check.tap('保存')
+  await hears(check.page, '保存成功')
+  expect([await amountOf(soap), await amountOf(rope)]).toEqual([10, 4.5])
+
+  await store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: 1, SettleAccountID: cash, TotalPrice: 20, TotalPriceFinal: 20, Pay: 20 },
+    SaleOrderProducts: [{ ProductID: soap.ProductID, Amount: 4, Price: 5, TotalPrice: 20, TotalPriceFinal: 20 }],
+  })
+  const saved = await open('/pages/detail/inventory/inventory?orderID=1&ID=1')
+  await saved.reads('￥-1.75')
+  await saved.tap('删除')
+  await saved.confirm()
+  await hears(saved.page, '删除成功')
+  expect([await amountOf(soap), await amountOf(rope)]).toEqual([8, 3])
 })

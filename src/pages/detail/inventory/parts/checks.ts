@@ -1,0 +1,70 @@
+import type { Product } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
+import type { ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo } from '#model/stock.ts'
+import { withDifference } from '#src/app/counting.ts'
+import type { CountedLine } from '#src/app/goods.ts'
+import { refused } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { transDate } from '#src/utils/dates.ts'
+
+/** A stock check as it is entered. */
+export interface CheckForm {
+  RequestID: string
+  date: string
+  /** 0 = none is chosen. */
+  WarehouseID: number
+  OperatorID: number
+  Remark: string
+  lines: CountedLine[]
+}
+
+/** What lies of some goods in a warehouse; nothing without an answer. */
+export const stockIn = async (WarehouseID: number, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => {
+  const { ret, Data } = await httpProduct.getWarehouseGoodsList({
+    WarehouseID, Name: ProductName, OrderBy: 4, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 100,
+  })
+  return ret === 200 ? Data?.Products.find(goods => goods.ProductID === ProductID)?.Amount : undefined
+}
+
+/** The lines with what the books say of another warehouse. What was counted already stays. Nothing without an answer. */
+export const rebooked = async (lines: readonly CountedLine[], WarehouseID: number) => {
+  const stocks = await Promise.all(lines.map(line => stockIn(WarehouseID, line)))
+  const found = lines.flatMap((line, place) => {
+    const depositCount = stocks[place]
+    if (depositCount === undefined) return []
+    return [withDifference({ ...line, depositCount, realCount: line.realCount === line.depositCount ? depositCount : line.realCount })]
+  })
+  return found.length === lines.length ? found : undefined
+}
+
+export const checkInfo = ({ RequestID, date, WarehouseID, OperatorID, Remark, lines }: CheckForm, count: number, money: number): ProductCheckStockInfo => ({
+  RequestID,
+  ProductCheckStock: {
+    ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
+    OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+  },
+  ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, Description = '' }) => ({
+    ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName, OldStockAmount: depositCount, NewStockAmount: realCount,
+    CostPrice: cost, ProfitAndLossAmount: Number(profitLossCount), Remark: Description, ListRemark: '',
+  })),
+})
+
+/** A saved check. */
+export interface CheckView {
+  check: ProductCheckStock
+  lines: CountedLine[]
+}
+
+const countedLine = ({ ProductID, ProductName, ProductPic, BarCode, UnitName, OldStockAmount, NewStockAmount, CostPrice, Remark }: ProductCheckStockDetail) => withDifference({
+  ProductID, ProductName, ProductPic, BarCode, Spec: '', UnitID: 0, unitName: UnitName, count: 0, price: 0,
+  depositCount: OldStockAmount, realCount: NewStockAmount, cost: CostPrice, Description: Remark, profitLossCount: '', profitLossPrice: '',
+})
+
+export const readCheck = async (OrderID: number): Promise<Reply<CheckView>> => {
+  const any = { OperatorID: 0, StoreID: 0, StartDate: '', EndDate: '', LabelID: '', SupplierName: '', CustomerName: '' }
+  const [checks, lines] = await Promise.all([httpProduct.postProductCheckStockPageList({ ...any, OrderID, Page: 1, PageSize: 1 }), httpProduct.getProductCheckDetail(OrderID)])
+  if (checks.ret !== 200) return refused(checks)
+  if (lines.ret !== 200) return refused(lines)
+  const check = checks.Data?.[0]
+  return check ? { ret: 200, Data: { check, lines: (lines.Data ?? []).map(countedLine) } } : { ret: 200 }
+}
