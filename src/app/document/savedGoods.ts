@@ -1,8 +1,13 @@
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
+import type { ButtonTag, Hover } from '#src/app/billing.ts'
+import type { ChosenUser } from '#src/app/chosen.ts'
 import { translateTxt } from '#src/app/language.ts'
+import type { PrintOrderInfo } from '#src/app/printing.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
+import { pageUrl } from '#src/runtime/address.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
+import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
@@ -99,4 +104,19 @@ export const withCart = (discountRate: number, form: GoodsForm, terms: Terms) =>
   const before = countsOf(form.items)
   const isMore = [...countsOf(cart)].some(([goods, count]) => count > (before.get(goods) ?? 0))
   return isMore ? withMoreItems(discountRate, form, taken(cart), terms) : withItemsAt(form.discountRate, form, taken(cart), terms)
+}
+
+/** Opens a return of the goods, or of some of them, at the rate that was given for them. */
+export const giveBackGoods = ({ items, Total, totalAmount, discountRate }: GoodsForm, query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag, salesOrderID?: number }) => {
+  const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
+  storage.set('shopping', { count: Total, money: totalAmount, discountRate })
+  storage.set('shoppingArr', lines)
+  storage.set('relationShopping', lines)
+  navigateTo(pageUrl('/pages/index/billing/billing', { ...query, relation: 1 }))
+}
+
+/** Prints a saved document in the name of its operator. */
+export const printSaved = (printed: PrintOrderInfo, operators: readonly ChosenUser[], OperatorID: number) => {
+  storage.set('printOrderInfo', { ...printed, UserName: operators.find(({ id }) => id === OperatorID)?.name })
+  redirectTo('/pages/print/print')
 }

@@ -2,12 +2,10 @@ import type { PurchaseOrder } from '#model/purchase.ts'
 import { printedPurchase } from '#src/app/document/purchaseRecords.ts'
 import { changedPurchaseRefusal, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
-import { deletedLines } from '#src/app/document/savedGoods.ts'
+import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
 import type { StoreLists } from '#src/app/document/storeLists.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { isStoredParty } from '#src/app/walkIns.ts'
-import { pageUrl } from '#src/runtime/address.ts'
-import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import type { PurchaseKind } from './kinds.ts'
@@ -28,9 +26,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     // What a payment settled is paid.
     const Pay = purchase.relevancePayOrder ? order.TotalPriceFinal : order.Pay
     const standing = { PurchaseOrder: { ...order, Pay, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
-    const UserName = operators.find(({ id }) => id === order.OperatorID)?.name
-    storage.set('printOrderInfo', { ...printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), UserName })
-    redirectTo('/pages/print/print')
+    printSaved(printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), operators, order.OperatorID)
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
@@ -50,13 +46,9 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   }
 
   /** Opens a return of the goods, or of some of them. */
-  const giveBack = ({ saleShipment: { items, Total, totalAmount, discountRate }, supplier }: PurchaseView) => {
-    const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
+  const giveBack = ({ saleShipment, supplier }: PurchaseView) => {
     if (isStoredParty(supplier)) storage.set('supplierInfo', supplier)
-    storage.set('shopping', { count: Total, money: totalAmount, discountRate })
-    storage.set('shoppingArr', lines)
-    storage.set('relationShopping', lines)
-    navigateTo(pageUrl('/pages/index/billing/billing', { hover: 1, purchaseButtonTag: 2, relation: 1 }))
+    giveBackGoods(saleShipment, { hover: 1, purchaseButtonTag: 2 })
   }
 
   return { ...saved, edit, save, print, remove, giveBack }

@@ -3,14 +3,14 @@ import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
-import { deletedLines } from '#src/app/document/savedGoods.ts'
+import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
 import { settledLabel } from '#src/app/document/savedSale.ts'
 import type { StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
@@ -45,9 +45,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     // What a receipt settled is paid.
     const Pay = sale.relevancePayOrder.length ? sum([order.Pay, openAmount(order)]) : order.Pay
     const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
-    const UserName = operators.find(({ id }) => id === order.OperatorID)?.name
-    storage.set('printOrderInfo', { ...printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, sale.isReturn), UserName })
-    redirectTo('/pages/print/print')
+    printSaved(printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, sale.isReturn), operators, order.OperatorID)
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
@@ -78,13 +76,9 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   }
 
   /** Opens a return of the goods, or of some of them. */
-  const giveBack = ({ stored, saleShipment: { items, Total, totalAmount, discountRate }, customer }: SaleView) => {
-    const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
+  const giveBack = ({ stored, saleShipment, customer }: SaleView) => {
     storage.set('guestInfo', customer)
-    storage.set('shopping', { count: Total, money: totalAmount, discountRate })
-    storage.set('shoppingArr', lines)
-    storage.set('relationShopping', lines)
-    navigateTo(pageUrl('/pages/index/billing/billing', { hover: 0, saleButtonTag: 2, relation: 1, salesOrderID: stored.SalesOrder.OrderID }))
+    giveBackGoods(saleShipment, { hover: 0, saleButtonTag: 2, salesOrderID: stored.SalesOrder.OrderID })
   }
 
   /** A sale whose receipt is gone isn't settled any more. */
