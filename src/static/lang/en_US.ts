@@ -1335,7 +1335,7 @@ export const languageMap: Record<string, string> = {
   '请输入商品名称': 'Please enter the product name',
   '请输入商品报价': 'Enter the quotation',
   '请输入图形验证码': 'Enter the image code',
-  '请输入型号规格': 'Enter the specification',
+  '请输入型号规格': 'Enter a specification',
   '请输入备注': 'Please enter remarks',
   '请输入客户名称': 'Please enter the customer name',
   '请输入密码': 'Enter the password',
