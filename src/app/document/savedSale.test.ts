@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import type { Terms } from './amounts.ts'
+import { withItemsAt, type Terms } from './amounts.ts'
 import type { GoodsForm } from './forms.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
 
@@ -47,6 +47,13 @@ test('another day brings the time of now; goods that were struck out go along wi
 test('an edit may spend again what the sale took, but not the points that it earned', () => {
   expect(customerBefore(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
   expect(customerBefore({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
+})
+
+test('what is left of a return gives the card what it had paid, and the rest in money', () => {
+  expect(customerBefore(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
+  const left = withItemsAt(form.discountRate, form, form.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
+  const { SalesOrder } = changedSale(stored, left, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }, true)
+  expect(SalesOrder).toMatchObject({ TotalPriceFinal: 96, CardPay: 30, Pay: 66 })
 })
 
 test.each([
