@@ -75,8 +75,6 @@ export const clearForm = (bill: Billing, name: keyof Forms) => {
   if (name === 'saleReturn' || name === 'purchaseReturn') bill.relation = false
   const { [name]: form, pageItem } = bill.forms
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
-  // Whether the next goods have come is for the person to say.
-  if (name === 'purchaseShipment') bill.forms.purchaseShipment.IsArrival = undefined
   if (name === 'otherIncome' || name === 'otherExpense' || name === 'pageItem') bill.forms[name].OperatorID = form.OperatorID
   if (name === 'pageItem') Object.assign(bill.forms.pageItem, { date: pageItem.date, DeliveryDate: pageItem.DeliveryDate })
 }
