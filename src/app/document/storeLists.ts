@@ -3,6 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { SalesLabel } from '#model/sales.ts'
 import type { Warehouse } from '#model/stock.ts'
 import type { ChosenUser } from '#src/app/chosen.ts'
+import { readWarehouses } from '#src/app/warehouses.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -36,6 +37,11 @@ const readLabels = async (lists: StoreLists) => {
   if (ret === 200 && Data) lists.labels = Data
 }
 
+/** The home screen keeps them fresh; a page that was opened by a link may come before it. */
+const readMissingWarehouses = async (lists: StoreLists) => {
+  if (!lists.warehouses.length) lists.warehouses = await readWarehouses() ?? []
+}
+
 /** Balances change with every document: they are read whenever the page is seen. */
 export const readAccounts = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getSettleacCounts(true)
@@ -50,7 +56,7 @@ export const useStoreLists = () => reactive<StoreLists>({
   labels: [],
 })
 
-export const readStoreLists = (lists: StoreLists, readNames = readOperators) => Promise.all([readNames(lists), readLabels(lists)])
+export const readStoreLists = (lists: StoreLists, readNames = readOperators) => Promise.all([readNames(lists), readLabels(lists), readMissingWarehouses(lists)])
 
 /** The entry that was chosen, else the one that stands for no choice. */
 export const accountOf = (accounts: SettleAccount[], accountID: number) =>

@@ -2,9 +2,9 @@ import { reactive } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
+import { readWarehouses } from '#src/app/warehouses.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { httpStock } from '#src/datas/stock.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpSystem } from '#src/datas/system.ts'
 import { drawn, onShow } from '#src/runtime/pages.ts'
@@ -25,8 +25,7 @@ const readLists = async () => {
   void updataRolejudge()
   void httpStore.getSettleacCounts(true)
   void httpSystem.expressCompanys()
-  const warehouses = await current(httpStock.getWarehousesList())
-  if (warehouses) storage.set('warehouseList', warehouses.filter(({ Status }) => Status !== 0).sort((a, b) => a.Rank - b.Rank))
+  await readWarehouses()
 }
 
 interface StoreRecords {

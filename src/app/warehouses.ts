@@ -1,0 +1,15 @@
+import { httpStock } from '#src/datas/stock.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+const currentStore = () => storage.get('loginInfo')?.StoreID
+
+/** Reads the warehouses in use, in the shop's own order, and keeps them for all pages; nothing without an answer. */
+export const readWarehouses = async () => {
+  const store = currentStore()
+  const { ret, Data } = await httpStock.getWarehousesList()
+  // The person may have entered another store meanwhile.
+  if (ret !== 200 || !Data || store !== currentStore()) return undefined
+  const warehouses = Data.filter(({ Status }) => Status !== 0).sort((a, b) => a.Rank - b.Rank)
+  storage.set('warehouseList', warehouses)
+  return warehouses
+}
