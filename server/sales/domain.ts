@@ -7,7 +7,7 @@ import { created, delWith, done, everyone, forbid, get, may, post, put, saved, t
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { stock } from '#server/goods/records.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
-import { sentSale, type SaleRow } from '#server/sales/fields.ts'
+import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
 import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
 import { saleLists } from '#server/sales/lists.ts'
 import { removeSale, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
@@ -18,19 +18,7 @@ const feeTables = `
   create table if not exists salesotherincomeexpend (
     StoreID integer not null,
     SalesOrderID integer not null,
-    IncomeFreightCost real not null,
-    IncomeMaterialsCost real not null,
-    IncomePackCost real not null,
-    IncomeInstallCost real not null,
-    IncomeRecycleCost real not null,
-    IncomeOtherCost real not null,
-    IncomeDesc text not null,
-    ExpendFreightCost real not null,
-    ExpendMaterialsCost real not null,
-    ExpendPackCost real not null,
-    ExpendInstallCost real not null,
-    ExpendOtherCost real not null,
-    ExpendDesc text not null,
+    ${feeColumns},
     primary key (StoreID, SalesOrderID)
   ) without rowid;`
 

@@ -4,6 +4,22 @@ import { int, moment, money, num, pictures, text } from '#server/fields.ts'
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
+/** The extra fees of a sale, as tables keep them. */
+export const feeColumns = `
+  IncomeFreightCost real not null,
+  IncomeMaterialsCost real not null,
+  IncomePackCost real not null,
+  IncomeInstallCost real not null,
+  IncomeRecycleCost real not null,
+  IncomeOtherCost real not null,
+  IncomeDesc text not null,
+  ExpendFreightCost real not null,
+  ExpendMaterialsCost real not null,
+  ExpendPackCost real not null,
+  ExpendInstallCost real not null,
+  ExpendOtherCost real not null,
+  ExpendDesc text not null`
+
 const order = z.object({
   OrderID: int, Version: int, CustomerID: int, CustomerName: text, CustomerAddress: text, OrderDate: moment, WarehouseID: int, SettleAccountID: int, OperatorID: int,
   TotalPrice: money, TotalPriceFinal: money, Pay: money, Point: num, PointPay: num, PointTransPrice: money, CardPay: money,

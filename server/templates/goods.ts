@@ -5,7 +5,7 @@ import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
 import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { extraFees } from '#server/sales/fields.ts'
+import { extraFees, feeColumns } from '#server/sales/fields.ts'
 
 /** Sales and reservations that are billed again and again. They hold goods and how many, but no prices: those are today's. */
 type Table = 'salesmodel' | 'ordermodel'
@@ -40,19 +40,7 @@ export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}
     SalesModelID integer primary key,
     StoreID integer not null,
     IsArrival integer not null,
-    IncomeFreightCost real not null,
-    IncomeMaterialsCost real not null,
-    IncomePackCost real not null,
-    IncomeInstallCost real not null,
-    IncomeRecycleCost real not null,
-    IncomeOtherCost real not null,
-    IncomeDesc text not null,
-    ExpendFreightCost real not null,
-    ExpendMaterialsCost real not null,
-    ExpendPackCost real not null,
-    ExpendInstallCost real not null,
-    ExpendOtherCost real not null,
-    ExpendDesc text not null
+    ${feeColumns}
   );`
 
 /** Phones choose from a list that they read at once. */
