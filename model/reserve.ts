@@ -62,8 +62,11 @@ export interface ReserveOrderProduct {
   Cost: number
   Profit: number
   TotalCost: number
+  /** Of the goods, as they are today. */
   RetailPrice?: number
   WholesalePrice?: number
+  PurchaseCost?: number
+  IsZeroStock?: Flag
 }
 
 export interface ReserveOrderQuery {

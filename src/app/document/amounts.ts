@@ -29,10 +29,14 @@ export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDisc
 export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
 
 /** The rate of the customer's level, in percent. */
-export const memberRate = (terms: Terms) => {
+const levelRate = (terms: Terms) => {
   const found = member(terms)
-  return found?.setting.ISDiscount ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
+  return found ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
 }
+
+export const memberRate = (terms: Terms) => hasMemberDiscount(terms) ? levelRate(terms) : 100
+/** Reserved goods get the level's discount where the store has points. */
+export const deliveryRate = (terms: Terms) => hasPoints(terms) ? levelRate(terms) : 100
 
 /** Points for an amount; a return takes back no more than the customer has. */
 const pointsFor = (amount: number, terms: Terms) => {

@@ -2,16 +2,17 @@ import type { CollectionOrder } from '#model/finance.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { openOf, type Terms } from '#src/app/document/amounts.ts'
+import { customerOf } from '#src/app/document/customers.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { mergedForm } from '#src/app/document/savedGoods.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
-import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -30,16 +31,6 @@ export interface SaleView {
   memberSetting?: MemberSetting
   /** The receipt that settled it. */
   relevancePayOrder: CollectionOrder[]
-}
-
-/** The customer with the name that the sale bears; nothing without an answer. */
-const customerOf = async ({ CustomerID, CustomerName }: SalesOrder): Promise<ChosenCustomer | undefined> => {
-  const walkIn = CustomerID === WalkInWholesaleCustomer.CustomerID ? WalkInWholesaleCustomer : WalkInRetailCustomer
-  const named = { ...walkIn, CustomerID, Name: CustomerName || walkIn.Name }
-  if (!isStoredCustomer(named)) return named
-  const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
-  if (ret === 0) return undefined
-  return ret === 200 ? { ...named, ...Data, Name: named.Name } : named
 }
 
 /** Reads what the amounts of a sale, or a return, depend on. */

@@ -1,0 +1,78 @@
+import type { Unit } from '#model/goods.ts'
+import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import type { ChosenCustomer } from '#src/app/chosen.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { getUnitName } from '#src/utils/names.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { deliveryRate } from './amounts.ts'
+import { customerOf } from './customers.ts'
+import type { BillLine } from './forms.ts'
+import { withMoney } from './lines.ts'
+
+/** What of a reservation is to be delivered now. */
+export interface Delivery {
+  /** The reservation. */
+  orderId: number
+  /** The day on which it was made. */
+  orderDate: string
+  customer: ChosenCustomer
+  /** New lines: what they delivered is known by their goods. */
+  list: BillLine[]
+  listCount: number
+  totalAmount: number
+  /** What the customer's level makes of the total, and its rate in percent. */
+  discountAmount: number
+  discountRate: number
+  /** The deposit, and what earlier deliveries have left of it. */
+  earnestMoney: number
+  RemainEarnestMoney: number
+  remark: string
+  operatorId: number
+  accountId: number
+}
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** On its way to the page that delivers it. */
+    sendData: { pageItem: Delivery }
+  }
+}
+
+/** So many of a reserved line, as a bill has it. */
+export const reservedLine = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
+  const { OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0, Price, RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock, Desc } = line
+  return withMoney({
+    OrderProductID, ProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, unitName: getUnitName(UnitID, units),
+    RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock, count, price: Price, Description: Desc,
+  })
+}
+
+/** Hands what was chosen of a reservation on to the page that delivers it; false when the customer can't be read. */
+export const openDelivery = async (order: ReserveOrder, chosen: readonly BillLine[]) => {
+  const [customer, { Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
+  if (!customer) return false
+  const totalAmount = sum(chosen.map(({ goodsMoney }) => goodsMoney))
+  const discountRate = deliveryRate({ customer, memberSetting, isReturn: false, defaultReceive: false })
+  storage.set('sendData', {
+    pageItem: {
+      orderId: order.OrderID,
+      orderDate: order.OrderDate.slice(0, 10),
+      customer,
+      list: chosen.map(line => ({ ...line, OrderProductID: undefined })),
+      listCount: sum(chosen.map(({ count }) => count)),
+      totalAmount,
+      discountAmount: twoDecimal(totalAmount * discountRate / 100),
+      discountRate,
+      earnestMoney: order.EarnestMoney,
+      RemainEarnestMoney: order.RemainEarnestMoney ?? 0,
+      remark: order.Desc,
+      operatorId: order.OperatorID,
+      accountId: order.SettleAccountID,
+    },
+  })
+  navigateTo('/pages/index/orderList/sendGoods/sendGoods')
+  return true
+}
