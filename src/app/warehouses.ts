@@ -1,3 +1,5 @@
+import type { Product } from '#model/goods.ts'
+import { httpProduct } from '#src/datas/product.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -12,4 +14,12 @@ export const readWarehouses = async () => {
   const warehouses = Data.filter(({ Status }) => Status !== 0).sort((a, b) => a.Rank - b.Rank)
   storage.set('warehouseList', warehouses)
   return warehouses
+}
+
+/** What lies of some goods in a warehouse; nothing without an answer. */
+export const stockIn = async (WarehouseID: number, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => {
+  const { ret, Data } = await httpProduct.getWarehouseGoodsList({
+    WarehouseID, Name: ProductName, OrderBy: 4, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 100,
+  })
+  return ret === 200 ? Data?.Products.find(goods => goods.ProductID === ProductID)?.Amount : undefined
 }

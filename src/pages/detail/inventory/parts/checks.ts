@@ -1,8 +1,8 @@
-import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import type { ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo } from '#model/stock.ts'
 import { withDifference } from '#src/app/counting.ts'
 import type { CountedLine } from '#src/app/goods.ts'
+import { stockIn } from '#src/app/warehouses.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { transDate } from '#src/utils/dates.ts'
@@ -16,14 +16,6 @@ export interface CheckForm {
   OperatorID: number
   Remark: string
   lines: CountedLine[]
-}
-
-/** What lies of some goods in a warehouse; nothing without an answer. */
-export const stockIn = async (WarehouseID: number, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => {
-  const { ret, Data } = await httpProduct.getWarehouseGoodsList({
-    WarehouseID, Name: ProductName, OrderBy: 4, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 100,
-  })
-  return ret === 200 ? Data?.Products.find(goods => goods.ProductID === ProductID)?.Amount : undefined
 }
 
 /** The lines with what the books say of another warehouse. What was counted already stays. Nothing without an answer. */
