@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { IncomeFees } from '#src/app/saleFees.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import { owedOf, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
+import { due, owedOf, paidOf, settled, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -52,3 +52,27 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
   expect([form.pointDebit, form.Point, paidBy(form)]).toEqual([pointDebit, 0, paid])
   expect(owedOf(form)).toBe(0)
 })
+
+const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer> = {}, setting: Partial<MemberSetting> = {}) => {
+  const terms = termsOf(member({ CardBalance: 0, ...customer }), { deposit, memberSetting: { ...memberSetting, DiscountLevel2: 10, PointPay: 100, ...setting } })
+  return { terms, form: settled(bill(sum, terms), terms) }
+}
+
+test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, terms: Terms) => GoodsForm, Partial<GoodsForm>, number]>([
+  ['by a deposit that covers them', 40, 50, {}, form => form, { EarnestPay: 40, memberDebit: 0, realIncome: 0 }, 40],
+  ['by the card, for what the deposit leaves', 100, 40, { CardBalance: 200 }, form => form, { EarnestPay: 40, memberDebit: 60, Point: 60 }, 100],
+  ['in money as it is typed only', 100, 40, { CardBalance: 10 }, form => form, { memberDebit: 10, realIncome: 0 }, 50],
+  ['by points, within what the customer has', 70, 40, { MemberPoints: 1250 }, (form, terms) => withPoints(form, true, terms), { pointDebit: 1200, deductibleAmount: 12, Point: 0 }, 52],
+  ['by points, as many as are needed', 50, 40, { MemberPoints: 1250 }, (form, terms) => withPoints(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
+  ['by points for what money has not paid', 100, 40, { MemberPoints: 9000 }, (form, terms) => withPoints({ ...form, realIncome: 50 }, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
+  ['by no more than the card holds', 300, 0, { CardBalance: 200 }, (form, terms) => withCard(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
+  ['as before, once an amount was typed on the whole', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 90, terms), { discountRate: 90, EarnestPay: 40, memberDebit: 60 }, 100],
+  ['as before, but never more by the deposit than is due', 200, 180, {}, (form, terms) => withRate(form, 85, terms), { amountReceivable: 170, EarnestPay: 170 }, 170],
+])('reserved goods are paid %s', (_, sum, deposit, customer, change, expected, paid) => {
+  const { form, terms } = reserved(sum, deposit, customer)
+  const changed = change(form, terms)
+  expect(changed).toMatchObject(expected)
+  expect(paidOf(changed)).toBe(paid)
+})
+
+test('a delivery that is corrected to less than its deposit paid is settled', () => expect(due({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))

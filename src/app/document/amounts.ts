@@ -19,6 +19,8 @@ export interface Terms {
   isReturn: boolean
   /** Points pay to the cent, not only whole money units. */
   exactPoints?: boolean
+  /** The goods were reserved, and this much is left of the deposit: it pays first, and money only as it is typed. */
+  deposit?: number
 }
 
 const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
@@ -64,8 +66,8 @@ const pointsMoney = (points: number, terms: Terms) => {
 
 export const mayUsePoints = (terms: Terms) => pointsMoney(member(terms)?.MemberPoints ?? 0, terms) > 0
 
-/** What is due with the extra fees, less a deposit that was paid before. */
-export const due = ({ amountReceivable, otherIncome, EarnestPay = 0 }: GoodsForm) => sum([amountReceivable, otherIncome?.otherIncomeAmount, -EarnestPay])
+/** What is due with the extra fees, less a deposit that was paid before. Of goods that are struck out the deposit pays nothing. */
+export const due = ({ amountReceivable, otherIncome, EarnestPay = 0 }: GoodsForm) => Math.max(0, sum([amountReceivable, otherIncome?.otherIncomeAmount, -EarnestPay]))
 
 /** What neither points nor card have paid. */
 const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit]))
@@ -76,6 +78,9 @@ export const openOf = (form: GoodsForm) => Math.max(0, sum([rest(form), -form.re
 /** What stands above the buttons: with extra fees, more is due than the discounted amount that `name` means. */
 export const dueLine = (form: GoodsForm, name: string) => ({ name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due(form), owed: openOf(form) })
 
+/** All that was paid, however. */
+export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: GoodsForm) => sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
+
 /** What is missing of the discounted amount: extra fees aside. */
 export const owedOf = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
   Math.max(0, sum([amountReceivable, -deductibleAmount, -memberDebit, -realIncome, -(EarnestPay ?? 0)]))
@@ -85,11 +90,27 @@ const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Ma
 /** What goes back in money, after what goes back to card and points. */
 const givenBack = (form: GoodsForm, { keepsPaid }: Terms): GoodsForm => keepsPaid ? withoutExcess(form) : { ...form, realIncome: rest(form) }
 
+/** What the deposit pays of reserved goods follows what is due for them. */
+const withDeposit = (form: GoodsForm, { deposit }: Terms): GoodsForm => deposit === undefined ? form : { ...form, EarnestPay: Math.min(deposit, form.amountReceivable) }
+
+/** Reserved goods earn points for what the card pays of them. */
+const withCardPay = (form: GoodsForm, memberDebit: number, terms: Terms): GoodsForm =>
+  ({ ...form, memberDebit, Point: form.pointDebit ? 0 : pointsFor(memberDebit, terms) })
+
+/** Shares what is due for reserved goods out, less what was paid in money: to the points that the customer wants to use, then to his card. */
+const settledDelivery = (delivery: GoodsForm, terms: Terms) => {
+  const form = withDeposit(delivery, terms)
+  const pointDebit = form.isMemberPointPrice && hasPoints(terms) ? pointsToUse(openOf({ ...form, deductibleAmount: 0, memberDebit: 0 }), terms) : 0
+  const next = { ...form, pointDebit, deductibleAmount: pointsMoney(pointDebit, terms), memberDebit: 0 }
+  return withCardPay(next, hasMemberDiscount(terms) ? Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, openOf(next)) : 0, terms)
+}
+
 /** Shares what is due out: first the points that the customer wants to use, then what was typed for the card, else as far as it reaches, the rest in money. */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (terms.isReturn) return givenBack({ ...form, Point: pointsFor(form.amountReceivable, terms) }, terms)
+  if (terms.deposit !== undefined) return settledDelivery(form, terms)
   const usesPoints = form.isMemberPointPrice && hasPoints(terms)
-  const pointDebit = usesPoints ? pointsToUse(form.amountReceivable, terms) : 0
+  const pointDebit = usesPoints ? pointsToUse(Math.max(0, sum([form.amountReceivable, -(form.EarnestPay ?? 0)])), terms) : 0
   const next: GoodsForm = {
     ...form,
     isMemberPointPrice: usesPoints,
@@ -106,10 +127,13 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, realIncome: rest(next) }
 }
 
+/** Something else is due: of reserved goods only the deposit follows it, and whatever else was paid stays. */
+const withNewDue = (form: GoodsForm, terms: Terms) => terms.deposit === undefined ? settled(form, terms) : withDeposit(form, terms)
+
 /** Puts lines on the bill at a discount. What follows an emptied bill is another document. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
-  return settled({
+  return withNewDue({
     ...form,
     RequestID: items.length ? form.RequestID : newRequestID(),
     items,
@@ -134,20 +158,22 @@ export const withoutItems = (form: GoodsForm, items: BillLine[], terms: Terms) =
 }
 
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>
-  settled({ ...form, amountReceivable, discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate }, terms)
+  withNewDue({ ...form, amountReceivable, discountRate: form.totalAmount ? amountReceivable / form.totalAmount * 100 : form.discountRate }, terms)
 
 /** The points that a return takes back stay as they are, maybe typed. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms): GoodsForm => {
-  const next = settled({ ...form, discountRate, amountReceivable: twoDecimal(form.totalAmount * discountRate / 100) }, terms)
+  const next = withNewDue({ ...form, discountRate, amountReceivable: twoDecimal(form.totalAmount * discountRate / 100) }, terms)
   return terms.isReturn ? { ...next, Point: form.Point } : next
 }
 
 export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) => settled({ ...form, isMemberPointPrice }, terms)
 
-/** An amount typed for the card. One above its balance stands, to be refused when the document is saved. */
+/** An amount typed for the card. One above its balance stands, to be refused when the document is saved; of reserved goods the card pays what it holds. */
 export const withCard = (form: GoodsForm, memberDebit: number, terms: Terms): GoodsForm => {
+  const balance = terms.customer?.CardBalance ?? 0
   const next = { ...form, memberDebit, typedDebit: memberDebit }
-  if (memberDebit > (terms.customer?.CardBalance ?? 0)) return next
+  if (terms.deposit !== undefined) return withCardPay(next, Math.min(memberDebit, balance), terms)
+  if (memberDebit > balance) return next
   if (terms.keepsPaid) return withoutExcess(next)
   return { ...next, realIncome: terms.defaultReceive ? 0 : rest(next) }
 }
