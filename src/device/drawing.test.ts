@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { wrapText, type Pen } from '#src/device/drawing.ts'
+
+/** Latin letters are half as wide as Chinese characters. */
+const measureText = (text: string) => ({ width: [...text].reduce((width, sign) => width + (sign < '\x7f' ? 5 : 10), 0) })
+
+it.for([
+  ['', []],
+  ['大米', ['大米']],
+  ['东北长粒香米5kg', ['东北长粒', '香米5kg']],
+  ['一二三四五六七八', ['一二三四', '五六七八']],
+  ['👍👍👍👍👍', ['👍👍👍👍', '👍']],
+] as const)('breaks "%s" where it has to', ([text, lines]) => {
+  expect(wrapText({ measureText } as Pen, text, 40)).toEqual(lines)
+})

@@ -1,0 +1,88 @@
+import { device } from '#src/device/device.ts'
+
+/** Draws in px of a page, as the canvas does. */
+export type Pen = CanvasRenderingContext2D
+
+export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
+  pen.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
+}
+
+/** The lines over which a text runs; they break between any two characters. */
+export const wrapText = (pen: Pen, text: string, width: number) => {
+  const lines: string[] = []
+  let rest = [...text]
+  const fits = (count: number) => pen.measureText(rest.slice(0, count).join('')).width <= width
+  while (rest.length) {
+    let [taken, tooMany] = [1, rest.length + 1]
+    while (tooMany - taken > 1) {
+      const middle = (taken + tooMany) >> 1
+      if (fits(middle)) taken = middle
+      else tooMany = middle
+    }
+    lines.push(rest.slice(0, taken).join(''))
+    rest = rest.slice(taken)
+  }
+  return lines
+}
+
+export const fillRoundRect = (pen: Pen, x: number, y: number, width: number, height: number, radius: number, colour = '#fff') => {
+  pen.fillStyle = colour
+  pen.beginPath()
+  pen.roundRect(x, y, width, height, radius)
+  pen.fill()
+}
+
+/** Brings a picture, from the web or the phone, so that it can be drawn; nothing when it can't be had. */
+export const loadPicture = async (address: string) => {
+  const file = await device.pictures.read(address)
+  return file && createImageBitmap(file).catch(() => undefined)
+}
+
+/** Fills a frame with a picture; what stands out on two sides is cut off. */
+export const drawPicture = (pen: Pen, picture: ImageBitmap, x: number, y: number, width: number, height: number, radius = 0) => {
+  const scale = Math.max(width / picture.width, height / picture.height)
+  const [cutWidth, cutHeight] = [width / scale, height / scale]
+  pen.save()
+  pen.beginPath()
+  pen.roundRect(x, y, width, height, radius)
+  pen.clip()
+  pen.drawImage(picture, (picture.width - cutWidth) / 2, (picture.height - cutHeight) / 2, cutWidth, cutHeight, x, y, width, height)
+  pen.restore()
+}
+
+/** What every phone can draw; a picture beyond it stays empty. */
+const mostPixels = 2 ** 24
+const longestSide = 2 ** 14
+
+/**
+ * Makes a picture that is as high as what stands on it: `draw` answers that height. It runs twice, since the first time
+ * only measures. Answers the picture's path; nothing when it can't be made.
+ */
+export const makePicture = (width: number, draw: (pen: Pen) => number) => {
+  const canvas = document.createElement('canvas')
+  const pen = canvas.getContext('2d')
+  if (!pen) return undefined
+  const height = draw(pen)
+  const scale = Math.min(devicePixelRatio, Math.sqrt(mostPixels / (width * height)), longestSide / height)
+  canvas.width = Math.floor(width * scale)
+  canvas.height = Math.floor(height * scale)
+  pen.scale(scale, scale)
+  draw(pen)
+  const path = canvas.toDataURL('image/jpeg', 0.92)
+  return path.startsWith('data:image/') ? path : undefined
+}
+
+/** Saves a picture into the phone's album. Where the phone forbids it, its settings open, and it is tried once more. */
+export const saveToAlbum = async (path: string, name: string) => {
+  const { permissions, pictures } = device
+  if (await pictures.save(path, name)) return true
+  if (await permissions.request('album')) return false
+  await permissions.openSettings()
+  return await permissions.request('album') && pictures.save(path, name)
+}
+
+/** A QR code with its white border, as the path of a picture that is `width` pixels wide. */
+export const drawQrCode = async (text: string, width = 600) => {
+  const { toDataURL } = await import('qrcode')
+  return toDataURL(text, { width, margin: 2 })
+}
