@@ -1,10 +1,10 @@
-import type { PageQuery } from './reply.ts'
+import type { PageQuery, Versioned } from './reply.ts'
 
 /** 1 reimbursed, 2 not yet. */
 export type ExpensesInvoiceStatus = 1 | 2
 
 /** What a member of staff paid for the store. */
-export interface ExpensesInvoice {
+export interface ExpensesInvoice extends Versioned {
   /** 0 in a new claim: the server numbers it. */
   ID: number
   /** The number shown behind "BX". */
@@ -16,7 +16,7 @@ export interface ExpensesInvoice {
   ExpensesInvoiceTypeName?: string
   ExpenditureTypeID: number
   Price: number
-  /** The invoice's date, in Unix seconds. */
+  /** The invoice's day: its midnight in UTC, in Unix seconds. */
   ExpensesTime: number
   /** Unix seconds. */
   Created: number

@@ -1,4 +1,5 @@
 import { accounts } from '#server/accounts/domain.ts'
+import { claims } from '#server/claims/domain.ts'
 import type { Domain } from '#server/domain.ts'
 import { finance } from '#server/finance/domain.ts'
 import { goods } from '#server/goods/domain.ts'
@@ -35,6 +36,7 @@ export const domains: Domain[] = [
   sales,
   purchases,
   finance,
+  claims,
   reserve,
   templates,
   stockDocuments,

@@ -5,7 +5,7 @@ import { domains } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
-const { db, StoreID, signIn, api, customer, supplier, goods, service, cash, bank } = await openTestBooks()
+const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank } = await openTestBooks()
 const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
 
 const line = { ProductID: goods, Amount: 9, Price: 10, TotalPrice: 90, TotalPriceFinal: 90 }
@@ -26,7 +26,8 @@ for (const [path, body] of documents) await api('POST', path, body)
 
 /** What the fields of a request name; all others are amounts. */
 const named: Record<string, unknown> = {
-  CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service, SettleAccountID: cash, PayType: cash,
+  CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service, SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash,
+  ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
   FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID, Before: undefined,
   IsUpdate: 1, IsZeroStock: 0, RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
@@ -60,7 +61,7 @@ const movers = async (as: typeof api, amount: number) => {
   return moved
 }
 
-test('a storekeeper moves goods, and no money but the fees of what he moves', async () => {
+test('a storekeeper moves goods, and no money but the fees of what he moves and what claims pay back', async () => {
   const keeper = addUser(db, { UserName: '老周' })
   joinStore(db, StoreID, keeper, 5, new Date())
   const as = signIn(keeper, StoreID)
@@ -74,6 +75,8 @@ test('a storekeeper moves goods, and no money but the fees of what he moves', as
     'POST /stocktransfer': 'account,stock',
     'POST /productassemble': 'account,stock',
     'DELETE /productassemblelog/:assemble': 'account,stock',
+    'POST /expenses/invoice': 'account',
+    'DELETE /expenses/invoice/:claim': 'account',
   })
   // The requests are such as move whatever there is: the owner's do.
   const moved = await movers(api, 1)

@@ -3,8 +3,23 @@ import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 
+/** Where the items of a kind of document are kept. Those of store 0 are there for all. */
+export interface NamedItem {
+  table: string
+  ID: string
+  name: string
+}
+
+/** The name of an item as it is kept: short, and the only one in its list. */
+export const itemNamed = ({ db, StoreID }: Call, { table, ID, name }: NamedItem, own: number, typed: string) => {
+  const found = typed.trim() || refuse('请输入项目名称')
+  if ([...found].length > 5) refuse('项目名称不能超过5位')
+  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${name} = ? and ${ID} <> ?`, StoreID, found, own)) refuse('列表中已存在该项目名称', 202)
+  return found
+}
+
 /** The items that other incomes, and other expenses, are booked under. */
-interface ItemType {
+interface ItemType extends NamedItem {
   table: 'incometype' | 'expendituretype'
   ID: 'IncomeTypeID' | 'ExpenditureTypeID'
   name: 'IncomeTypeName' | 'ExpenditureTypeName'
@@ -45,21 +60,16 @@ export const seedItemTypes = (db: Db, StoreID: number) => {
 
 const sent = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })
 
-const routes = ({ table, ID, name, orders }: ItemType) => {
-  const named = ({ db, StoreID }: Call, own: number, typed: string) => {
-    const found = typed.trim() || refuse('请输入项目名称')
-    if ([...found].length > 5) refuse('项目名称不能超过5位')
-    if (db.get(`select 1 from ${table} where StoreID = ? and ${name} = ? and ${ID} <> ?`, StoreID, found, own)) refuse('列表中已存在该项目名称', 202)
-    return found
-  }
+const routes = (kind: ItemType) => {
+  const { table, ID, name, orders } = kind
   return [
     get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID)), everyone),
 
     post(`/${table}`, sent, (call, type) =>
-      created(call.db.insert(table, { StoreID: call.StoreID, [name]: named(call, 0, type[name]), Icon: type.Icon || '1' })), everyone),
+      created(call.db.insert(table, { StoreID: call.StoreID, [name]: itemNamed(call, kind, 0, type[name]), Icon: type.Icon || '1' })), everyone),
 
     put(`/${table}`, sent, (call, type) => {
-      const row = { [name]: named(call, type[ID], type[name]), Icon: type.Icon || '1' }
+      const row = { [name]: itemNamed(call, kind, type[ID], type[name]), Icon: type.Icon || '1' }
       return call.db.update(table, row, { StoreID: call.StoreID, [ID]: type[ID] }) ? saved() : refuse('该项目不存在或已被删除')
     }, everyone),
 

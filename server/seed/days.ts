@@ -35,7 +35,9 @@ export const runShop = (shop: Shop, opened: Date, now: Date) => {
     if (date.getDay() === 1) treasurer.settle(at(21), trader.owed, trader.owing)
     if (date.getDay() === 0) treasurer.bank(at(22))
     if (date.getDate() % 14 === 0) treasurer.sellWaste(at(21))
-    treasurer.payBills(at(21))
+    const evening = at(21)
+    treasurer.payBills(evening)
+    treasurer.payBack(evening, now)
   }
 
   some(shop.customers.filter(({ isTrade }) => isTrade), 4).forEach((customer, index) => {

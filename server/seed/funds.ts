@@ -21,6 +21,9 @@ const bills = [
   [1, '房租', 2800, '店面租金'], [5, '工资', 8200, '员工工资'], [12, '水电费', 462.5, '电费和水费'], [18, '办公费', 89, '宽带'], [25, '运费', 160, '送货油费'],
 ] as const
 
+/** What staff pay for the shop: day of the month | item | amount | remark. */
+const errands = [[4, 1, 32, '客户送货打车'], [11, 2, 45.5, '加班工作餐'], [17, 1, 12, '市场进货停车费'], [23, 3, 86.5, '给幸福里社区食堂送货的过路费和油费']] as const
+
 /** Everything that moves money without goods. */
 export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, balance, typeOf }: Shop, { whole, happens }: Chance) => ({
   /** Trade customers pay what is older than two weeks, most of them; suppliers get theirs after three. */
@@ -59,6 +62,17 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
       if (day !== at.getDate()) continue
       hand(at, 'POST /otherexpenditure', {
         ExpenditureTypeID: typeOf('expendituretype', kind), Icon: '7', Counterparty: 0, CounterpartyID: 0, SettleAccountID: account('银行卡'), Pay, OrderDate: stamp(at), Desc, OperatorID: salespeople[0],
+      })
+    }
+  },
+
+  /** What was claimed lately is still to be paid back. */
+  payBack: (at: Date, now: Date) => {
+    for (const [day, ExpensesInvoiceTypeID, Price, Desc] of errands) {
+      if (day !== at.getDate()) continue
+      hand(at, 'POST /expenses/invoice', {
+        ExpensesInvoiceTypeID, ClerkID: salespeople[day % salespeople.length], Price, ExpensesTime: Math.floor(at.getTime() / 1000), Status: at < daysBefore(now, 10) ? 1 : 2,
+        PayeeAccountTypeID: account('微信'), Desc,
       })
     }
   },

@@ -1,0 +1,117 @@
+import { expect, test } from 'vitest'
+import type { ClaimCommonRemark, ExpensesClerk, ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
+import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { joinStore } from '#server/stores/staff.ts'
+
+const midnight = (day: string) => Date.parse(day) / 1000
+
+const open = async () => {
+  const books = await openTestBooks()
+  const { api, owner, cash } = books
+  const claim = (changed: object = {}) => ({
+    ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: '48.5', ExpensesTime: midnight('2024-05-06'), Status: 2, PayeeAccountTypeID: cash, Desc: '停车费', ...changed,
+  })
+  const list = async (asked: object = {}) => (await api<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999, ...asked })).Data ?? []
+  return { ...books, claim, list }
+}
+
+test('a claim takes its money from the account while it is reimbursed', async () => {
+  const { api, balances, cash, bank, claim, list } = await open()
+  expect(await api('POST', '/expenses/invoice', claim())).toMatchObject({ ret: 201, Data: 1 })
+  expect(balances().cash).toBe(0)
+  const change = async (changed: object) => [(await api('PUT', '/expenses/invoice', claim({ ID: 1, ...changed }))).ret, balances().cash, balances().bank]
+  expect(await change({ Status: 1 })).toEqual([204, -48.5, 0])
+  expect(await list()).toMatchObject([{ ID: 1, InvoiceNo: '1', Price: 48.5, Status: 1, ExpensesTime: midnight('2024-05-06'), ExpensesInvoiceTypeName: '交通费', UserName: '王店长', PayeeAccountTypeID: cash }])
+  expect(await change({ Status: 1, PayeeAccountTypeID: bank, Price: 50 })).toEqual([204, 0, -50])
+  expect(await change({ Status: 2 })).toEqual([204, 0, 0])
+  expect(await change({ Status: 1 })).toEqual([204, -48.5, 0])
+  await api('DELETE', '/expenses/invoice/1')
+  expect([balances().cash, await list()]).toEqual([0, []])
+})
+
+test('the money left on the day on which it was paid, under the name of a claim', async () => {
+  const { api, cash, claim } = await open()
+  const today = new Date().toDateString()
+  await api('POST', '/expenses/invoice', claim({ Status: 1 }))
+  await api('POST', '/expenses/invoice', claim())
+  await api('PUT', '/expenses/invoice', claim({ ID: 2, Status: 1 }))
+  const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', { ID: cash, Page: 1, PageSize: 20 })
+  expect(flow.Data?.map(({ Name, OrderID, TotalPrice, OrderDate }) => [Name, OrderID, TotalPrice, new Date(OrderDate).toDateString()]))
+    .toEqual([['报销', 2, -48.5, today], ['报销', 1, -48.5, 'Mon May 06 2024']])
+  const funds = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', { Page: 1, PageSize: 20, SearchType: '报销' })
+  expect(funds.Data).toMatchObject({ StatisMoney: 97, Datas: [{ OrderType: 'BX', Name: '报销' }, {}] })
+})
+
+test('what is no claim is refused, and nothing moves', async () => {
+  const { api, balances, claim, list } = await open()
+  const wrong: [object, string][] = [
+    [{ Price: 0 }, '请输入正确的金额'],
+    [{ Price: -48.5 }, '请输入正确的金额'],
+    [{ ExpensesInvoiceTypeID: 99 }, '该项目不存在或已被删除'],
+    [{ ClerkID: 99 }, '报销员工不是本店员工，请重新选择'],
+    [{ PayeeAccountTypeID: 99 }, '结算账户不存在，请重新选择'],
+    [{ PayeeAccountTypeID: '现金' }, '提交的内容有误，请检查后重试'],
+  ]
+  for (const [changed, Data] of wrong) expect(await api('POST', '/expenses/invoice', claim({ Status: 1, ...changed }))).toMatchObject({ Data })
+  expect([balances().cash, await list()]).toEqual([0, []])
+})
+
+test('of two people who change a claim, the second one has to look again', async () => {
+  const { api, claim, list } = await open()
+  await api('POST', '/expenses/invoice', claim())
+  const [{ Version } = { Version: 0 }] = await list({ ID: 1 })
+  const change = async (Price: number) => (await api('PUT', '/expenses/invoice', claim({ ID: 1, Version, Price }))).ret
+  expect([await change(30), await change(40)]).toEqual([204, -409])
+  expect(await list({ ID: 1 })).toMatchObject([{ Price: 30, Version: Number(Version) + 1 }])
+})
+
+test('claims are found by day, item, person, state and remark', async () => {
+  const { api, db, StoreID, claim, list } = await open()
+  const colleague = addUser(db, { UserName: '阿强' })
+  joinStore(db, StoreID, colleague, 4, new Date())
+  await api('POST', '/expenses/invoice', claim())
+  await api('POST', '/expenses/invoice', claim({ ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1 }))
+  const found = async (asked: object) => (await list(asked)).map(({ ID }) => ID)
+  // The phone asks for the days by the midnight of the first and the afternoon of the last one, in UTC.
+  const days = (from: string, to: string) => ({ Start: midnight(from), End: midnight(to) + 57600 })
+  expect(await Promise.all([
+    {}, days('2024-05-06', '2024-05-06'), days('2024-05-07', '2024-05-31'), { ExpensesInvoiceSearchType: '2,3' }, { ClerkID: colleague, ClerkUserName: '阿强' },
+    { ClerkID: 99999999, ClerkUserName: '阿' }, { ClerkID: '', ClerkUserName: '阿' }, { Status: 2 }, { Desc: '停车' },
+  ].map(found))).toEqual([[2, 1], [1], [2], [2], [2], [], [2], [1], [1]])
+})
+
+test('a store adds items of its own; those in use and those of all stores stay', async () => {
+  const { api, claim } = await open()
+  const items = async () => (await api<ExpensesInvoiceType[]>('GET', '/expenses/invoice/type/list')).Data ?? []
+  const builtIn = await items()
+  const save = (item: object) => api('PUT', '/expenses/invoice/type', item)
+  expect([await save({ Name: '清洁用品费', Icon: '21' }), await save({ Name: '交通费' }), await save({ Name: '' }), await save({ ID: 1, Name: '路费' })])
+    .toMatchObject([{ ret: 204 }, { ret: 202 }, { Data: '请输入项目名称' }, { Data: '系统项目不可以删除/修改哦~' }])
+  const own = (await items()).at(-1)
+  expect(own).toMatchObject({ Name: '清洁用品费', Icon: '21' })
+
+  const remove = async (ID = 0) => (await api('DELETE', `/expenses/invoice/type/${ID}`)).Data
+  await api('POST', '/expenses/invoice', claim({ ExpensesInvoiceTypeID: own?.ID }))
+  expect([await remove(own?.ID), await remove(1)]).toEqual(['报销单据项中存在此项', '系统项目不可以删除/修改哦~'])
+  await api('DELETE', '/expenses/invoice/1')
+  await remove(own?.ID)
+  expect(await items()).toEqual(builtIn)
+})
+
+test('whoever asks is the first of the clerks, and remarks come back the latest last', async () => {
+  const { api, db, StoreID, signIn, claim } = await open()
+  const colleague = addUser(db, { UserName: '阿强' })
+  joinStore(db, StoreID, colleague, 4, new Date())
+  const clerks = await signIn(colleague, StoreID)<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })
+  expect(clerks.Data?.map(({ UserName }) => UserName)).toEqual(['阿强', '王店长'])
+
+  for (const Desc of ['停车费', '打车', '停车费', '']) await api('POST', '/expenses/invoice', claim({ Desc }))
+  const remarks = async () => (await api<ClaimCommonRemark[]>('GET', '/expenses/eicomoondesc/list')).Data ?? []
+  expect((await remarks()).map(({ Desc }) => Desc)).toEqual(['打车', '停车费'])
+  await api('DELETE', `/expenses/eicomoondesc/${(await remarks())[0]?.ID}`)
+  // Saving something else of a claim doesn't bring its remark back.
+  await api('PUT', '/expenses/invoice', claim({ ID: 2, Desc: '打车', Price: 9 }))
+  expect((await remarks()).map(({ Desc }) => Desc)).toEqual(['停车费'])
+})

@@ -1,0 +1,154 @@
+import { z } from 'zod'
+import type { ExpensesClerk, ExpensesInvoice } from '#model/claim.ts'
+import { claimItemOf } from '#server/claims/items.ts'
+import { remember } from '#server/claims/remarks.ts'
+import { checkVersion, versionOf } from '#server/edits.ts'
+import { containing, ids, int, money, paging, pictures, sought, stamp, text } from '#server/fields.ts'
+import { created, del, done, everyone, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { account } from '#server/ledger/movements.ts'
+import { accountOf } from '#server/ledger/named.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { pageOf, within } from '#server/paged.ts'
+
+/** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
+export const claimTables = `
+  create table if not exists expensesinvoice (
+    StoreID integer not null,
+    OrderID integer not null,
+    ExpensesInvoiceTypeID integer not null,
+    Price real not null,
+    OrderDate text not null,
+    UserID integer not null,
+    UserName text not null,
+    ClerkID integer not null,
+    ClerkUserName text not null,
+    Status integer not null,
+    Paid text not null,
+    PayeeAccount text not null,
+    SettleAccountID integer not null,
+    Files text not null,
+    Desc text not null,
+    Created integer not null,
+    LastOperationTime integer not null,
+    primary key (StoreID, OrderID)
+  ) without rowid;
+  create index if not exists expensesinvoiceDate on expensesinvoice (StoreID, OrderDate);`
+
+const reimbursed = 1
+
+const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
+
+/** Phones name a day by its midnight in UTC, wherever they are; any other moment counts by the shop's clock. 0 is no day. */
+const dayOf = (time: number) => {
+  if (!time) return ''
+  const date = new Date(time * 1000)
+  return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
+}
+
+interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {
+  Paid: string
+}
+
+const stored = ({ db, StoreID }: Call, OrderID: number) =>
+  db.get<StoredClaim>(`select *, ${versionOf('expensesinvoice', 'BX')} from expensesinvoice where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+
+const missing = '单据不存在或已被删除'
+
+const nameOf = ({ db, StoreID }: Call, UserID: number) =>
+  db.get<ExpensesClerk>('select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?', StoreID, UserID)?.UserName
+  ?? refuse('报销员工不是本店员工，请重新选择')
+
+const sent = z.object({
+  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: int, Files: pictures, Desc: text, Status: int, Price: money,
+  PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
+})
+
+/** The money leaves the account when a claim is reimbursed; one that is entered as such was paid on its own day. */
+const paidAt = ({ now }: Call, OrderDate: string, before?: StoredClaim) => {
+  if (before?.Status === reimbursed) return before.Paid
+  return before ? stamp(now) : OrderDate + stamp(now).slice(10)
+}
+
+const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before = stored(call, OrderID)) => {
+  const { db, StoreID, now } = call
+  const { ExpensesInvoiceTypeID, ClerkID, Files, Price, PayeeAccount, PayeeAccountTypeID, RequestID } = claim
+  if (Price <= 0) refuse('请输入正确的金额')
+  claimItemOf(call, ExpensesInvoiceTypeID)
+  const Status = claim.Status === reimbursed ? reimbursed : 2
+  const OrderDate = dayOf(claim.ExpensesTime || seconds(now))
+  const Paid = Status === reimbursed ? paidAt(call, OrderDate, before) : ''
+  const SettleAccountID = accountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
+  const Desc = claim.Desc.trim()
+  const { UserID, UserName } = before ?? { UserID: call.UserID, UserName: nameOf(call, call.UserID) }
+  const row = {
+    ExpensesInvoiceTypeID, Price, OrderDate, Status, Paid, PayeeAccount, SettleAccountID, Files, Desc, LastOperationTime: seconds(now), ClerkID,
+    // Who has left the shop keeps his claims.
+    ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : nameOf(call, ClerkID),
+  }
+  if (!db.update('expensesinvoice', row, { StoreID, OrderID })) db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: seconds(now) })
+  if (Desc !== before?.Desc) remember(call, Desc)
+  book(call, { Kind: 'BX', OrderID, OrderDate: Paid || `${OrderDate}T00:00:00`, OperatorID: UserID, RequestID }, Paid ? [account(SettleAccountID, -Price)] : [])
+}
+
+/** `Start` and `End` are moments in the days that are asked for. */
+const query = z.object({
+  ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: sought, ClerkID: int, ClerkUserName: text, Start: int, End: int, PayeeAccountTypeID: int, Desc: text,
+})
+
+const columns = `
+  OrderID as ID, cast(OrderID as text) as InvoiceNo, UserID, UserName, expensesinvoice.StoreID, ShopName as StoreName,
+  ExpensesInvoiceTypeID, Name as ExpensesInvoiceTypeName, item.StoreID as ExpenditureTypeID, Price, unixepoch(OrderDate) as ExpensesTime,
+  expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount, SettleAccountID as PayeeAccountTypeID, Files, Desc,
+  ${versionOf('expensesinvoice', 'BX')}`
+
+export const claimRoutes = [
+  post('/expenses/invoice', sent, (call, claim) => {
+    const OrderID = takeNumber(call, 'BX', claim.RequestID)
+    save(call, OrderID, claim)
+    return created(OrderID)
+  }, everyone),
+
+  put('/expenses/invoice', sent, (call, claim) => {
+    const before = stored(call, claim.ID) ?? refuse(missing)
+    checkVersion(before, claim.Version)
+    save(call, claim.ID, claim, before)
+    return saved()
+  }, everyone),
+
+  del('/expenses/invoice/:claim', call => {
+    const OrderID = Number(call.params.claim)
+    if (!call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)) refuse(missing)
+    unpost(call, 'BX', OrderID)
+    return done()
+  }, everyone),
+
+  post('/expenses/invoice/pagelist', query, (call, asked) => pageOf<ExpensesInvoice>(call, {
+    columns,
+    from: 'expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID join store on store.StoreID = expensesinvoice.StoreID',
+    where: [
+      ['expensesinvoice.StoreID = ?', call.StoreID],
+      within(dayOf(asked.Start), dayOf(asked.End)),
+      asked.ID !== 0 && ['OrderID = ?', asked.ID],
+      asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
+      asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
+      asked.ExpensesInvoiceSearchType.length > 0 && ['ExpensesInvoiceTypeID in (select value from json_each(?))', JSON.stringify(asked.ExpensesInvoiceSearchType)],
+      asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
+      asked.ClerkID === 0 && [`ClerkUserName like ? escape '\\'`, containing(asked.ClerkUserName)],
+      asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
+      [`Desc like ? escape '\\'`, containing(asked.Desc)],
+    ],
+  }, asked), everyone),
+
+  /** Whoever asks stands first: most people claim what they paid themselves. */
+  post('/expenses/clerk/pagelist', z.object({ ...paging, ClerkUserName: text, IsJob: int }), (call, asked) => pageOf<ExpensesClerk>(call, {
+    columns: 'UserID as ID, UserName',
+    from: 'storeuser join user using (UserID)',
+    where: [
+      ['StoreID = ?', call.StoreID],
+      asked.IsJob >= 0 && ['IsValid = ?', asked.IsJob],
+      [`UserName like ? escape '\\'`, containing(asked.ClerkUserName)],
+    ],
+    order: `UserID = ${call.UserID} desc, IsValid desc, StoreUserID`,
+  }, asked), everyone),
+]

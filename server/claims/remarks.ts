@@ -1,0 +1,30 @@
+import type { ClaimCommonRemark } from '#model/claim.ts'
+import { del, done, everyone, get, type Call } from '#server/http.ts'
+
+export const remarkTables = `
+  create table if not exists eicomoondesc (
+    ID integer primary key autoincrement,
+    StoreID integer not null,
+    Desc text not null,
+    unique (StoreID, Desc)
+  );`
+
+/** More would bury the form that offers them. */
+const offered = 20
+
+/** Offers a remark for the next claims, as the latest of them. */
+export const remember = ({ db, StoreID }: Call, Desc: string) => {
+  if (!Desc) return
+  db.run('delete from eicomoondesc where StoreID = ? and Desc = ?', StoreID, Desc)
+  db.insert('eicomoondesc', { StoreID, Desc })
+}
+
+export const remarkRoutes = [
+  get('/expenses/eicomoondesc/list', ({ db, StoreID }) =>
+    done(db.all<ClaimCommonRemark>('select ID, Desc from eicomoondesc where StoreID = ? order by ID desc limit ?', StoreID, offered).reverse()), everyone),
+
+  del('/expenses/eicomoondesc/:remark', ({ db, StoreID, params }) => {
+    db.run('delete from eicomoondesc where StoreID = ? and ID = ?', StoreID, Number(params.remark))
+    return done()
+  }, everyone),
+]
