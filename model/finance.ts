@@ -29,14 +29,15 @@ export interface SettleAccountOrderQuery extends PageQuery {
   End: string
 }
 
-/** One movement of an account. */
-export interface SettleAccountOrder {
+/** One movement of an account; a member's recharge also brings what its page shows. */
+export interface SettleAccountOrder extends Partial<Pick<IncomeExpenseOrder, 'name' | 'Counterparty' | 'GrantMoney' | 'GrantPoints'>> {
   OrderDate: string
   OrderType: DocumentTypeCode
   OrderID: number
   /** 1 = `ID` names a customer, else a supplier. */
   IDType: number
   ID: number
+  personName: string
   /** Signed: what left the account is negative. */
   TotalPrice: number
   Name: string

@@ -60,23 +60,23 @@ const title = ({ Kind, item, itemIcon }: Titled): Title =>
 const kindsTitled = (text: string) =>
   JSON.stringify(Object.entries(titles).filter(([, { name }]) => name.includes(text)).map(([Kind]) => Kind))
 
-const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
-  const source = { from, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
-  const { Data: rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
-    ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, Units / 10000.0 as TotalPrice`,
-  }, asked)
-  const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
-    const { name, Icon, flow = Kind } = title({ Kind, item, itemIcon })
-    return { ...row, OrderType: flow, Name: name, Icon }
-  })
-  const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: 'total(Units) / 10000 as Sum' }) ?? {}
-  return { ...done(Data), Amount, Count: Amount, Sum }
-}, { only: 'master' })
-
 /** A member's recharge opens without being read again: its row brings along what the page shows. */
 const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<{ name: string, Counterparty: number, GrantMoney: number, GrantPoints: number }>(`
     select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints from memberrecharge where StoreID = ? and OrderID = ?`, StoreID, OrderID)
+
+const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
+  const source = { from, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
+  const { Data: rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
+    ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
+  }, asked)
+  const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
+    const { name, Icon, flow = Kind } = title({ Kind, item, itemIcon })
+    return { ...row, OrderType: flow, Name: name, Icon, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
+  })
+  const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: 'total(Units) / 10000 as Sum' }) ?? {}
+  return { ...done(Data), Amount, Count: Amount, Sum }
+}, { only: 'master' })
 
 const fundsQuery = z.object({
   ...paging, OperatorID: int, OrderID: sought, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text,

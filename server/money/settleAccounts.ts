@@ -89,8 +89,10 @@ export const settleAccounts: Domain = {
 
     del('/settleaccount/:account', call => {
       const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
-      if (SettleAccountName === cash || IsDefault || isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
-        refuse('当前账户不能删除', 205)
+      if (SettleAccountName === cash) refuse('现金账户无法删除', 205)
+      if (IsDefault) refuse('默认账户不能删除，请先把另一个账户设为默认', 205)
+      if (isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
+        refuse('当前账户已有业务，不能删除', 205)
       }
       openingBalance(call, 'account', SettleAccountID, 0, 0)
       call.db.run('delete from settleaccount where SettleAccountID = ?', SettleAccountID)

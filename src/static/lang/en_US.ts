@@ -590,6 +590,7 @@ export const languageMap: Record<string, string> = {
   '当前积分': 'Current Points',
   '当前设备无法使用相机扫码': 'This device cannot scan codes with its camera',
   '当前账户不能删除': '',
+  '当前账户已有业务，不能删除': 'This account is used in documents and cannot be deleted.',
   '当前货品已禁用': 'This product is disabled',
   '当前页': '',
   '往来单位': 'Business Partner',
@@ -1688,4 +1689,5 @@ export const languageMap: Record<string, string> = {
   '默认': 'Default',
   '默认不收款': 'No Collection by Default',
   '默认账户': 'Default Account',
+  '默认账户不能删除，请先把另一个账户设为默认': 'The default account cannot be deleted. Make another account the default first.',
 }

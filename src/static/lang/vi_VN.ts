@@ -590,6 +590,7 @@ export const languageMap: Record<string, string> = {
   '当前积分': 'Điểm hiện tại',
   '当前设备无法使用相机扫码': 'Thiết bị này không thể quét mã bằng máy ảnh',
   '当前账户不能删除': '',
+  '当前账户已有业务，不能删除': 'Tài khoản này đã phát sinh giao dịch, không thể xóa',
   '当前货品已禁用': 'Sản phẩm này đã bị vô hiệu hóa',
   '当前页': '',
   '往来单位': 'Đối tác',
@@ -1688,4 +1689,5 @@ export const languageMap: Record<string, string> = {
   '默认': 'Mặc định',
   '默认不收款': 'Mặc định không thu',
   '默认账户': 'Mặc định',
+  '默认账户不能删除，请先把另一个账户设为默认': 'Không thể xóa tài khoản mặc định. Hãy đặt tài khoản khác làm mặc định trước.',
 }

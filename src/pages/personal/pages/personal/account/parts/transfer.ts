@@ -1,0 +1,14 @@
+import type { SettleAccount } from '#model/finance.ts'
+import { txt } from '#src/utils/written.ts'
+
+type Account = Pick<SettleAccount, 'SettleAccountID' | 'Balance'>
+
+/** Why money can't go from one account to another, as far as the phone knows what lies there. */
+export const transferRefusal = (Amount: number, from?: Account, target?: Account) => {
+  if (!from) return txt('请选择转出账户！')
+  if (!target) return txt('请选择转入账户！')
+  if (from.SettleAccountID === target.SettleAccountID) return txt('siml_转出转入相同')
+  if (from.Balance <= 0) return txt('转出账户金额必须大于0！')
+  if (Amount <= 0) return txt('转账金额必须大于0！')
+  return from.Balance < Amount ? txt('转出账号余额不足！') : undefined
+}
