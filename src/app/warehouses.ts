@@ -1,20 +1,26 @@
 import type { Product } from '#model/goods.ts'
+import type { Reply } from '#model/reply.ts'
+import type { Warehouse } from '#model/stock.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const currentStore = () => storage.get('loginInfo')?.StoreID
 
-/** Reads the warehouses in use, in the shop's own order, and keeps them for all pages; nothing without an answer. */
-export const readWarehouses = async () => {
+/** Reads all warehouses, in the shop's own order. Those in use are kept for all pages. */
+export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
   const store = currentStore()
-  const { ret, Data } = await httpStock.getWarehousesList()
+  const { Data, ...reply } = await httpStock.getWarehousesList()
+  if (reply.ret !== 200 || !Data) return reply
   // The person may have entered another store meanwhile.
-  if (ret !== 200 || !Data || store !== currentStore()) return undefined
-  const warehouses = Data.filter(({ Status }) => Status !== 0).sort((a, b) => a.Rank - b.Rank)
-  storage.set('warehouseList', warehouses)
-  return warehouses
+  if (store !== currentStore()) return { ret: 0 }
+  const warehouses = Data.sort((a, b) => a.Rank - b.Rank)
+  storage.set('warehouseList', warehouses.filter(({ Status }) => Status !== 0))
+  return { ...reply, Data: warehouses }
 }
+
+/** Reads the warehouses in use; nothing without an answer. */
+export const readWarehouses = async () => (await readAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
 /** What lies of some goods in a warehouse; nothing without an answer. */
 export const stockIn = async (WarehouseID: number, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => {
