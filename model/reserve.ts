@@ -114,6 +114,7 @@ export interface ReserveStat {
 }
 
 export interface ReserveStatLine {
+  OrderProductID: number
   OrderID: number
   CustomerName: string
   Amount: number

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { demandByDay } from './demand.ts'
+
+const row = (ProductID: number, Amount: number, SendAmount: number, StoreAmount: number, DeliveryDate = '') =>
+  ({ ProductID, ProductName: '', Amount, SendAmount, StoreAmount, DeliveryDate })
+
+test.each([
+  ['enough', row(1, 4, 1, 10), 10, -7],
+  ['too little', row(1, 15, 0, 10), 10, 5],
+  ['all delivered', row(1, 4, 4, 3), 3, 1],
+])('what is missing of goods: %s', (_name, report, remain, need) => {
+  expect([...demandByDay([report], false).values()]).toMatchObject([[{ remain, need }]])
+})
+
+test('the earliest delivery takes from the stock first, also when nobody sees it', () => {
+  const [later, sooner] = [row(1, 8, 0, 10, '2024-05-12 00:00:00'), row(1, 6, 0, 10, '2024-05-10 00:00:00')]
+  expect([...demandByDay([later, row(2, 1, 0, 5, later.DeliveryDate), sooner], true)]).toMatchObject([[later.DeliveryDate, [{ ProductID: 1, remain: 4, need: 4 }]]])
+})

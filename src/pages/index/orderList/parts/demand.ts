@@ -1,0 +1,47 @@
+import type { PageQuery, Reply } from '#model/reply.ts'
+import type { ReserveDemand, ReserveStat, ReserveStatQuery } from '#model/reserve.ts'
+import { sum } from '#src/utils/compute.ts'
+
+export interface Demand extends ReserveDemand {
+  /** What the rows before have left of the stock. */
+  remain: number
+  /** What is missing; below zero there is enough. */
+  need: number
+}
+
+/** What is missing of each goods, by day of delivery. The report ends with the earliest delivery, which takes from the stock first. */
+export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean) => {
+  const before = new Map<number, Demand>()
+  const rows = report.toReversed().map((row): Demand => {
+    const last = before.get(row.ProductID)
+    const remain = last ? Math.max(0, sum([last.remain, -last.Amount])) : row.StoreAmount
+    const demand = { ...row, remain, need: sum([pendingOf(row), -remain]) }
+    before.set(row.ProductID, demand)
+    return demand
+  })
+  return Map.groupBy(rows.filter(({ need }) => !hideZero || need > 0), ({ DeliveryDate }) => DeliveryDate)
+}
+
+/** What is still to be delivered; of goods that are all delivered, all that was ordered. */
+export const pendingOf = ({ Amount, SendAmount }: ReserveDemand) => Amount > SendAmount ? sum([Amount, -SendAmount]) : Amount
+
+type Pending<Row> = Row & { Status: 0 | 1 }
+
+/** A page of what is still to be delivered. The server tells reservations that were begun from the others: both belong to it. */
+export const readPending = async <Row>(read: (query: ReserveStatQuery) => Promise<Reply<Row[]>>, page: PageQuery, ID = 0): Promise<Reply<Pending<Row>[]>> => {
+  const ask = async (Status: 0 | 1) => {
+    const { Data = [], ...reply } = await read({ Status, Start: 0, End: 0, ID, OrderBy: 0, OrderField: '', StoreID: 0, ...page })
+    return { ...reply, Data: Data.map(row => ({ ...row, Status })) }
+  }
+  const [open, begun] = [await ask(0), await ask(1)]
+  if (open.ret !== 200) return open
+  return { ...begun, Data: [...open.Data, ...begun.Data], Amount: sum([open.Amount, begun.Amount]) }
+}
+
+/** Goods of both kinds of reservations in one row each. */
+export const byGoods = (rows: readonly ReserveStat[]) => [...Map.groupBy(rows, ({ ProductID }) => ProductID).values()].flatMap(([first, ...more]) => {
+  if (!first) return []
+  const total = (field: 'SendedAmount' | 'TotalAmount' | 'TotalCount') => sum([first, ...more].map(row => row[field]))
+  const SendedAmount = total('SendedAmount')
+  return { ...first, SendedAmount, TotalCount: total('TotalCount'), waitSend: sum([total('TotalAmount'), -SendedAmount]) }
+})
