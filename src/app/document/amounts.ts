@@ -30,15 +30,12 @@ const member = ({ customer, memberSetting }: Terms) => customer?.MemberLevel && 
 export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDiscount === true
 export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
 
-/** The rate of the customer's level, in percent. */
-const levelRate = (terms: Terms) => {
+/** The rate of the customer's level, in percent. Reserved goods get it where the store has points. */
+export const memberRate = (terms: Terms) => {
   const found = member(terms)
-  return found ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
+  const hasRate = terms.deposit === undefined ? hasMemberDiscount(terms) : hasPoints(terms)
+  return found && hasRate ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
 }
-
-export const memberRate = (terms: Terms) => hasMemberDiscount(terms) ? levelRate(terms) : 100
-/** Reserved goods get the level's discount where the store has points. */
-export const deliveryRate = (terms: Terms) => hasPoints(terms) ? levelRate(terms) : 100
 
 /** Points for an amount; a return takes back no more than the customer has. */
 const pointsFor = (amount: number, terms: Terms) => {

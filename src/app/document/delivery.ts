@@ -1,13 +1,15 @@
 import type { Unit } from '#model/goods.ts'
+import type { MemberSetting } from '#model/member.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { deliveryRate } from './amounts.ts'
+import { memberRate, type Terms } from './amounts.ts'
 import { customerOf } from './customers.ts'
 import type { BillLine } from './forms.ts'
 import { withMoney } from './lines.ts'
@@ -19,6 +21,7 @@ export interface Delivery {
   /** The day on which it was made. */
   orderDate: string
   customer: ChosenCustomer
+  memberSetting?: MemberSetting
   /** New lines: what they delivered is known by their goods. */
   list: BillLine[]
   listCount: number
@@ -50,24 +53,30 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
   })
 }
 
-/** Hands what was chosen of a reservation on to the page that delivers it; false when the customer can't be read. */
+/** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */
+export const deliveryTerms = ({ customer, memberSetting, RemainEarnestMoney }: Pick<Delivery, 'customer' | 'memberSetting' | 'RemainEarnestMoney'>): Terms =>
+  ({ customer, memberSetting, isReturn: false, defaultReceive: false, deposit: isStoredCustomer(customer) ? RemainEarnestMoney : 0 })
+
+/** Hands what was chosen of a reservation on to the page that delivers it; false when the customer, or what the store gives its members, can't be read. */
 export const openDelivery = async (order: ReserveOrder, chosen: readonly BillLine[]) => {
-  const [customer, { Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
-  if (!customer) return false
+  const [customer, { ret, Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
+  if (!customer || ret !== 200) return false
+  const { RemainEarnestMoney = 0 } = order
   const totalAmount = sum(chosen.map(({ goodsMoney }) => goodsMoney))
-  const discountRate = deliveryRate({ customer, memberSetting, isReturn: false, defaultReceive: false })
+  const discountRate = memberRate(deliveryTerms({ customer, memberSetting, RemainEarnestMoney }))
   storage.set('sendData', {
     pageItem: {
       orderId: order.OrderID,
       orderDate: order.OrderDate.slice(0, 10),
       customer,
+      memberSetting,
       list: chosen.map(line => ({ ...line, OrderProductID: undefined })),
       listCount: sum(chosen.map(({ count }) => count)),
       totalAmount,
       discountAmount: twoDecimal(totalAmount * discountRate / 100),
       discountRate,
       earnestMoney: order.EarnestMoney,
-      RemainEarnestMoney: order.RemainEarnestMoney ?? 0,
+      RemainEarnestMoney,
       remark: order.Desc,
       operatorId: order.OperatorID,
       accountId: order.SettleAccountID,

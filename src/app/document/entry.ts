@@ -1,7 +1,19 @@
+import type { Reply } from '#model/reply.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
+import { saveExpress } from './expressNote.ts'
+import type { GoodsForm } from './forms.ts'
+
+/** Why a new document isn't known to be saved. The entry keeps its name: sent again, it is still one document. */
+export const unsavedText = (reply: Reply) => reply.ret ? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复')
+
+/** After each document: stock and debts in the phone's own lists are those from before. */
+export const forgetBalances = () => storage.remove('productList', 'customersList', 'supplierList')
 
 /** `useEntry` for documents: that goods run short is to be acknowledged. */
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
@@ -9,5 +21,13 @@ export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const refuse = ({ text, short }: Refusal) => short
     ? showModal({ content: `【${short.ProductName}】${translateTxt(text)}:${short.Amount}`, cancel: false, confirmText: translateTxt('知道了') })
     : entry.tell(text)
-  return { ...entry, refuse }
+
+  /** Saves the express note of a saved sale, tells what became of both, and goes on. */
+  const finishSale = async ({ expressItem }: GoodsForm, OrderID: number, next?: () => void) => {
+    const sms = expressItem && await saveExpress(expressItem, OrderID)
+    if (sms) await entry.tell(txt('保存单据成功'))
+    await entry.finish(sms || txt('保存单据成功'), next)
+  }
+
+  return { ...entry, refuse, finishSale }
 }

@@ -1,5 +1,6 @@
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { PartyKind } from '#src/app/walkIns.ts'
+import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
@@ -22,6 +23,13 @@ export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsFor
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: Total, money: totalAmount })
   openPicker('selectGoods/selectGoods', { ...query, warehouseID: warehouseOf(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0 })
+}
+
+/** The express note that will be saved with a sale. A new one goes to the customer. */
+export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCustomer) => {
+  const { Name: CustomerName, Mobile: CustomerMobile } = isStoredCustomer(customer) ? customer : { Name: '' }
+  if (expressItem) storage.set('billExpressItem', expressItem)
+  openPicker('express', { ...expressItem ? { hasitem: 1 } : { CustomerMobile }, CustomerName })
 }
 
 /** The customer's unpaid sales, for a receipt to settle. `fromType` 1: it is a saved one, which has settled some already. */

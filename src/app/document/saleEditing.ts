@@ -2,12 +2,11 @@ import { hasMemberDiscount, memberRate, openOf, withFees, withItemsAt } from '#s
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
-import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
+import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from '#src/app/document/records.ts'
 import { withCart, withMoreItems } from '#src/app/document/savedGoods.ts'
 import { feeSides } from '#src/app/document/savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { termsOf, type SaleView } from './saleView.ts'
 
@@ -42,10 +41,9 @@ export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/se
 }
 
 /** Several sales may go in one parcel: a saved note is known by its sale. */
-export const editExpress = ({ saleShipment: { expressItem }, stored: { SalesOrder }, customer }: SaleView) => {
-  const CustomerName = isStoredCustomer(customer) ? customer.Name : ''
-  if (expressItem) storage.set('billExpressItem', expressItem)
-  openPicker('express', { CustomerName, ...expressItem ? { hasitem: 1 } : SalesOrder.ExpressID ? { orderId: SalesOrder.OrderID, fromSale: 1 } : {} })
+export const editExpress = ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
+  if (saleShipment.expressItem || !SalesOrder.ExpressID) editExpressNote(saleShipment, customer)
+  else openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
 }
 
 /** Another customer brings his own prices, discount and, unless one was typed, address. */

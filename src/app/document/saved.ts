@@ -5,7 +5,7 @@ import { may, showNoPermission } from '#src/app/rights.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { useDocumentEntry } from './entry.ts'
+import { forgetBalances, useDocumentEntry } from './entry.ts'
 
 /** A row of the documents list. The view that it opened writes back what became of its document. */
 export interface ListedDocument {
@@ -99,8 +99,7 @@ export const useSaved = (kind: SavedKind, overtake: () => Promise<unknown>, isLi
   /** Answers whether the server took the change; says why not. */
   const send = async (call: () => Promise<Reply>, failed?: string) => {
     const isSent = await entry.send(call, failed) !== undefined
-    // Stock and debts in the phone's own lists are those from before.
-    if (isSent) storage.remove('productList', 'customersList', 'supplierList')
+    if (isSent) forgetBalances()
     return isSent
   }
 

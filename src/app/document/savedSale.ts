@@ -27,7 +27,7 @@ const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, un
 
 /** Ids of the labels that say whether a sale is paid. */
 export const settledLabel = 2
-const owingLabel = 6
+export const owingLabel = 6
 
 /** The labels that a sale shows: once a receipt has settled it, it isn't owing any more. */
 export const labelsOf = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) => {

@@ -1,5 +1,4 @@
 import { openAmount } from '#model/openAmount.ts'
-import { saveExpress } from '#src/app/document/expressNote.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
@@ -50,10 +49,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   const save = async (sale: SaleView, next?: () => void) => {
     if (record.isEditing && !saved.mayChange('edit') || !await send(sale)) return
-    const { expressItem } = sale.saleShipment
-    const sms = expressItem && await saveExpress(expressItem, sale.stored.SalesOrder.OrderID)
-    if (sms) await saved.tell(txt('保存单据成功'))
-    await saved.finish(sms || txt('保存单据成功'), next)
+    await saved.finishSale(sale.saleShipment, sale.stored.SalesOrder.OrderID, next)
   }
 
   const share = async (sale: SaleView) => {

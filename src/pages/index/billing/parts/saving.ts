@@ -1,6 +1,6 @@
 import type { Reply, SavedID } from '#model/reply.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
-import { useDocumentEntry } from '#src/app/document/entry.ts'
+import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
@@ -8,7 +8,7 @@ import { isDone } from '#src/app/entry.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/often.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
-import { noAnswer, troubleOf } from '#src/datas/http.ts'
+import { noAnswer } from '#src/datas/http.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
@@ -110,15 +110,13 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
       return { reply: await send(), printed }
     }).finally(() => { isSaving = false })
     if (!reply) return void refuse({ text: noAnswer, again: true })
-    // The entry keeps its name: sent again, it is still one document.
-    if (!isDone(reply)) return void refuse({ text: reply.ret ? entry.troubleOf?.(reply) ?? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复'), again: !reply.ret })
+    if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply), again: !reply.ret })
 
     const OrderID = Number(reply.Data)
     const told = tell(entry.saved ?? txt('保存单据成功'))
     pausedUntil = 0
     clearForm(bill, entry.form)
-    // Stock and debts in the phone's own lists are those from before.
-    storage.remove('productList', 'customersList', 'supplierList')
+    forgetBalances()
     if (entry.party === 'customer') rememberCustomer(customer)
     if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
     if (ending === 'again') refresh(entry)

@@ -1,5 +1,4 @@
 import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { buyerOf, type Billing } from './billing.ts'
 import type { GoodsEntry } from './kind.ts'
@@ -19,13 +18,4 @@ export const editIncomeFees = ({ forms: { saleShipment } }: Billing) => {
 export const editExpendFees = ({ forms: { saleShipment } }: Billing) => {
   if (saleShipment.otherExpend) storage.set('otherExpend', saleShipment.otherExpend)
   openPicker('selectOtherExpend/selectOtherExpend')
-}
-
-export const editExpress = ({ forms: { saleShipment }, customer }: Billing) => {
-  if (saleShipment.expressItem) {
-    storage.set('billExpressItem', saleShipment.expressItem)
-    return openPicker('express', { hasitem: 1 })
-  }
-  const isKnown = isStoredCustomer(customer)
-  openPicker('express', { CustomerMobile: isKnown ? customer.Mobile : '', CustomerName: isKnown ? customer.Name : '' })
 }

@@ -1,0 +1,68 @@
+import { owedOf } from '#src/app/document/amounts.ts'
+import { sellsBelowCost } from '#src/app/document/belowCost.ts'
+import { stockRefusal } from '#src/app/document/checks.ts'
+import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
+import { accountOf, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { isDone } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
+import { navigateBack } from '#src/runtime/pages.ts'
+import { txt } from '#src/utils/written.ts'
+import { balanceQuestion, deliveryRefusal } from './checks.ts'
+import { deliveredSale, type DeliveryEntry } from './entry.ts'
+
+/** Answers what a press on "发货" does: one sale, however often it is pressed. */
+export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
+  const { tell, refuse, finishSale } = useDocumentEntry()
+
+  /** Whether there is enough of the goods; says what is missing. */
+  const isInStock = async () => {
+    // What no answer came for may have left the stock already: the server knows.
+    if (entry.isUnanswered) return true
+    const { items } = entry.form
+    const reply = await whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID)))
+    if (reply.ret !== 200) {
+      void tell(troubleOf(reply, txt('保存单据失败')))
+      return false
+    }
+    const goods = new Map(reply.Data?.map(row => [row.ProductID, row]))
+    const refusal = stockRefusal({ ...entry.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
+    if (refusal) await refuse(refusal)
+    return !refusal
+  }
+
+  const isAccepted = async () => {
+    const refusal = deliveryRefusal(entry)
+    if (refusal) void refuse(refusal)
+    if (refusal) return false
+    const question = balanceQuestion(entry)
+    if (question && !await showModal({ title: translateTxt('警告！'), content: translateTxt(question) })) return false
+    return await isInStock() && (!await sellsBelowCost(entry.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))
+  }
+
+  const deliver = async () => {
+    if (!await isAccepted()) return
+    const { form, accountId } = entry
+    const sale = deliveredSale(entry, {
+      OperatorID: form.OperatorID,
+      WarehouseID: warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0,
+      SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
+    }, owedOf(form) > 0)
+    const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
+    entry.isUnanswered = !reply.ret
+    if (!isDone(reply)) return void tell(unsavedText(reply))
+    forgetBalances()
+    // Past the reservation, whose quantities are those from before.
+    await finishSale(form, Number(reply.Data), () => navigateBack(2))
+  }
+
+  let isBusy = false
+  return async () => {
+    if (isBusy) return
+    isBusy = true
+    await deliver().finally(() => { isBusy = false })
+  }
+}
