@@ -81,6 +81,8 @@ export interface CollectionOrder extends NewEntry, Versioned {
   CustomerName?: string
   Pay: number
   SettleAccountID: number
+  /** In lists. */
+  SettleAccountName?: string
   OrderDate: string
   Desc: string
   OperatorID: number
@@ -99,6 +101,8 @@ export interface PaymentOrder extends NewEntry, Versioned {
   SupplierName?: string
   Pay: number
   SettleAccountID: number
+  /** In lists. */
+  SettleAccountName?: string
   OrderDate: string
   Desc: string
   OperatorID: number
@@ -167,7 +171,7 @@ export interface ExpenditureType {
 export interface FundOrderQuery extends PageQuery {
   UserID: number
   OperatorID: number
-  OrderID: number | ''
+  OrderID: number
   CounterpartyName: string
   /** Eight digits, as is the end. */
   StartDate: string

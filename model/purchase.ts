@@ -31,6 +31,8 @@ export interface PurchaseOrder extends Versioned {
   /** After it. */
   TotalPriceFinal: number
   SettleAccountID: number
+  /** In lists. */
+  SettleAccountName?: string
   ExpressID: string | 0
   Desc: string
   /** Stored paths joined by ";". */
@@ -101,6 +103,7 @@ export interface PurchaseSumQuery {
   OperatorID: number
   UserID?: number
   OrderID: number
+  IsArrival?: -1 | Flag
   /** Eight digits, as a number. */
   Start: number
   End: number

@@ -11,6 +11,15 @@ export interface Reply<T = unknown> {
   Amount?: number
   Count?: number
   Sum?: number
+  /** What each day on a page of documents comes to, those on other pages included. */
+  Days?: DaySum[]
+}
+
+export interface DaySum {
+  /** YYYY-MM-DD. */
+  Day: string
+  Count: number
+  Sum: number
 }
 
 /** Money and quantities travel as numbers; the server also reads their decimal text. */

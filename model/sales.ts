@@ -38,6 +38,8 @@ export interface SalesOrder extends Versioned {
   Cost: number
   Profit: number
   SettleAccountID: number
+  /** In lists. */
+  SettleAccountName?: string
   /** The parcel's tracking number; 0 or empty = none. */
   ExpressID: string | 0
   Desc: string

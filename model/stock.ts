@@ -137,6 +137,8 @@ export interface ProductCheckStock {
   TotalProfitAndLossMoney: number
   /** Joined by commas. */
   ProductNames: string
+  /** In lists. */
+  OperatorName?: string
 }
 
 export interface ProductCheckStockDetail {
@@ -187,6 +189,8 @@ export interface ScrapOrder extends NewEntry {
   /** The day of the loss. */
   OptionalDate: string
   WarehouseID: number
+  /** In lists. */
+  OperatorName?: string
 }
 
 export interface ScrapType {

@@ -1,3 +1,6 @@
+import type { DaySum, Reply } from '#model/reply.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
 import type { Value } from '#server/db.ts'
 import { limits, range } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
@@ -38,15 +41,41 @@ export const allOf = <Row>({ db }: Call, source: Source) => {
   return db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst}`, ...values)
 }
 
-/** The answer of a paged list: one page of what matches, and how many rows match in all. */
-export const pageOf = <Row>({ db }: Call, source: Source, asked: { Page: number, PageSize: number }) => {
+interface Asked {
+  Page: number
+  PageSize: number
+}
+
+const rowsOf = <Row>({ db }: Call, source: Source, asked: Asked) => {
   const { sql, values } = filtered(source)
   const { limit, offset } = limits(asked)
+  return db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`, ...values, limit, offset)
+}
+
+/** The answer of a paged list: one page of what matches, and how many rows match in all. */
+export const pageOf = <Row>(call: Call, source: Source, asked: Asked) => {
+  const { sql, values } = filtered(source)
   return {
     ret: 200,
-    Data: db.all<Row>(`select ${source.columns ?? '*'} ${sql} order by ${source.order ?? newestFirst} limit ? offset ?`, ...values, limit, offset),
-    Amount: db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${sql})`, ...values)?.Rows ?? 0,
+    Data: rowsOf<Row>(call, source, asked),
+    Amount: call.db.get<{ Rows: number }>(`select count(*) as Rows from (select 1 ${sql})`, ...values)?.Rows ?? 0,
   }
+}
+
+/** The same for documents that people look through day by day: with the sum of all that match, and of each day on the page. */
+export const pageByDay = <Row extends { OrderDate: string }>(call: Call, source: Source, sum: string, asked: Asked, date = 'OrderDate') => {
+  const { sql, values } = filtered(source)
+  const Data = rowsOf<Row>(call, source, asked)
+  // One look at everything that matches gives the days, and these all the rest.
+  const days = call.db.all<DaySum>(`select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`, ...values)
+  const shown = new Set(Data.map(({ OrderDate }) => OrderDate.slice(0, 10)))
+  return {
+    ret: 200,
+    Data,
+    Amount: sumOf(days, ({ Count }) => Count),
+    Sum: cents(sumOf(days, ({ Sum }) => Sum)),
+    Days: days.filter(({ Day }) => shown.has(Day)),
+  } satisfies Reply<Row[]>
 }
 
 export const within = (from: string, to: string, column = 'OrderDate'): Condition => {

@@ -2,10 +2,9 @@ import { z } from 'zod'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
-import { cents } from '#model/rounding.ts'
 import { containing, int, moment, paging, sought, text } from '#server/fields.ts'
 import { done, post, type Call } from '#server/http.ts'
-import { pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
 import { operatorSeen } from '#server/trade/orderLists.ts'
 
 interface Title {
@@ -99,17 +98,16 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       asked.SearchType !== '' && [`${itemName} like ? escape '\\' or Kind in (select value from json_each(?))`, containing(asked.SearchType), kindsTitled(asked.SearchType.trim())],
     ] satisfies (Condition | false)[],
   }
-  const { Data: rows, Amount } = pageOf<Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>>(call, {
+  const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>>(call, {
     ...source,
     columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
       (select SettleAccountName from settleaccount where SettleAccountID = ItemID) as SettleAccountName`,
-  }, asked)
+  }, Pay, asked, 'movement.OrderDate')
   const Datas = rows.map(({ Kind, item, itemIcon, ...row }): IncomeExpenseOrder => {
     const { name, Icon, fund = Kind, IsReturn = 0 } = title({ Kind, item, itemIcon })
     return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
   })
-  const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: `total(${Pay}) as Sum` }) ?? {}
-  return { ...done<FundOrderPage>({ Datas, StatisMoney: cents(Sum) }), Amount }
+  return { ...page, ...done<FundOrderPage>({ Datas, StatisMoney }) }
 }, { right: Right.seeFunds, reads: true })
 
 export const flowRoutes = [flowOf, fundsList]

@@ -11,7 +11,7 @@ import { account, customerDebt, supplierDebt, type Movement } from '#server/ledg
 import { accountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals } from '#server/paged.ts'
-import { orderFilter, orderQuery } from '#server/trade/orderLists.ts'
+import { accountName, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 
@@ -160,7 +160,8 @@ const routes = (kind: Settlement) => {
     }, { right: rights.remove }),
 
     post(paths.list, orderQuery, (call, asked) => pageOf(call, {
-      columns: `*, OrderID as CollectionID, ${kind.party} as Name, ${versionOf(kind.table, kind.Kind)}`, from: kind.table, where: orderFilter(call, kind, asked, asked.OperatorID),
+      columns: `*, OrderID as CollectionID, ${kind.party} as Name, ${accountName(kind.table)}, ${versionOf(kind.table, kind.Kind)}`,
+      from: kind.table, where: orderFilter(call, kind, asked, asked.OperatorID),
     }, asked), { right: rights.see }),
 
     post(paths.sum, orderQuery, (call, asked) => done(totals(call, {

@@ -4,13 +4,10 @@ import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
 import { versionOf } from '#server/edits.ts'
 import { containing, ids, int, moment, paging } from '#server/fields.ts'
 import { done, get, post, type Call } from '#server/http.ts'
-import { pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { pageByDay, pageOf, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
-
-const likeLines = (column: string) =>
-  `exists (select 1 from saleorderproduct where saleorderproduct.StoreID = salesorder.StoreID and saleorderproduct.OrderID = salesorder.OrderID and ${column} like ? escape '\\')`
 
 /** Where the chosen kind of search looks for its text. */
 const places: Record<number, string> = {
@@ -18,8 +15,8 @@ const places: Record<number, string> = {
   2: `Desc like ? escape '\\'`,
   3: `CustomerID in (select CustomerID from customer where customer.StoreID = salesorder.StoreID and Mobile like ? escape '\\')`,
   4: `ReserveOrderID like ? escape '\\'`,
-  5: likeLines('saleorderproduct.Desc'),
-  6: likeLines('ProductName'),
+  5: `OrderID in (select OrderID from saleorderproduct as line where line.StoreID = salesorder.StoreID and Desc <> '' and Desc like ? escape '\\')`,
+  6: `ProductNames like ? escape '\\'`,
 }
 
 /** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
@@ -42,9 +39,9 @@ export const saleLists = [
       place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
       asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
-    const { Data: rows, Amount } = pageOf<SaleRow>(call, { columns: `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`, from: 'salesorder', where }, asked)
-    const sum = totals<{ Total: number }>(call, { columns: 'round(total(TotalPriceFinal + SalesOtherIncome), 2) as Total', from: 'salesorder', where })
-    return { ...done<SalesOrderPage>({ SalesOrders: rows, TotalPriceFinal: sum?.Total ?? 0 }), Amount }
+    const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`
+    const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(call, { columns, from: 'salesorder', where }, 'TotalPriceFinal + SalesOtherIncome', asked)
+    return { ...page, ...done<SalesOrderPage>({ SalesOrders, TotalPriceFinal }) }
   }, { right: [Right.seeSales, Right.billSales], reads: true }),
 
   ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, right: Right.seeSales }),

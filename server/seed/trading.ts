@@ -82,6 +82,7 @@ export const traderOf = ({ hand, goods, suppliers, salespeople, account }: Shop,
         SalesOrder: {
           CustomerID: customer?.CustomerID ?? 1, OrderDate: stamp(at), TotalPrice: total, TotalPriceFinal: final, Pay: later || CardPay ? 0 : final, CardPay,
           SettleAccountID: till(), OperatorID: some(salespeople, 1)[0], Point: customer?.level ? Math.floor(final) : 0,
+          LabelID: later ? ',6' : '',
         },
         SaleOrderProducts: lines,
       })

@@ -86,7 +86,7 @@ export const lossRoutes = [
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
       asked.ProductName !== '' && [`ProductName like ? escape '\\'`, containing(asked.ProductName)],
     ]
-    const { Data: rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
+    const { Data: rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created, (select UserName from user where UserID = Operator) as OperatorName`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
     const by = <Row>(group: string, columns: string) =>
       allOf<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' })
     return {

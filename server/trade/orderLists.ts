@@ -3,7 +3,7 @@ import type { ProductHistoryLine } from '#model/goods.ts'
 import { versionOf } from '#server/edits.ts'
 import { containing, int, moment, paging, preset, sought, text } from '#server/fields.ts'
 import { done, everyone, may, post, type Call } from '#server/http.ts'
-import { pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { Trade } from '#server/trade/orders.ts'
 
 /** The lists and sums of documents ask the same things under several names. */
@@ -53,7 +53,7 @@ export const orderList = ({ path, sumPath, trade, right, source = () => ({ from:
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
-      return pageOf(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, asked)
+      return pageByDay<{ OrderDate: string }>(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, 'TotalPriceFinal', asked)
     }, { right }),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {

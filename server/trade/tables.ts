@@ -87,6 +87,7 @@ export const tradeTables = [
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', ofSupplier), lines('purchasereturnorderproduct'),
   `
+  create index if not exists saleorderproductRemark on saleorderproduct (StoreID, Desc) where Desc <> '';
   create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;
   create index if not exists salesreturnorderSale on salesreturnorder (StoreID, SalesOrderID) where SalesOrderID > 0;
   create index if not exists salesorderReserved on salesorder (StoreID, ReserveOrderID) where ReserveOrderID > 0;

@@ -81,3 +81,14 @@ it('misses and doubles no row when rows come and go meanwhile', async () => {
   await answerLast()
   expect(list.rows).toEqual([0, ...numbers(45).slice(1)])
 })
+
+it('reads the first rows once more when others have deleted some of them', async () => {
+  const list = usePagedList(read, row => row)
+  void list.restart()
+  await answerLast()
+  stored.shift()
+  void list.next()
+  await answerLast()
+  await answerLast()
+  expect(list.rows).toEqual(numbers(41).slice(1))
+})

@@ -9,6 +9,10 @@ export interface PagedList<Row> {
   rows: readonly Row[]
   /** How many rows there are in all. */
   total: number
+  /** What the server said besides the rows, such as their sum. */
+  answer: Omit<Reply, 'Data'>
+  /** Grows with every new question: its answer is read from the beginning. */
+  asked: number
   state: ListState
   id: (row: Row) => string | number
   /** Reads on, also after a failure. */
@@ -40,8 +44,9 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
     loading = true
     failed = undefined
     if (list.state !== 'more') list.state = list.rows.length ? 'more' : 'first'
-    const { ret, Data = [], Amount = 0 } = await read(query)
+    const { Data = [], ...answer } = await read(query)
     if (mine !== run) return
+    const { ret, Amount = 0 } = answer
     loading = false
     if (ret !== 200) {
       fail()
@@ -50,8 +55,12 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
       return
     }
     take(Data)
+    const isShorter = Amount < list.total
     list.total = Amount
+    list.answer = query.Page === 1 ? answer : { ...list.answer, ...answer }
     list.state = Data.length && pages * size < Amount ? 'more' : 'end'
+    // What was deleted meanwhile has moved rows on to the pages that were read before.
+    if (query.Page > 1 && isShorter) await list.refresh()
   }
 
   const next = async () => {
@@ -72,10 +81,15 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
   const list: PagedList<Row> = shallowReactive({
     rows: [],
     total: 0,
+    answer: { ret: 0 },
+    asked: 0,
     state: 'first',
     id,
     next,
-    restart: () => readFirst(1, () => { list.rows = [] }),
+    restart: () => {
+      list.asked += 1
+      return readFirst(1, () => { list.rows = [] })
+    },
     refresh: () => readFirst(Math.max(Math.min(pages, MaxPageSize / size), 1)),
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {

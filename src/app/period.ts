@@ -13,6 +13,13 @@ export interface Period extends DateRange {
 
 const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-01`, endDate: transDate() })
 
+/** Why nothing can be asked for these days, in the person's language. */
+export const rangeRefusal = (startDate: string, endDate: string) => {
+  if (startDate > endDate) return translateTxt('开始时间不能大于结束时间')
+  const refusal = checkDate(startDate, endDate)
+  return refusal ? translateTxt(refusal) + translateTxt('本次查询取消！') : undefined
+}
+
 interface PeriodOptions {
   /** The one that the page begins with. */
   kind?: Exclude<PeriodKind, -1>
@@ -28,9 +35,8 @@ export const usePeriod = (changed: (period: Period) => unknown, { kind = 3, year
   const period = pageState<Period>({ kind, ...ranges[kind]() }, 'period')
 
   const set = (next: Period) => {
-    if (next.startDate > next.endDate) return void tell(txt('开始时间不能大于结束时间'))
-    const refusal = checkDate(next.startDate, next.endDate)
-    if (refusal) return void tell(translateTxt(refusal) + translateTxt('本次查询取消！'))
+    const refusal = rangeRefusal(next.startDate, next.endDate)
+    if (refusal) return void tell(refusal)
     Object.assign(period, next)
     return changed(period)
   }

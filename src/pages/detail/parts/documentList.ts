@@ -1,0 +1,102 @@
+import type { Icon } from '@tabler/icons-vue'
+import type { DaySum, PageQuery, Reply } from '#model/reply.ts'
+import type { ListedDocument } from '#src/app/document/saved.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
+import type { DateRange } from '#src/utils/dates.ts'
+
+/** A document as the tab draws it. */
+export interface Listed {
+  id: string | number
+  /** The day or month that it stands under; empty in lists without such heads. */
+  group: string
+  /** What all documents of its day come to, as far as the server tells. */
+  day?: DaySum
+  title: string
+  icon?: Icon
+  /** The numbers of its labels. */
+  labels?: readonly number[]
+  /** Its state. */
+  tag?: { kind: 'info' | 'plain', text: string }
+  notes: (string | undefined)[]
+  amount?: number
+  /** Stands below the amount. */
+  aside?: string
+  open: () => void
+  /** The row once the document's view has changed it. */
+  changed: (back: ListedDocument) => Listed
+}
+
+/** What a list can be narrowed by. */
+export interface Label {
+  value: number
+  text: string
+  color?: string
+}
+
+interface SearchField {
+  /** Its name, where there are several to choose from. */
+  text: string
+  hint: string
+  isNumber?: boolean
+}
+
+/** Lists that name the same search share what is typed. */
+export interface Search {
+  key: string
+  fields: readonly [SearchField, ...SearchField[]]
+}
+
+export interface Asked extends PageQuery, DateRange {
+  text: string
+  /** The place of the chosen search field. */
+  field: number
+  labels: readonly number[]
+  /** Whether the range was chosen, or is the one that the page begins with. */
+  isDated: boolean
+}
+
+/** One of the tab's lists. */
+export interface DocumentList {
+  text: string
+  search: Search
+  /** The labels that narrow it, and how many at a time. */
+  labels?: { read: () => Promise<Label[]>, most?: number }
+  /** Answers one page, with its `Sum` over everything that matches. */
+  read: (asked: Asked) => Promise<Reply<Listed[]>>
+  /** Rows that come at once, where it isn't a page of the usual size. */
+  size?: number
+  /** The documents stand under their days, or months. */
+  isGrouped?: boolean
+  /** What the sum is called; a list without one has none. */
+  sumLabel?: (answer: Omit<Reply, 'Data'>) => string
+  /** Whether documents of any day are shown until a range is chosen. */
+  isOpen?: boolean
+  /** The way to a new document; the lists begin anew after it, unless they are to stay. */
+  add?: { text: string, right?: number, open: () => void, stays?: boolean }
+}
+
+type Drawn = Omit<Listed, 'open' | 'changed' | 'day'>
+
+/** How the server's rows of one kind are drawn, and what a tap on one opens. Its view hands the row back as it left the document. */
+export const drawing = <Row extends object>(draw: (row: Row) => Drawn, go: (row: Row) => Url | void) => {
+  const listed = (row: Row): Listed => ({
+    ...draw(row),
+    open: () => {
+      storage.set('detailOrder', row)
+      storage.set('isSeeDetail', true)
+      const url = go(row)
+      if (url) navigateTo(url)
+    },
+    changed: back => listed({ ...row, ...back }),
+  })
+  return listed
+}
+
+/** A page of the server's rows as the tab draws them; each knows what its day comes to. With `sign` -1 they count below zero here. */
+export const drawn = <Row>({ Data, Days = [], ...answer }: Reply<Row[]>, listed: (row: Row) => Listed, sign: 1 | -1 = 1): Reply<Listed[]> => {
+  const days = new Map(Days.map(day => [day.Day, { ...day, Sum: sign * day.Sum }]))
+  const withDay = (row: Listed) => ({ ...row, day: days.get(row.group) })
+  return { ...answer, Data: Data?.map(row => withDay(listed(row))) }
+}

@@ -1,0 +1,74 @@
+import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
+import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
+import { settleAccountName } from '#src/datas/dataConfig.ts'
+import { httpStore } from '#src/datas/store.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { sum } from '#src/utils/compute.ts'
+import { textOverflow } from '#src/utils/texts.ts'
+import { txt } from '#src/utils/written.ts'
+import { drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
+
+const fields = txt([{ text: '员工', hint: '请输入员工名称' }, { text: '备注', hint: '请输入备注' }] as const)
+
+const states: Partial<Record<number, { kind: 'info' | 'plain', text: string }>> = {
+  1: { kind: 'info', text: txt('已报销') },
+  2: { kind: 'plain', text: txt('未报销') },
+}
+
+/** Claims name a day by its midnight in UTC. */
+const dayIn = (time: number) => new Date(time * 1000).toISOString().slice(0, 10)
+const midnight = (day: string) => Date.parse(day) / 1000
+
+/** The moments between which the claims of a range lie. */
+export const claimRange = ({ isDated, startDate, endDate }: Pick<Asked, 'isDated' | 'startDate' | 'endDate'>) =>
+  isDated ? { Start: midnight(startDate), End: midnight(endDate) + 57_600 } : { Start: 0, End: 0 }
+
+/** Year, month and day of the invoice. */
+const partsOf = ({ ExpensesTime }: ExpensesInvoice) => dayIn(ExpensesTime).split('-').map(Number)
+const monthOf = (claim: ExpensesInvoice) => partsOf(claim).slice(0, 2).join('-')
+const priceOf = (claims: readonly ExpensesInvoice[]) => sum(claims.map(({ Price }) => Price))
+
+const row = drawing<ExpensesInvoice>(claim => {
+  const [, month, day] = partsOf(claim)
+  return {
+    id: claim.ID,
+    group: monthOf(claim),
+    title: textOverflow(claim.ClerkUserName, 15) ?? '',
+    tag: states[claim.Status],
+    notes: [`BX${claim.InvoiceNo}`, claim.ExpensesInvoiceTypeName, `${month}-${day}`, claim.Desc],
+    amount: claim.Price,
+    aside: settleAccountName(claim.PayeeAccountTypeID),
+  }
+}, claim => pageUrl(claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify(claim) }))
+
+const readTypes = async () => {
+  const { Data = [] } = await httpExpenses.allExpensesInvoiceTypeList()
+  return Data.map(({ ID = 0, Name }) => ({ value: ID, text: Name }))
+}
+
+/** They share what is looked for; `Status` 0 stands for all of them, by month. */
+const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentList => ({
+  text,
+  search: { key: 'claims', fields },
+  labels: { read: readTypes, most: 3 },
+  isGrouped: Status === 0,
+  isOpen: true,
+  size: 999,
+  sumLabel: () => txt('总计'),
+  add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), stays: true },
+  read: async asked => {
+    const [ClerkUserName = '', Desc = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
+    const [reply] = await Promise.all([httpBaoXiao.checkExpensesInvoiceList({
+      ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '', ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
+      ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
+    }), httpStore.getSettleacCounts()])
+    const claims = reply.Data ?? []
+    const months = [...Map.groupBy(claims, monthOf)].map(([Day, own]) => ({ Day, Count: own.length, Sum: priceOf(own) }))
+    return drawn({ ...reply, Sum: priceOf(claims), Days: months }, row)
+  },
+})
+
+export const allClaims = claimList(txt('报销单'), 0)
+export const openClaims = claimList(txt('未报销'), 2)
+export const paidClaims = claimList(txt('已报销'), 1)

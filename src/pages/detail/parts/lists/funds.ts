@@ -1,0 +1,48 @@
+import type { IncomeExpenseOrder } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
+import { openMoneyRow } from '#src/app/moneyRows.ts'
+import { itemIcon } from '#src/components/icons.ts'
+import { httpOtherIncome } from '#src/datas/finance.ts'
+import { textOverflow } from '#src/utils/texts.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
+import { drawing, drawn, type DocumentList } from '../documentList.ts'
+import { bill } from './orders.ts'
+import { numberIn, orderQuery } from './queries.ts'
+
+const fields = txt([
+  { text: '往来单位', hint: '请输入往来单位名称' },
+  { text: '单号', hint: '请输入订单单号', isNumber: true },
+  { text: '类型', hint: '请输入订单类型' },
+] as const)
+
+const row = drawing<IncomeExpenseOrder>(order => ({
+  // A sale stands among the incomes, and its parcel among the expenses, under the same number.
+  id: `${order.OrderType}${order.IsReturn}${order.OrderID}${order.SettleAccountID}`,
+  group: order.OrderDate.slice(0, 10),
+  icon: itemIcon(order.Icon),
+  title: textOverflow(order.CounterpartyName, 15) || asWritten('无来往单位'),
+  notes: [order.Name, `${order.OrderType}${order.OrderID}`],
+  amount: order.Pay,
+}), openMoneyRow)
+
+const freight = asWritten({ parcel: '快递费', sale: '销售运费' })
+
+/** Incomes are 1, expenses 2. */
+const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): DocumentList => ({
+  text,
+  add,
+  search: { key: `funds${OrderType}`, fields },
+  isGrouped: true,
+  sumLabel: () => txt('总计'),
+  read: async asked => {
+    const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
+    const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
+      ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: numberIn(number), SearchType,
+    })
+    const rows = Data?.Datas.map(order => order.Name === freight.parcel ? { ...order, Name: freight.sale } : order)
+    return drawn({ ...answer, Data: rows, Sum: Data?.StatisMoney }, row)
+  },
+})
+
+export const incomes = funds(1, txt('收入单'), bill(Right.otherIncome, 2))
+export const expenses = funds(2, txt('支出单'), bill(Right.otherExpense, 3))

@@ -1,0 +1,57 @@
+import type { GeneralizeOffer, GeneralizeOfferOrder, GeneralizeQuery } from '#model/promotion.ts'
+import type { Reply } from '#model/reply.ts'
+import { labelTxt } from '#src/app/language.ts'
+import { httpGeneralize } from '#src/datas/promotion.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { formatSpecial, formatTime } from '#src/utils/dates.ts'
+import { txt } from '#src/utils/written.ts'
+import { drawing, drawn, type DocumentList } from '../documentList.ts'
+
+type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
+  & Partial<Pick<GeneralizeOffer, 'OfferName' | 'CodeID'> & Pick<GeneralizeOfferOrder, 'OrderID' | 'GeneralizeOfferID' | 'SalesStoreName' | 'StoreName'>>
+
+interface PromotionKind extends Pick<DocumentList, 'text' | 'add'> {
+  key: string
+  read: (query: GeneralizeQuery) => Promise<Reply<Promotion[]>>
+  title: (row: Promotion) => string | undefined
+  view: (row: Promotion) => Url
+}
+
+/** What this store and others have offered one another, and the orders that came of it. */
+const promotionList = ({ key, read, title, view, ...list }: PromotionKind): DocumentList => {
+  const row = drawing<Promotion>(promotion => ({
+    id: promotion.ID,
+    group: '',
+    title: title(promotion) ?? '',
+    notes: [String(promotion.CodeID ?? promotion.OrderID ?? ''), formatTime(new Date(promotion.Created * 1000)).slice(0, 16)],
+  }), view)
+  return {
+    ...list,
+    search: { key, fields: [{ text: '', hint: txt('单据号') }] },
+    read: async ({ Page, PageSize, text, startDate, endDate }) =>
+      drawn(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), row),
+  }
+}
+
+export const receivedOffers = promotionList({
+  text: txt('收到推广'), key: 'receiveOffer', read: httpGeneralize.getGeneralizReceiveList, title: ({ OfferName }) => OfferName,
+  view: ({ ID, OfferName, GeneralizeOfferID }) => pageUrl('/pages/detail/offer/receiveOffer/receiveOffer', { ID, ShopName: OfferName, GeneralizeOfferID }),
+})
+
+export const sentOffers = promotionList({
+  text: txt('发出推广'), key: 'handOffer', read: httpGeneralize.getGeneralizeList, title: ({ OfferName }) => OfferName,
+  view: ({ ID }) => pageUrl('/pages/detail/offer/handOffer/handOffer', { ID }),
+  add: { text: txt('报价'), open: () => navigateTo('/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0') },
+})
+
+export const ownOrders = promotionList({
+  text: txt('自己下单'), key: 'selfOfferOrder', read: httpGeneralize.postMyorderList, title: ({ SalesStoreName }) => SalesStoreName,
+  view: ({ ID }) => pageUrl('/pages/detail/offerOrder/selfOfferOrder/selfOfferOrder', { ID }),
+})
+
+export const customerOrders = promotionList({
+  text: txt('客户下单'), key: 'otherOfferOrder', read: httpGeneralize.postOthersOrderList, title: ({ StoreName = '' }) => labelTxt('下单人') + StoreName,
+  view: ({ ID, GeneralizeOfferID }) => pageUrl('/pages/detail/offerOrder/otherOfferOrder/otherOfferOrder', { ID, GeneralizeOfferID }),
+})

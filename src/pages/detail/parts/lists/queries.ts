@@ -1,0 +1,18 @@
+import { may } from '#src/app/rights.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { formatSpecial } from '#src/utils/dates.ts'
+import { limitInt } from '#src/utils/inputs.ts'
+import { isNumber } from '#src/utils/numbers.ts'
+import type { Asked } from '../documentList.ts'
+
+/** What all lists of sales, purchases and money are asked. Whoever may not see everybody's documents asks for the own ones. */
+export const orderQuery = ({ Page, PageSize, startDate, endDate }: Asked, seeAll: number) => {
+  const UserID = storage.get('loginInfo')?.UserID ?? 0
+  return { Page, PageSize, UserID, OperatorID: may(seeAll) ? 0 : UserID, StartDate: formatSpecial(startDate), EndDate: formatSpecial(endDate) }
+}
+
+/** The number of a document that somebody typed, also with its letters; 0 = any, and what is no number finds nothing. */
+export const numberIn = (text: string) => text ? Number(limitInt(text)) || -1 : 0
+
+/** A number that was typed is looked for among the documents' numbers, any other text among their parties. */
+export const soughtIn = ({ text }: Pick<Asked, 'text'>) => isNumber(text) ? { OrderID: Number(text), party: '' } : { OrderID: 0, party: text }

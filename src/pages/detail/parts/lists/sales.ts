@@ -1,0 +1,63 @@
+import { Right } from '#model/rights.ts'
+import type { SalesOrder } from '#model/sales.ts'
+import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { sum } from '#src/utils/compute.ts'
+import { filterSaleLabelBGColor } from '#src/utils/names.ts'
+import { isNumber } from '#src/utils/numbers.ts'
+import { removeComma, textOverflow } from '#src/utils/texts.ts'
+import { txt } from '#src/utils/written.ts'
+import { drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
+import { bill } from './orders.ts'
+import { orderQuery } from './queries.ts'
+
+/** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
+const fields = txt([
+  { text: '客户', hint: '请输入客户名称', selectTypeID: 1 },
+  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true },
+  { text: '备注', hint: '请输入备注', selectTypeID: 2 },
+  { text: '电话', hint: '搜索电话号码', selectTypeID: 3, isNumber: true },
+  { text: '订单号', hint: '请输入订单号', selectTypeID: 4, isNumber: true },
+  { text: '商品备注', hint: '请输入备注', selectTypeID: 5 },
+  { text: '商品名称', hint: '请输入货品名称', selectTypeID: 6 },
+] as const)
+
+export const soughtSale = ({ text, field }: Pick<Asked, 'text' | 'field'>) => {
+  const { selectTypeID } = fields[field] ?? fields[0]
+  return selectTypeID === '' && isNumber(text) ? { selectTypeID, OrderID: Number(text), Name: '' } as const : { selectTypeID, OrderID: 0, Name: text }
+}
+
+/** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */
+export const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) =>
+  LabelID.split(',').filter(Boolean).map(label => IsRepayment === 1 && label === '6' ? 2 : Number(label))
+
+const row = drawing<SalesOrder>(sale => ({
+  id: sale.OrderID,
+  group: sale.OrderDate.slice(0, 10),
+  title: textOverflow(sale.CustomerName, 12) || WalkInRetailCustomer.Name,
+  labels: shownLabels(sale),
+  notes: [`XSD${sale.OrderID}`, textOverflow(removeComma(sale.ProductNames), 10)],
+  amount: sum([sale.TotalPriceFinal, sale.SalesOtherIncome]),
+  aside: textOverflow(sale.SettleAccountName, 8),
+}), ({ OrderID }) => pageUrl('/pages/detail/sales/saleOrder/saleOrder', { orderID: OrderID }))
+
+const readLabels = async () => {
+  const { Data = [] } = await httpSalesOrder.getSaleTagList({ PageSize: 20, Page: 1 })
+  return Data.map(({ ID, LabelName }) => ({ value: ID, text: LabelName, color: filterSaleLabelBGColor(ID) }))
+}
+
+export const sales: DocumentList = {
+  text: txt('销售单'),
+  search: { key: 'XSD', fields },
+  labels: { read: readLabels, most: 3 },
+  isGrouped: true,
+  sumLabel: () => txt('总计'),
+  add: bill(Right.sell, 0, 1),
+  read: async asked => {
+    const { Data, ...answer } = await httpSalesOrder.getSaleOrderPageListNew({
+      ...orderQuery(asked, Right.seeAllSales), ...soughtSale(asked), OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: asked.labels.join(','),
+    })
+    return drawn({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, row)
+  },
+}

@@ -1,0 +1,64 @@
+import { Right } from '#model/rights.ts'
+import type { ProductCheckStock, ScrapOrder } from '#model/stock.ts'
+import { labelTxt, translateTxt } from '#src/app/language.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
+import { formatTime } from '#src/utils/dates.ts'
+import { formInt } from '#src/utils/numbers.ts'
+import { removeComma, textOverflow } from '#src/utils/texts.ts'
+import { txt } from '#src/utils/written.ts'
+import { drawing, drawn, type DocumentList } from '../documentList.ts'
+import { numberIn } from './queries.ts'
+
+const byNumber = (key: string) => ({ key, fields: [{ text: '', hint: txt('单据号'), isNumber: true }] }) as const
+
+const checkRow = drawing<ProductCheckStock>(check => ({
+  id: check.OrderID,
+  group: check.OrderDate.slice(0, 10),
+  title: check.OperatorName ?? '',
+  notes: [String(check.OrderID), textOverflow(removeComma(check.ProductNames), 10)],
+  amount: check.TotalProfitAndLossMoney,
+  aside: labelTxt('数量') + formInt(check.TotalProfitAndLossAmount),
+}), ({ OrderID, ID }) => pageUrl('/pages/detail/inventory/inventory', { orderID: OrderID, ID }))
+
+export const checks: DocumentList = {
+  text: txt('盘点单'),
+  search: byNumber('PDD'),
+  isGrouped: true,
+  sumLabel: () => txt('盈亏总计'),
+  add: { text: txt('盘点'), right: Right.checkStock, open: () => navigateTo('/pages/detail/inventory/inventory') },
+  read: async ({ Page, PageSize, startDate, endDate, text }) => drawn(await httpProduct.postProductCheckStockPageList({
+    Page, PageSize, OrderID: numberIn(text), StartDate: `${startDate} 00:00:00`, EndDate: `${endDate} 23:59:59`,
+    OperatorID: 0, StoreID: storage.get('loginInfo')?.StoreID ?? 0, LabelID: '', SupplierName: '', CustomerName: '',
+  }), checkRow),
+}
+
+const lossRow = drawing<ScrapOrder>(loss => ({
+  id: loss.ScrapOrderID,
+  group: loss.OptionalDate.slice(0, 10),
+  title: loss.ProductName,
+  notes: [loss.OperatorName ?? ''],
+  amount: loss.LossMoney,
+  aside: labelTxt('数量') + formInt(loss.ScrapCount),
+}), loss => {
+  storage.set('scrapOrderItem', { ...loss, Created: formatTime(new Date(loss.Created * 1000)).slice(0, 16) })
+  return pageUrl('/pages/goods/reportLoss/reportLoss', { ScrapOrderID: loss.ScrapOrderID })
+})
+
+export const losses: DocumentList = {
+  text: txt('报损单'),
+  search: byNumber('BS'),
+  isGrouped: true,
+  sumLabel: ({ Count }) => `${labelTxt('总计数量')}${formInt(Count ?? 0)} ${translateTxt('金额')}`,
+  read: async ({ Page, PageSize, startDate, endDate, text }) => {
+    const { Data, ...answer } = await httpProduct.postProductScrapPageList({
+      Page, PageSize, Start: startDate, End: endDate, OrderID: numberIn(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
+    })
+    const reasons = Data?.ScrapStatScrapTypeList ?? []
+    const sums = { Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: sum(reasons.map(({ LossMoney }) => LossMoney)) }
+    return drawn({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, lossRow)
+  },
+}

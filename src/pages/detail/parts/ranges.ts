@@ -1,0 +1,28 @@
+import { getAssignMonth, getAssignYear, getlastWeek, getQuarter, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
+import { txt } from '#src/utils/written.ts'
+
+const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
+const thisMonth = () => getAssignMonth(new Date())
+const yearBefore = (years: number) => getAssignYear(new Date().getFullYear() - years) ?? today()
+
+/** The quick ranges, in the order in which people see them. */
+export const ranges = [
+  { value: 1, text: txt('今日'), days: today },
+  { value: 5, text: txt('上周'), days: getlastWeek },
+  { value: 2, text: txt('本周'), days: getThisWeek },
+  { value: 6, text: txt('上月'), days: () => getAssignMonth(new Date(), 2) },
+  { value: 3, text: txt('本月'), days: thisMonth },
+  { value: 7, text: txt('上季度'), days: () => getQuarter(2) },
+  { value: 8, text: txt('本季度'), days: () => getQuarter(1) },
+  { value: 9, text: txt('去年'), days: () => yearBefore(1) },
+  { value: 4, text: txt('本年'), days: () => yearBefore(0) },
+] as const
+
+/** The days that the tab covers; `kind` is their quick range, 0 = chosen by hand. */
+export interface Range extends DateRange {
+  kind: number
+  /** Whether it was chosen, or is what the page begins with. */
+  isChosen: boolean
+}
+
+export const firstRange = (): Range => ({ ...thisMonth(), kind: 3, isChosen: false })

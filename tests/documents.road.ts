@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { StorageKeys } from '#src/runtime/storageKeys.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
+
+const sell = (worth: number, day: string, OperatorID = store.owner.userId) => store.ask<number>('POST', '/salesorderinfo', {
+  SalesOrder: { CustomerID: 1, OperatorID, OrderDate: `${day} 09:00:00`, TotalPrice: worth, TotalPriceFinal: worth, Pay: worth, SettleAccountID: cash?.SettleAccountID },
+  SaleOrderProducts: [{ ProductID: rice.ProductID, Amount: worth, Price: 1, TotalPrice: worth, TotalPriceFinal: worth }],
+})
+
+/** The documents, on a phone that believes in its own day. */
+const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
+  const page = await store.phone('/pages/login/userProtocol/userProtocol', person)
+  await page.locator(top).waitFor()
+  await page.clock.setFixedTime(new Date(`${today}T12:00:00`))
+  await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
+    reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
+    tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
+    place: () => screen.locator('main').evaluate(body => body.scrollTop),
+  }
+}
+
+test('a sale that is corrected, then deleted, changes its row, its day and the total where the list stands', async () => {
+  const older = Array.from({ length: 8 }, () => sell(1, '2024-05-01'))
+  await Promise.all(older)
+  await sell(30, '2024-05-14')
+  await sell(80, '2024-05-15')
+  const small = await sell(45, '2024-05-15')
+  const { page, screen, row, reads, place } = await open('2024-05-15')
+  for (const text of ['2笔 ￥125.00', '1笔 ￥30.00', '￥163.00']) await reads(text)
+
+  await screen.locator('main').evaluate(body => { body.scrollTop = 90 })
+  await row(small).tap()
+  const view = page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`)
+  await view.getByRole('button', { name: '修改' }).tap()
+  await view.getByRole('textbox', { name: '折后应收' }).fill('50')
+  await view.getByRole('button', { name: '确认保存' }).tap()
+  await hears(page, '保存单据成功')
+  for (const text of ['2笔 ￥130.00', '￥168.00', '￥50.00']) await reads(text)
+  expect(await place()).toBe(90)
+
+  await row(small).tap()
+  await view.getByRole('button', { name: '删除' }).first().tap()
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await hears(page, '删除单据成功')
+  for (const text of ['1笔 ￥80.00', '￥118.00']) await reads(text)
+  expect([await place(), await row(small).count()]).toEqual([90, 0])
+})
+
+/** The numbers of all sales, from the first to the last: only those in sight are drawn. */
+const readThrough = async (page: Page) => {
+  const found = new Map<string, string>()
+  const list = page.locator(top)
+  do {
+    for (const [place, text] of await list.locator('.item').evaluateAll(rows => rows.map(row => [row.getAttribute('data-index') ?? '', /XSD\d+/.exec(row.textContent)?.[0] ?? ''] as const))) found.set(place, text)
+    await list.locator('main').evaluate(body => { body.scrollTop += 300 })
+    await page.waitForTimeout(50)
+  } while (!await list.getByText('没有更多了').isVisible() || await list.locator('main').evaluate(body => body.scrollTop + body.clientHeight < body.scrollHeight - 1))
+  return [...found.values()]
+}
+
+test('45 sales come page by page; one that is saved meanwhile doubles none', async () => {
+  for (let worth = 1; worth <= 45; worth++) await sell(worth, '2023-03-10')
+  const { page, reads } = await open('2023-03-10')
+  await reads('45笔 ￥1035.00')
+  await page.route('**/salesorder/statis/list/check/*', async call => {
+    if (call.request().postDataJSON().Page === 2) await sell(5, '2023-03-10')
+    await call.continue()
+  })
+  const read = await readThrough(page)
+  expect([read.length, new Set(read).size]).toEqual([45, 45])
+})
+
+test('an answer that comes late fills its own list only; a seller sees what he sold', async () => {
+  const seller = store.employ('小李', 4)
+  const [own, others] = [await sell(7, '2022-07-01', seller), await sell(9, '2022-07-01')]
+  const { page, screen, row, reads, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,15,16,17,18' })
+  await row(own).waitFor()
+  await reads('￥7.00')
+  expect(await row(others).count()).toBe(0)
+
+  const answers: (() => Promise<void>)[] = []
+  await page.route('**/salesorder/statis/list/check/*', call => { answers.push(() => call.continue()) })
+  await tab('销售')
+  await tab('退货单')
+  await reads('无记录')
+  await Promise.all(answers.map(answer => answer()))
+  await page.waitForTimeout(300)
+  expect(await screen.getByText('无记录').count()).toBe(1)
+
+  await page.unroute('**/salesorder/statis/list/check/*')
+  await page.route('**/salesorder/statis/list/check/*', call => call.abort())
+  await tab('销售单')
+  await reads('网络异常，请稍后再试')
+  await page.unroute('**/salesorder/statis/list/check/*')
+  await screen.getByRole('button', { name: '重试' }).tap()
+  await row(own).waitFor()
+})
