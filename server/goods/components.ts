@@ -16,6 +16,7 @@ export const componentRoutes = [
     const ParentProductID = rows[0]?.ParentProductID ?? refuse('请选择组件')
     const known = (ProductID: number) => db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
     if (!known(ParentProductID) || !rows.every(({ ChildProductID }) => ChildProductID !== ParentProductID && known(ChildProductID))) refuse('组件不存在或已被删除')
+    if (rows.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
     db.run('delete from productcomponent where StoreID = ? and ParentProductID = ?', StoreID, ParentProductID)
     for (const row of rows) db.insert('productcomponent', { ...row, StoreID, ParentProductID })
     return created()

@@ -66,6 +66,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
   if (!used.length || !made.length) refuse('请选择货品')
+  if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) refuse('原货品与新货品不能是相同的货品')
   if (items.some(({ Amount }) => Amount <= 0)) refuse('数量必须大于0')
   if (data.Expend < 0 || items.some(({ Price }) => Price < 0)) refuse('金额不能小于零')
   const row = {
@@ -80,7 +81,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
     TargetProductNames: namesOf(made),
   }
   const AssembleID = takeNumber(call, 'ZC', RequestID)
-  remove(call, AssembleID)
+  forget(call, AssembleID)
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
   items.forEach(({ UnitCost: _, ...item }) => db.insert('productassembleitem', { ...item, StoreID, AssembleID }))
 
@@ -94,11 +95,16 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   return AssembleID
 }
 
+const forget = ({ db, StoreID }: Call, AssembleID: number) => {
+  db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
+  return db.run('delete from productassemble where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
+}
+
+/** Takes all of it back; what was made has to be there for that. */
 const remove = (call: Call, AssembleID: number) => {
-  const removed = call.db.run('delete from productassemble where StoreID = ? and AssembleID = ?', call.StoreID, AssembleID)
-  call.db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', call.StoreID, AssembleID)
-  unpost(call, 'ZC', AssembleID)
-  return removed
+  if (!forget(call, AssembleID)) refuse('组装单不存在或已被删除')
+  checkStock(call, unpost(call, 'ZC', AssembleID))
+  return done()
 }
 
 /** Dates travel as Unix seconds. */
@@ -125,5 +131,5 @@ export const assemblyRoutes = [
     return done<AssembleInfo>({ data, items: db.all<AssembleItem>('select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID', StoreID, AssembleID) })
   }, everyone),
 
-  del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)) ? done() : refuse('组装单不存在或已被删除'), everyone),
+  del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)), everyone),
 ]

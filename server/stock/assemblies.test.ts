@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { balanceOf } from '#server/ledger/opening.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+const openWorkshop = async () => {
+  const { api, db, books, cash, balances } = await openTestBooks()
+  const add = async (ProductName: string, Amount: number, UnitCost: number, RetailPrice: number) =>
+    Number((await api('POST', '/product', { ProductName, Amount, UnitCost, RetailPrice, Status: 1 })).Data)
+  const costOf = (ProductID: number) => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
+  /** What there is of each goods, and what one costs. */
+  const goods = (...IDs: number[]) => IDs.map(ID => [balanceOf(books, 'stock', ID, 1), costOf(ID)])
+  type Line = [ProductID: number, Amount: number, Price: number]
+  const assemble = (used: Line[], made: Line[], Expend = 0) => api('POST', '/productassemble', {
+    data: { SettleAccountID: cash, Expend },
+    items: [used, made].flatMap((lines, Type) => lines.map(([ProductID, Amount, Price]) => ({ ProductID, Amount, Price, Type }))),
+  })
+  const sell = (ProductID: number, Amount: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+  })
+  return { api, add, goods, assemble, sell, balances }
+}
+
+test('what is put together costs its parts and the work; taken apart, its cost follows what the parts sell for', async () => {
+  const { add, goods, assemble, balances } = await openWorkshop()
+  const tin = await add('明前龙井', 20, 38, 68)
+  const box = await add('茶叶礼盒', 5, 6, 12)
+  const set = await add('龙井双罐礼盒', 0, 0, 168)
+  expect(await assemble([[tin, 10, 68], [box, 5, 12]], [[set, 5, 168]], 20)).toMatchObject({ ret: 201 })
+  expect([goods(tin, box, set), balances().cash]).toEqual([[[10, 38], [0, 6], [5, 86]], -20])
+
+  expect(await assemble([[set, 2, 168]], [[tin, 4, 68], [box, 2, 12]])).toMatchObject({ ret: 201 })
+  // 158.05 of the 172.00 are the tins', 13.95 the boxes'.
+  expect(goods(tin, box, set)).toEqual([[14, 38.4321], [2, 6.975], [3, 86]])
+})
+
+test('an assembly is taken back as a whole, unless what it made has been sold', async () => {
+  const { api, add, goods, assemble, sell, balances } = await openWorkshop()
+  const tea = await add('茶叶', 10, 20, 40)
+  const cup = await add('瓷杯', 10, 5, 10)
+  const gift = await add('礼盒', 0, 0, 90)
+  const { Data: first } = await assemble([[tea, 3, 40], [cup, 6, 10]], [[gift, 3, 90]], 6)
+  expect(goods(tea, cup, gift)).toEqual([[7, 20], [4, 5], [3, 32]])
+  expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: 200 })
+  expect([goods(tea, cup, gift).map(([stock]) => stock), balances().cash]).toEqual([[10, 10, 0], 0])
+  expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: -1, Data: '组装单不存在或已被删除' })
+
+  const { Data: second } = await assemble([[tea, 3, 40], [cup, 6, 10]], [[gift, 3, 90]])
+  await sell(gift, 2)
+  expect(await api('DELETE', `/productassemblelog/${second}`)).toMatchObject({ ret: -1, Data: '【礼盒】库存数量不足，当前库存为:1' })
+  expect([goods(tea, cup, gift), await api('GET', `/productassembleinfo/${second}`)]).toMatchObject([[[7, 20], [4, 5], [1, 30]], { Data: { items: [{}, {}, {}] } }])
+})
+
+test('refused assemblies move nothing', async () => {
+  const { add, goods, assemble, balances } = await openWorkshop()
+  const tea = await add('茶叶', 2, 20, 40)
+  const gift = await add('礼盒', 0, 30, 90)
+  const answers = [
+    await assemble([[tea, 1, 40]], [[gift, 1, 90]], -50),
+    await assemble([[tea, 1, 40]], [[tea, 2, 40]]),
+    await assemble([[tea, 3, 40]], [[gift, 1, 90]]),
+    await assemble([[tea, 1, 40]], [[gift, 0, 90]]),
+    await assemble([[tea, 1, 40]], []),
+  ]
+  expect(answers.map(({ ret, Data }) => [ret, Data])).toEqual([
+    [-1, '金额不能小于零'], [-1, '原货品与新货品不能是相同的货品'], [-1, '【茶叶】库存数量不足，当前库存为:2'], [-1, '数量必须大于0'], [-1, '请选择货品'],
+  ])
+  expect([goods(tea, gift), balances().cash]).toEqual([[[2, 20], [0, 30]], 0])
+})
