@@ -131,6 +131,9 @@ export interface ProductComponent {
   ProductName: string
   UnitID: number
   ProductPic?: string
+  Spec?: string
+  IsZeroStock?: Flag
+  /** What it sells for. */
   Price?: number
 }
 

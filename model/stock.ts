@@ -241,7 +241,7 @@ export interface ReasonLossStat {
 }
 
 /** Goods put together from others, or taken apart. */
-export interface AssembleInfo extends NewEntry {
+export interface AssembleInfo {
   data: AssembleOrder
   items: AssembleItem[]
 }
@@ -265,6 +265,12 @@ export interface AssembleOrder {
   /** Unix seconds. */
   Created: number
   Status: number
+}
+
+/** An assembly as it is entered: the server numbers it and names its goods. */
+export interface NewAssembleInfo extends NewEntry {
+  data: Omit<AssembleOrder, 'AssembleID' | 'Creator' | 'FromProductNames' | 'TargetProductNames' | 'Created' | 'Status'>
+  items: AssembleItem[]
 }
 
 export interface AssembleItem {

@@ -7,7 +7,7 @@ const sent = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amoun
 
 export const componentRoutes = [
   get('/productcomponents/:parentProduct', ({ db, StoreID, params }) => done(db.all<ProductComponent>(`
-    select productcomponent.*, ProductName, ProductPic, UnitID, RetailPrice as Price
+    select productcomponent.*, ProductName, ProductPic, Spec, UnitID, IsZeroStock, RetailPrice as Price
     from productcomponent join product on ProductID = ChildProductID
     where productcomponent.StoreID = ? and ParentProductID = ? order by ProductComponentID`, StoreID, Number(params.parentProduct))), everyone),
 

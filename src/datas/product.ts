@@ -6,7 +6,7 @@ import type {
 import type { Edited, Flag } from '#model/reply.ts'
 import type { StockWarningQuery, StockWarningRow } from '#model/stat.ts'
 import type {
-  AssembleInfo, AssembleOrder, AssembleQuery, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
+  AssembleInfo, AssembleOrder, AssembleQuery, NewAssembleInfo, ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo, ProductCheckStockQuery,
   ScrapOrderPage, ScrapOrderQuery,
 } from '#model/stock.ts'
 import { cachedRead, dropping, keeping } from '#src/datas/cache.ts'
@@ -60,10 +60,10 @@ export const httpProduct = {
   getProductcomponents: (productID: number) => get<ProductComponent[]>(`/productcomponents/${productID}`),
   /** Replaces the whole bill of materials of one goods. */
   creatProductcomponent: (components: readonly ProductComponent[]) => post('/productcomponent', components),
-  creatProductassemble: (info: AssembleInfo) => post('/productassemble', info),
+  creatProductassemble: (info: NewAssembleInfo) => dropping('productList', post('/productassemble', info)),
   getProductassemblelogs: (query: AssembleQuery) => post<AssembleOrder[]>('/productassemblelogs', query),
   getProductassembleinfo: (assembleID: number) => get<AssembleInfo>(`/productassembleinfo/${assembleID}`),
-  delProductassemblelog: (assembleID: number) => del(`/productassemblelog/${assembleID}`),
+  delProductassemblelog: (assembleID: number) => dropping('productList', del(`/productassemblelog/${assembleID}`)),
 
   getProductCheckStockID: () => get<number>('/productcheckstockid'),
   postProductCheckStock: (info: ProductCheckStockInfo) => dropping('productList', post('/productcheckstockpost', info)),

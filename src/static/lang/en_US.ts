@@ -366,6 +366,7 @@ export const languageMap: Record<string, string> = {
   '单位 : ': 'Unit:',
   '单位名称不能超过3位': 'The unit name cannot exceed 3 characters',
   '单号': 'Order Number',
+  '单号/货品名称': 'Order Number/Product Name',
   '单号：': 'Order Number:',
   '单品推广': 'Promote One',
   '单据': 'Document',

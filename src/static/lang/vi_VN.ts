@@ -366,6 +366,7 @@ export const languageMap: Record<string, string> = {
   '单位 : ': 'Đơn vị:',
   '单位名称不能超过3位': 'Tên đơn vị không được vượt quá 3 ký tự',
   '单号': 'Mã đơn',
+  '单号/货品名称': 'Mã đơn/Tên sản phẩm',
   '单号：': 'Mã đơn:',
   '单品推广': 'Quảng bá riêng',
   '单据': 'Phiếu',
