@@ -36,6 +36,7 @@ export interface StockTransfer {
   ProductNames: string
   /** 0 = voided. */
   Status?: number
+  /** How far its goods have left, and arrived: 0 all, 2 a part, 3 none. */
   OutStatus?: number
   InStatus?: number
 }
@@ -78,7 +79,7 @@ export interface StockInOutQuery extends StockDocumentQuery {
 }
 
 /** Goods that leave or enter for another document. */
-export interface StockInOutInfo {
+export interface StockInOutInfo extends NewEntry {
   StockInOut: StockInOut
   StockInOuItems: StockInOutItem[]
 }
@@ -99,6 +100,13 @@ export interface StockInOut {
   OrderDate?: number
   Created?: number
   OperatorID?: number
+}
+
+/** What still waits to leave or to enter for a document. */
+export interface WaitingStock extends StockInOut {
+  StockInOuItems: StockInOutItem[]
+  /** The customer or the supplier, for those who may see his documents. */
+  CounterpartyName?: string
 }
 
 export interface StockInOutItem {

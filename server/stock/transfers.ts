@@ -124,7 +124,7 @@ export const transferRoutes = [
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
     call.db.update('stocktransfer', { Status: 0 }, key)
-    unpostGoods(call, 'DBD', key.OrderID)
+    checkStock(call, unpostGoods(call, 'DBD', key.OrderID))
     return done()
   }, everyone),
 ]

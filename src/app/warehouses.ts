@@ -1,8 +1,11 @@
+import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Warehouse } from '#model/stock.ts'
+import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStock } from '#src/datas/stock.ts'
+import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const currentStore = () => storage.get('loginInfo')?.StoreID
@@ -28,4 +31,19 @@ export const stockIn = async (WarehouseID: number, { ProductID, ProductName }: P
     WarehouseID, Name: ProductName, OrderBy: 4, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 100,
   })
   return ret === 200 ? Data?.Products.find(goods => goods.ProductID === ProductID)?.Amount : undefined
+}
+
+/** All warehouses, also those that are out of use: documents go on naming them. */
+export const useWarehouses = () => {
+  const all = shallowRef(storage.get('warehouseList') ?? [])
+  onShow(async () => {
+    all.value = (await readAllWarehouses()).Data ?? all.value
+  })
+  return {
+    inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),
+    nameOf: (warehouseID?: number) => all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName ?? '',
+    /** Whether this person confirms and voids what moves in one of them: its keeper, the owner and the store's masters do. */
+    mayKeep: (...warehouses: (number | undefined)[]) =>
+      may() || all.value.some(({ WarehouseID, UserID }) => warehouses.includes(WarehouseID) && UserID === storage.get('loginInfo')?.UserID),
+  }
 }

@@ -1,6 +1,6 @@
 import type {
   ProductLossStat, ReasonLossStat, ScrapOrder, ScrapStatQuery, ScrapType, StockInOut,
-  StockInOutInfo, StockInOutQuery, StockTransfer, StockTransferInfo, StockTransferQuery, Warehouse,
+  StockInOutInfo, StockInOutQuery, StockTransfer, StockTransferInfo, StockTransferQuery, WaitingStock, Warehouse,
 } from '#model/stock.ts'
 import { dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
@@ -17,26 +17,26 @@ export const httpStock = {
   createWarehouse: (warehouse: Omit<Warehouse, 'WarehouseID' | 'IsMain'> & Partial<Warehouse>) => post('/warehouse', warehouse),
   delWarehouse: (warehouseID: number) => del(`/warehouse/${warehouseID}`),
 
-  createAllocationOrder: (transfer: StockTransferInfo) => post('/stocktransfer', transfer),
+  createAllocationOrder: (transfer: StockTransferInfo) => dropping('productList', post('/stocktransfer', transfer)),
   getStockTransferList: (query: StockTransferQuery) => post<StockTransfer[]>('/stocktransfers', query),
   getTransferOrderidDetail: (orderID: number) => get<StockTransferInfo>(`/stocktransfer/orderid/${orderID}`),
   /** Voids a transfer; 203: it was voided before. */
-  discard: (transferID: number) => put(`/stocktransfer/status/${transferID}`),
+  discard: (transferID: number) => dropping('productList', put(`/stocktransfer/status/${transferID}`)),
 
   // Goods that wait to leave or to enter, and those that did ("Done").
-  getStockOutList: (query: StockInOutQuery) => post<StockInOut[]>('/stockouts', query),
+  getStockOutList: (query: StockInOutQuery) => post<WaitingStock[]>('/stockouts', query),
   getStockOutDoneList: (query: StockInOutQuery) => post<StockInOut[]>('/stockouts/list', query),
-  getStockInList: (query: StockInOutQuery) => post<StockInOut[]>('/stockins', query),
+  getStockInList: (query: StockInOutQuery) => post<WaitingStock[]>('/stockins', query),
   getStockInDoneList: (query: StockInOutQuery) => post<StockInOut[]>('/stockins/list', query),
   getNewStockoutOrderid: () => get<number>('/stockout/orderid'),
   getNewStockinOrderid: () => get<number>('/stockin/orderid'),
-  createOutStock: (info: StockInOutInfo) => post('/stockinout/out', info),
+  createOutStock: (info: StockInOutInfo) => dropping('productList', post('/stockinout/out', info)),
   /** Saved when `Data` is a list of exactly one element. */
-  createInStock: (info: StockInOutInfo) => post<unknown[]>('/stockinout/in', info),
+  createInStock: (info: StockInOutInfo) => dropping('productList', post<unknown[]>('/stockinout/in', info)),
   getStockOutDoneOrderid: (orderID: number) => get<StockInOutInfo>(`/stockin/out/${orderID}`),
   getStockInDoneOrderid: (orderID: number) => get<StockInOutInfo>(`/stockin/in/${orderID}`),
-  invalidOut: (orderID: number) => put(`/stockout/cancel/out/${orderID}`),
-  invalidIn: (orderID: number) => put(`/stockout/cancel/in/${orderID}`),
+  invalidOut: (orderID: number) => dropping('productList', put(`/stockout/cancel/out/${orderID}`)),
+  invalidIn: (orderID: number) => dropping('productList', put(`/stockout/cancel/in/${orderID}`)),
   /** `Data` 1: nothing waits, so the two steps may be switched off. */
   checkCloseStockInOut: () => get<number>('/checkclosestockinout'),
 }

@@ -43,14 +43,15 @@ const priceKind = (column: string | undefined, from: string, isForCustomer: bool
 export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): Mode => {
   const { from = '', fromPage, type, customerid, warehouseID } = options
   const isOffer = options.formDetail === 'true'
+  const isTransfer = fromPage === 'transfer'
   const column = options.ischangePrice === 'true' ? '3' : hasCart || isOffer ? type : undefined
   const prices = priceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
   return {
     prices,
     customerID: Number(customerid ?? WalkInRetailCustomerID),
     warehouseID: Number(warehouseID ?? 0),
-    zero: prices === 'purchase' ? 1 : from === 'sales_sale' ? 2 : 0,
-    takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn',
+    zero: prices === 'purchase' ? 1 : from === 'sales_sale' || isTransfer ? 2 : 0,
+    takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn' || isTransfer,
     often: fromPage ?? from,
     isOffer,
     countsOnly: !prices || options.fromSelectComponent === 'true',

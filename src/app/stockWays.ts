@@ -1,0 +1,40 @@
+import type { DocumentTypeCode } from '#model/document.ts'
+import type { Reply } from '#model/reply.ts'
+import type { StockInOut, StockInOutInfo, StockInOutQuery, WaitingStock } from '#model/stock.ts'
+import { httpStock } from '#src/datas/stock.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Transfers, and what leaves or enters a warehouse for a document. */
+export type StockKind = 'DBD' | 'CKD' | 'RKD'
+
+/** Goods that leave and goods that enter: the same step in two directions. */
+export interface Way {
+  /** Which of a document's warehouses it is about. */
+  place: 'OutWarehouseID' | 'InWarehouseID'
+  title: string
+  waiting: string
+  done: string
+  confirm: string
+  /** What was entered for a line that moves nothing; follows its name. */
+  nothing: string
+  /** The documents whose goods move so. */
+  sources: DocumentTypeCode[]
+  readWaiting: (query: StockInOutQuery) => Promise<Reply<WaitingStock[]>>
+  readDone: (query: StockInOutQuery) => Promise<Reply<StockInOut[]>>
+  read: (orderID: number) => Promise<Reply<StockInOutInfo>>
+  save: (info: StockInOutInfo) => Promise<Reply<unknown>>
+  cancel: (orderID: number) => Promise<Reply>
+}
+
+export const ways = txt<Record<'CKD' | 'RKD', Way>>({
+  CKD: {
+    place: 'OutWarehouseID', title: '出库单', waiting: '待出库', done: '已出库', confirm: '确认出库', nothing: '的出库数量不能小于或等于0', sources: ['XSD', 'JTD', 'DBD'],
+    readWaiting: httpStock.getStockOutList, readDone: httpStock.getStockOutDoneList, read: httpStock.getStockOutDoneOrderid, save: httpStock.createOutStock, cancel: httpStock.invalidOut,
+  },
+  RKD: {
+    place: 'InWarehouseID', title: '入库单', waiting: '待入库', done: '已入库', confirm: '确认入库', nothing: '的入库数量不能小于或等于0', sources: ['JHD', 'XTD', 'DBD'],
+    readWaiting: httpStock.getStockInList, readDone: httpStock.getStockInDoneList, read: httpStock.getStockInDoneOrderid, save: httpStock.createInStock, cancel: httpStock.invalidIn,
+  },
+})
+
+export const sourceNames: Partial<Record<DocumentTypeCode, string>> = txt({ XSD: '销售单', XTD: '销售退货单', JHD: '采购单', JTD: '采购退货单', DBD: '调拨单' })

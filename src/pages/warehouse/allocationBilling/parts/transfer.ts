@@ -1,0 +1,51 @@
+import type { StockTransferInfo, Warehouse } from '#model/stock.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
+import { goodsShort } from '#src/app/document/checks.ts'
+import { withMoney } from '#src/app/document/lines.ts'
+import { gettTime, transDate } from '#src/utils/dates.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A transfer as it is entered. */
+export interface TransferForm {
+  RequestID: string
+  date: string
+  /** 0 = none is chosen. */
+  OutWarehouseID: number
+  InWarehouseID: number
+  OperatorID: number
+  /** `Amount` is what lies in the outgoing warehouse. */
+  lines: CartLine[]
+  Cost: number
+  SettleAccountID: number
+  Desc: string
+}
+
+type Ends = Pick<TransferForm, 'OutWarehouseID' | 'InWarehouseID'>
+
+/**
+ * Both ends after one of them was chosen. They are never the same: who chooses the other end's warehouse turns the way round.
+ * Where there are only two, one leaves no choice for the other.
+ */
+export const withEnd = (ends: Ends, end: keyof Ends, chosen: number, warehouses: readonly Pick<Warehouse, 'WarehouseID'>[]): Ends => {
+  const other = end === 'OutWarehouseID' ? 'InWarehouseID' : 'OutWarehouseID'
+  const rest = warehouses.filter(({ WarehouseID }) => WarehouseID !== chosen)
+  const only = rest.length === 1 ? rest[0]?.WarehouseID ?? 0 : 0
+  const facing = ends[other] === chosen ? ends[end] : ends[other]
+  return { ...ends, [end]: chosen, [other]: facing || only }
+}
+
+/** What speaks against saving; goods that run short are named. */
+export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: TransferForm) => {
+  if (!OutWarehouseID) return { text: txt('请选择调出仓库') }
+  if (!InWarehouseID) return { text: txt('请选择仓库') }
+  if (!lines.length) return { text: txt('请至少添加一件货品') }
+  if (lines.some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
+  const short = goodsShort(lines.map(withMoney))
+  return short && { text: txt('库存不足！'), goods: short.ProductName }
+}
+
+export const transferInfo = ({ RequestID, date, lines, ...head }: TransferForm): StockTransferInfo => ({
+  RequestID,
+  StockTransfer: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), ProductNames: lines.map(({ ProductName }) => ProductName).join('，') },
+  StockTransferItems: lines.map(({ ProductID, ProductName, UnitID, count }, ItemID) => ({ ItemID, ProductID, ProductName, UnitID, Amount: count, OldAmount: count })),
+})

@@ -1,0 +1,28 @@
+import type { Reply } from '#model/reply.ts'
+import { useEntry } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Voids a stock document and goes back. One that was voided already, maybe by this very phone before its answer got lost, is as good. */
+export const useVoiding = ({ question, held }: {
+  question: string
+  /** What is said when its goods have moved on. */
+  held: string
+}) => {
+  const { tell, send, finish } = useEntry()
+  const refusalOf = (reply: Reply) => reply.ret === -403 ? txt('siml_whous权限不足') : reply.ret === 205 ? held : troubleOf(reply)
+
+  return async (call: () => Promise<Reply>, mayVoid: boolean) => {
+    if (!mayVoid) return void tell(txt('siml_whous权限不足'))
+    if (!await showModal({ content: translateTxt(question), danger: true })) return
+    let isRepeated = false
+    const isVoid = await send(async () => {
+      const reply = await call()
+      isRepeated = reply.ret === 203
+      return isRepeated ? { ret: 200 } : reply
+    }, refusalOf)
+    if (isVoid) await finish(isRepeated ? txt('单据已作废，无需重复操作') : txt('已作废'))
+  }
+}
