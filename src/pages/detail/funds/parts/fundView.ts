@@ -97,8 +97,9 @@ export const sentFund = ({ stored: { OrderID, Version }, form, SettleAccountID }
 export const sentType = ({ stored, form: { currentOption } }: FundView) => currentOption ? itemID(currentOption) : typeOf(stored)
 
 /** Takes what the pickers have handed over since the page was last seen. */
-export const takeHandbacks = ({ form }: FundView) => {
-  const [customer, supplier] = [storage.take('guestInfo'), storage.take('supplierInfo')]
-  form.otherCompany = customer ?? supplier ?? form.otherCompany
-  form.currentOption = storage.take('otherItem') ?? form.currentOption
+export const takeHandbacks = ({ type }: FundKind): Partial<FundForm> => {
+  const [customer, supplier, item] = [storage.take('guestInfo'), storage.take('supplierInfo'), storage.take('otherItem')]
+  const otherCompany = customer ?? supplier
+  const isOwnItem = item && 'IncomeTypeID' in item === (type === 1)
+  return { ...otherCompany && { otherCompany }, ...isOwnItem && { currentOption: item } }
 }
