@@ -42,7 +42,7 @@ test('an assembly is taken back as a whole, unless what it made has been sold', 
   expect(goods(tea, cup, gift)).toEqual([[7, 20], [4, 5], [3, 32]])
   expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: 200 })
   expect([goods(tea, cup, gift).map(([stock]) => stock), balances().cash]).toEqual([[10, 10, 0], 0])
-  expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: -1, Data: '组装单不存在或已被删除' })
+  expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: 203 })
 
   const { Data: second } = await assemble([[tea, 3, 40], [cup, 6, 10]], [[gift, 3, 90]])
   await sell(gift, 2)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
@@ -100,9 +101,9 @@ const forget = ({ db, StoreID }: Call, AssembleID: number) => {
   return db.run('delete from productassemble where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
 }
 
-/** Takes all of it back; what was made has to be there for that. */
-const remove = (call: Call, AssembleID: number) => {
-  if (!forget(call, AssembleID)) refuse('组装单不存在或已被删除')
+/** Takes all of it back; what was made has to be there for that. 203 says that it was voided before. */
+const remove = (call: Call, AssembleID: number): Reply => {
+  if (!forget(call, AssembleID)) return { ret: 203 }
   checkStock(call, unpost(call, 'ZC', AssembleID))
   return done()
 }

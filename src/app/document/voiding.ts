@@ -6,15 +6,15 @@ import { showModal } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Voids a stock document and goes back. One that was voided already, maybe by this very phone before its answer got lost, is as good. */
-export const useVoiding = ({ question, held }: {
-  question: string
+export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
+  question?: string
   /** What is said when its goods have moved on. */
-  held: string
-}) => {
+  held?: string
+} = {}) => {
   const { tell, send, finish } = useEntry()
-  const refusalOf = (reply: Reply) => reply.ret === -403 ? txt('siml_whous权限不足') : reply.ret === 205 ? held : troubleOf(reply)
+  const refusalOf = (reply: Reply) => reply.ret === -403 ? txt('siml_whous权限不足') : troubleOf(reply, reply.ret === 205 ? held : undefined)
 
-  return async (call: () => Promise<Reply>, mayVoid: boolean) => {
+  return async (call: () => Promise<Reply>, mayVoid = true) => {
     if (!mayVoid) return void tell(txt('siml_whous权限不足'))
     if (!await showModal({ content: translateTxt(question), danger: true })) return
     let isRepeated = false
