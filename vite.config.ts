@@ -9,6 +9,14 @@ const isForSignIn = (id: string, modules: Rolldown.ChunkingContext) => {
   return needed.has(id)
 }
 
+/** Whether the page of customers who follow a link to their receipt is made of a module. */
+const isForGuests = (id: string, modules: Rolldown.ChunkingContext) => {
+  const own = ['src/checkOrder.ts', 'src/CheckOrder.vue'].map(file => resolve(file))
+  const needed = new Set(own)
+  for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
+  return needed.has(id) && !own.some(file => id.startsWith(file))
+}
+
 export default defineConfig({
   plugins: [vue()],
   base: './',
@@ -19,9 +27,12 @@ export default defineConfig({
     target: 'es2022',
     reportCompressedSize: false,
     rolldownOptions: {
+      input: ['index.html', 'checkOrder.html'],
       output: {
         codeSplitting: {
           groups: [
+            // They load nothing else of the app.
+            { debugName: 'base', name: (id, modules) => isForGuests(id, modules) ? 'base' : null, priority: 1 },
             { debugName: 'first', name: (id, modules) => isForSignIn(id, modules) ? 'first' : null },
             // What many pages share comes in one file, not in dozens that a page would wait for.
             { name: 'shared', minShareCount: 8 },

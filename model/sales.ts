@@ -211,9 +211,34 @@ export interface ExpressSms {
 export interface SharedOrder {
   StoreID: number
   OrderID: number
+  /** Its digest; empty = the link is enough. */
   ViewPassword: string
   IsReturn: Flag
 }
+
+/** A sale, or a return, as its customer sees it. */
+export interface SaleSlip {
+  IsReturn: Flag
+  ShopName: string
+  OrderID: number
+  /** Who sold. */
+  Operator: string
+  CustomerName: string
+  OrderDate: string
+  SaleOrderProducts: SlipLine[]
+  TotalPrice: number
+  TotalPriceFinal: number
+  SalesOtherIncome: number
+  SalesOtherExpend: number
+  CardPay: number
+  PointTransPrice: number
+  Pay: number
+}
+
+export type SlipLine = Pick<SaleOrderProduct, 'ProductName' | 'ProductPic' | 'Spec' | 'Amount' | 'Price' | 'TotalPrice'> & { UnitName: string }
+
+/** The name of the shop is all that is told before the password. */
+export type LockedSlip = Pick<SaleSlip, 'ShopName'>
 
 export interface DebtSalesOrderQuery extends PageQuery {
   StoreID: number

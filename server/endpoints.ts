@@ -199,6 +199,7 @@ const addresses = [
   'GET /expressorder/:order',
   'GET /expressordergetbyexpressid/:express',
   'POST /ordertransmitpost',
+  'POST /ordertransmit/view',
   'POST /salesorder/list/customerarrearage',
   'GET /otherincome/repaymentorderbysalesorder/:order',
   'POST /StringToUnicode',

@@ -35,9 +35,11 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     cacheControl: false,
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
-  const start = join(folder, 'index.html')
-  app.get('/', async (_request, reply) => {
-    if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
-    return reply.type('text/html').headers({ 'content-security-policy': pageRules(settings), 'x-frame-options': 'DENY' }).send(withSettings(readFileSync(start, 'utf8'), settings))
-  })
+  for (const [path, file] of [['/', 'index.html'], ['/checkOrder.html', 'checkOrder.html']] as const) {
+    const start = join(folder, file)
+    app.get(path, async (_request, reply) => {
+      if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
+      return reply.type('text/html').headers({ 'content-security-policy': pageRules(settings), 'x-frame-options': 'DENY' }).send(withSettings(readFileSync(start, 'utf8'), settings))
+    })
+  }
 }

@@ -2,7 +2,7 @@ import { gzipSync } from 'node:zlib'
 import { build, type Rolldown } from 'vite'
 import type { Row } from './row.ts'
 
-const signInPage = 'src/pages/login/login.vue'
+const firstPages = ['/index.html', '/src/pages/login/login.vue']
 const limit = 150
 
 /** Script and styles that a phone loads before it shows the sign-in page, gzipped. */
@@ -18,7 +18,7 @@ export const measureSize = async (): Promise<Row> => {
     for (const style of viteMetadata?.importedCss ?? []) needed.add(style)
     for (const chunk of chunks) if (imports.includes(chunk.fileName)) need(chunk)
   }
-  for (const chunk of chunks) if (chunk.isEntry || chunk.facadeModuleId?.endsWith(signInPage)) need(chunk)
+  for (const chunk of chunks) if (firstPages.some(page => chunk.facadeModuleId?.endsWith(page))) need(chunk)
 
   const bytes = output.filter(({ fileName }) => needed.has(fileName)).map(file => gzipSync(file.type === 'chunk' ? file.code : file.source).length)
   const size = bytes.reduce((sum, more) => sum + more, 0) / 1024

@@ -21,7 +21,7 @@ export const hashPassword = async (digest: string) => {
   return `${salt}:${(await derive(digest, salt, 32)).toString('hex')}`
 }
 
-const matches = async (digest: string, kept: string) => {
+export const matches = async (digest: string, kept: string) => {
   const [salt = '', hash = ''] = kept.split(':')
   const derived = await derive(digest, salt, 32)
   // An account without a password matches none.

@@ -1,7 +1,10 @@
+import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
-import { hashPassword } from '#server/accounts/passwords.ts'
+import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
+import { day, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { hashPassword, matches } from '#server/accounts/passwords.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
-import { created, post } from '#server/http.ts'
+import { done, post, refuse, type Call } from '#server/http.ts'
 import { knownOrder, sale, salesReturn } from '#server/trade/orders.ts'
 
 export const shareTables = `
@@ -11,18 +14,69 @@ export const shareTables = `
     IsReturn integer not null,
     ViewPassword text not null,
     Created text not null,
+    LinkKey text not null default '',
     primary key (StoreID, OrderID, IsReturn)
-  ) without rowid;`
+  ) without rowid;
+  create index if not exists ordertransmitKey on ordertransmit (LinkKey);`
+
+interface Share {
+  StoreID: number
+  OrderID: number
+  IsReturn: 0 | 1
+  ViewPassword: string
+  LinkKey: string
+}
+
+/** Nobody finds one link by another. */
+const newKey = () => randomBytes(16).toString('base64url')
+
+/** What the receipt says, and nothing else. */
+const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip | undefined => {
+  const { orders, lines } = IsReturn ? salesReturn : sale
+  const order = db.get<Omit<SaleSlip, 'SaleOrderProducts'>>(`
+    select ? as IsReturn, ShopName, OrderID, coalesce(UserName, '') as Operator, CustomerName, OrderDate,
+      TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, Pay
+    from ${orders} as sold join store using (StoreID) left join user on UserID = OperatorID
+    where sold.StoreID = ? and OrderID = ?`, IsReturn, StoreID, OrderID)
+  return order && { ...order, SaleOrderProducts: db.all<SlipLine>(`
+    select line.ProductName, line.ProductPic, line.Spec, line.Amount, Price, TotalPrice, coalesce(UnitName, '') as UnitName
+    from ${lines} as line left join product using (StoreID, ProductID)
+      left join unit on unit.StoreID = line.StoreID and unit.UnitID = coalesce(product.UnitID, line.UnitID)
+    where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID) }
+}
+
+/** Five wrong tries, then whoever guesses waits; all phones together have thirty in a day. */
+const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
+  const subject = `share ${LinkKey}`
+  if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
+  if (!await matches(typed, ViewPassword)) refuse('密码错误', 203)
+  forgive(call.db, subject)
+}
 
 export const shareRoutes = [
-  /** 203 says that the document was shared before; a new password counts all the same. */
+  /** Answers the key of the link. 203 says that the document was shared before; a new password counts all the same. */
   post('/ordertransmitpost', z.object({ OrderID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
     knownOrder(call, IsReturn ? salesReturn : sale, OrderID)
     const ViewPassword = typed && await hashPassword(typed)
     const key = { StoreID, OrderID, IsReturn }
-    if (db.update('ordertransmit', { ViewPassword }, key)) return { ret: 203 }
-    db.insert('ordertransmit', { ...key, ViewPassword, Created: stamp(call.now) })
-    return created()
+    return db.transaction(() => {
+      const before = db.get<Share>('select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, IsReturn)
+      const LinkKey = before?.LinkKey || newKey()
+      if (before) db.update('ordertransmit', { ViewPassword, LinkKey }, key)
+      else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
+      return { ret: before ? 203 : 201, Data: LinkKey }
+    })
   }, { everyone: true, waits: true }),
+
+  /** What a customer sees who follows the link: he has no account here. */
+  post('/ordertransmit/view', z.object({ LinkKey: text, ViewPassword: text }), async (call, { LinkKey, ViewPassword }) => {
+    const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', LinkKey) : undefined
+    const slip = share && slipOf(call, share)
+    if (!slip) return refuse('单据不存在或已被删除', 404)
+    if (!share.ViewPassword) return done<SaleSlip>(slip)
+    if (!ViewPassword) return { ret: 203, Data: { ShopName: slip.ShopName } satisfies LockedSlip }
+    await checkPassword(call, share, ViewPassword)
+    return done<SaleSlip>(slip)
+  }, { open: true, waits: true }),
 ]

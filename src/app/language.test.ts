@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { changeLanguage, getLanguage, initLanguage, ownTxt, translateTxt } from './language.ts'
+import { changeLanguage } from './changeLanguage.ts'
+import { getLanguage, initLanguage, ownTxt, translateTxt } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 

@@ -1,6 +1,5 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
-import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
@@ -75,7 +74,8 @@ const controlTexts = () => ({
   vanPullRefresh: { pulling: translateTxt('下拉即可刷新...'), loosing: translateTxt('释放即可刷新...') },
 })
 
-const speak = async (value: string) => {
+/** Speaks another language at once. */
+export const speak = async (value: string) => {
   const { tag, load } = languageList.find(entry => entry.value === value) ?? chinese
   const { languageMap } = await load()
   words.value = new Map(Object.entries(languageMap))
@@ -84,16 +84,15 @@ const speak = async (value: string) => {
   Locale.add({ 'zh-CN': controlTexts() })
 }
 
-/** Speaks another language at once and remembers it. */
-export const changeLanguage = async (value: string) => {
-  try {
-    await speak(value)
-  } catch {
-    return showToast(translateTxt('修改失败'))
-  }
-  storage.set('Language', value)
-  showToast(translateTxt('修改成功'), { success: true })
+/** The code of the language that a phone speaks which has never chosen one here. */
+const phoneLanguage = () => {
+  const [own = ''] = navigator.languages
+  const tag = /^zh-(TW|HK|MO|Hant)/i.test(own) ? 'zh-TW' : own.split('-')[0]
+  return languageList.find(entry => entry.tag === tag)?.value
 }
+
+/** For guests, who only read: nothing is remembered. */
+export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value).catch(() => speak(chinese.value))
 
 /** Speaks the language chosen last; the app calls it before it draws its first page. */
 export const initLanguage = async () => {

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { SaleSlip } from '#model/sales.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+const { app, api, customer, goods } = await openTestBooks()
+
+const sell = async (path = '/salesorderinfo') => Number((await api(
+  'POST', path, { SalesOrder: { CustomerID: customer, TotalPrice: 20, TotalPriceFinal: 18, Desc: '内部备注' }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 18 }] },
+)).Data)
+
+const share = async (OrderID: number, ViewPassword = '', IsReturn = 0) => {
+  const { ret, Data } = await api<string>('POST', '/ordertransmitpost', { OrderID, ViewPassword, IsReturn })
+  return { ret, LinkKey: Data ?? '' }
+}
+
+/** A customer's phone: it shows no sign-in. */
+const look = async (LinkKey: string, ViewPassword = '') =>
+  (await app.inject({ method: 'POST', url: '/salesapi/api/ordertransmit/view', payload: { LinkKey, ViewPassword } })).json()
+
+test('a link shows what the receipt says and nothing else, until the sale is deleted', async () => {
+  const [first, second] = [await sell(), await sell()]
+  const { ret, LinkKey } = await share(first)
+  expect([ret, (await share(first)).ret, (await share(first)).LinkKey]).toEqual([201, 203, LinkKey])
+  expect(LinkKey).toMatch(/^[\w-]{22}$/)
+  expect((await share(second)).LinkKey).not.toBe(LinkKey)
+  const slip: SaleSlip = (await look(LinkKey)).Data
+  expect(slip).toMatchObject({ ShopName: '晨光百货', OrderID: first, TotalPriceFinal: 18, SaleOrderProducts: [{ Amount: 2, TotalPrice: 20 }] })
+  expect(JSON.stringify(slip)).not.toMatch(/Cost|Profit|备注|ID"(?<!OrderID")/)
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: first } })
+  expect([await look(LinkKey), await look('')].map(reply => reply.ret)).toEqual([404, 404])
+})
+
+test('a password stands before everything, also when it is set later, and can\'t be guessed', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  await share(OrderID, 'A1')
+  expect(await look(LinkKey)).toEqual({ ret: 203, Data: { ShopName: '晨光百货' } })
+  expect((await look(LinkKey, 'A1')).Data).toMatchObject({ OrderID })
+  const tries = []
+  for (const typed of ['1', '2', '3', '4', '5', '6', 'A1']) tries.push(await look(LinkKey, typed))
+  expect(tries.map(({ ret }) => ret)).toEqual([203, 203, 203, 203, 203, -1, -1])
+})
+
+test('a return is shared like a sale', async () => {
+  const OrderID = await sell('/salesreturnorderinfo')
+  expect((await look((await share(OrderID, '', 1)).LinkKey)).Data).toMatchObject({ IsReturn: 1, OrderID })
+})

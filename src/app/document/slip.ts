@@ -1,0 +1,31 @@
+import type { SaleSlip } from '#model/sales.ts'
+import { formatDatetime } from '#src/utils/dates.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A caption with its value; the caption is looked up where it is shown. */
+export interface SlipRow {
+  label: string
+  value: string | number
+}
+
+export const headRows = ({ ShopName, OrderID, Operator, CustomerName, OrderDate }: SaleSlip): SlipRow[] => [
+  { label: txt('商家'), value: ShopName },
+  { label: txt('单号'), value: OrderID },
+  { label: txt('销售'), value: Operator },
+  { label: txt('客户'), value: CustomerName },
+  { label: txt('时间'), value: formatDatetime(OrderDate) },
+]
+
+export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) => changeTwoDecimal(lines.reduce((total, { Amount }) => total + Amount, 0))
+
+export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
+  TotalPrice && TotalPriceFinal ? `${changeTwoDecimal(TotalPriceFinal / TotalPrice * 100)}%` : '100%'
+
+export const totalRows = (slip: SaleSlip): SlipRow[] => [
+  { label: slip.IsReturn ? txt('折后应退') : txt('折后应付'), value: changeTwoDecimal(slip.TotalPriceFinal) },
+  { label: txt('折扣率'), value: discountRate(slip) },
+  { label: txt('其他收入'), value: slip.SalesOtherIncome },
+  { label: txt('其他支出'), value: slip.SalesOtherExpend },
+  { label: slip.IsReturn ? txt('本单实退') : txt('现金支付'), value: changeTwoDecimal(slip.Pay) },
+]
