@@ -211,7 +211,7 @@ export interface ExpressSms {
 export interface SharedOrder {
   StoreID: number
   OrderID: number
-  /** Its digest; empty = the link is enough. */
+  /** Travels as its digest; empty = the link is enough. */
   ViewPassword: string
   IsReturn: Flag
 }

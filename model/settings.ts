@@ -10,6 +10,8 @@ export interface AppSettings {
   /** Where the user agreement and the privacy policy stand; empty: the app's own pages. */
   AgreementUrl: string
   PrivacyUrl: string
+  /** Whether pages offer to hand on a link to a document, and to promote goods. */
+  ShowShare: boolean
   /** The company that runs this installation. */
   CompanyName: string
 }

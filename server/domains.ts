@@ -4,6 +4,7 @@ import type { Domain } from '#server/domain.ts'
 import { finance } from '#server/finance/domain.ts'
 import { goods } from '#server/goods/domain.ts'
 import { ledger } from '#server/ledger/domain.ts'
+import { mall } from '#server/mall/domain.ts'
 import { settleAccounts } from '#server/money/settleAccounts.ts'
 import { parties } from '#server/parties/domain.ts'
 import { print } from '#server/print/domain.ts'
@@ -38,6 +39,7 @@ export const domains: Domain[] = [
   finance,
   claims,
   reserve,
+  mall,
   templates,
   stockDocuments,
   stat,

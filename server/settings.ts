@@ -40,4 +40,5 @@ export const appSettings = (): Partial<AppSettings> => ({
   AgreementUrl: env.AGREEMENT_URL,
   PrivacyUrl: env.PRIVACY_URL,
   CompanyName: env.COMPANY_NAME,
+  ShowShare: env.SHOW_SHARE === 'on',
 })

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type BrowserContextOptions, type Page } from 'playwright-core'
 import { afterAll, expect, inject } from 'vitest'
+import type { AppSettings } from '#model/settings.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
@@ -10,7 +11,7 @@ import { serveWeb } from '#server/web.ts'
 import { findBrowser } from './browser.ts'
 
 /** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
-export const startRoad = async (own: Partial<Services> = {}) => {
+export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-road-'))
   const sms: { To: string, Text: string }[] = []
   const db = openDb(join(folder, 'store.db'))
@@ -24,7 +25,7 @@ export const startRoad = async (own: Partial<Services> = {}) => {
     maintenance: () => false,
     ...own,
   })
-  serveWeb(server, inject('dist'), folder, { AppKey: appKey })
+  serveWeb(server, inject('dist'), folder, { AppKey: appKey, ...settings })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch({ executablePath: findBrowser() })
   const faults: string[] = []

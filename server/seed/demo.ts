@@ -1,6 +1,7 @@
 import { hashPassword } from '#server/accounts/passwords.ts'
 import type { Db } from '#server/db.ts'
 import { runShop } from '#server/seed/days.ts'
+import { placeMallOrders } from '#server/seed/mall.ts'
 import { pinNotices } from '#server/seed/notices.ts'
 import { openShop } from '#server/seed/opening.ts'
 import type { Services } from '#server/services.ts'
@@ -15,6 +16,7 @@ export const openDemoStore = async (db: Db, services: Services, { mobile, passwo
   db.transaction(() => {
     const shop = openShop(db, services, { mobile, PasswordHash }, opened)
     runShop(shop, opened, now)
+    placeMallOrders(db, shop.StoreID, now)
     pinNotices(db, shop.StoreID, shop.owner, now)
   })
 }

@@ -8,6 +8,7 @@ import type {
 import type { SalespersonLine } from '#model/stat.ts'
 import { compactDates } from '#src/datas/compactDates.ts'
 import { delObj, get, post, put, seg } from '#src/datas/http.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
 
 export const httpSalesOrder = {
   getSaleOrderId: () => get<number>('/salesorderid'),
@@ -40,8 +41,8 @@ export const httpSalesOrder = {
   getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
   getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${seg(expressID)}`),
 
-  /** 203: the document was shared before. */
-  addtransmitpost: (order: SharedOrder) => post('/ordertransmitpost', order),
+  /** Answers the key of the link to the document. 203: it was shared before. */
+  addtransmitpost: (order: SharedOrder) => post<string>('/ordertransmitpost', { ...order, ViewPassword: order.ViewPassword && hexMD5(order.ViewPassword) }),
   getDebtSalesOrder: (query: DebtSalesOrderQuery) => post<DebtSalesOrder[]>('/salesorder/list/customerarrearage', query),
   /** The receipts that settled a sale. */
   getRelevancePayOrder: (orderID: number) => get<CollectionOrder[]>(`/otherincome/repaymentorderbysalesorder/${orderID}`),

@@ -7,8 +7,8 @@ export interface ShareCard {
   title: string
   /** The page that the card opens, with its query. */
   path: string
-  /** Address of the card's picture. */
-  imageUrl?: string
+  /** Where people read it who don't have the app; else the page opens in the app. */
+  url?: string
 }
 
 export interface Sharing {
@@ -17,8 +17,7 @@ export interface Sharing {
 }
 
 export const sharing: Sharing = {
-  async share({ title, path }) {
-    const url = new URL(`#/${path.replace(/^\//, '')}`, location.href).href
+  async share({ title, path, url = new URL(`#/${path.replace(/^\//, '')}`, location.href).href }) {
     if (navigator.share) return navigator.share({ title, url }).then(() => true, () => false)
     const copied = await clipboard.copy(`${title} ${url}`.trim())
     showToast(say(copied ? txt('复制成功') : txt('复制失败')))

@@ -267,7 +267,8 @@ const everyRoute = txt({
 
   // Member log, sharing and printing
   'pages/customer/memberLogs/memberLogs': {},
-  'pages/share/shareSalesOrder': {},
+  'pages/share/shareSalesOrder': { title: '转发订单' },
+  'pages/share/shareQrcode': { title: '二维码' },
   'pages/print/print': { title: '打印' },
   'pages/print/selectPrint': { title: '搜索蓝牙打印机' },
   'pages/print/printSetting': { title: '设置' },

@@ -9,6 +9,7 @@ const defaults: AppSettings = {
   AgreementUrl: '',
   PrivacyUrl: '',
   CompanyName: 'Vantrel',
+  ShowShare: false,
 }
 
 /** The store server writes the installation's settings into the page that starts the app. */
@@ -33,9 +34,9 @@ export const Version = 'v3.12.10'
 export const Title = asWritten('Vantrel进销存')
 /** What a shared link to the app says. */
 export const ForwardTitle = asWritten('简洁实用的进销存CRM系统')
-/** Whether pages offer to print a document, and to hand on a link to it. */
+/** Whether pages offer to print a document. */
 export const ShowPrint: boolean = true
-export const ShowShare: boolean = false
+export const { ShowShare } = settings
 export const PageSize = 20
 /** Asks a paged list for all its rows. */
 export const MaxPageSize = 1000

@@ -1544,6 +1544,7 @@ export const languageMap: Record<string, string> = {
   '还款金额和欠款金额不一致': 'The repayment amount does not match the debt amount',
   '还能享受价值': 'Get an extra',
   '还需': 'Still Needed',
+  '这个订单已经发货，或已不存在': 'This order has been shipped already, or is gone',
   '这个页面还没有开放': 'This page is not available yet',
   '进': 'Purchase',
   '进:￥': 'Purchase:￥',

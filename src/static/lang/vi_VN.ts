@@ -1544,6 +1544,7 @@ export const languageMap: Record<string, string> = {
   '还款金额和欠款金额不一致': 'Số tiền trả không khớp với số tiền nợ',
   '还能享受价值': 'Còn được nhận',
   '还需': 'Cần thêm',
+  '这个订单已经发货，或已不存在': 'Đơn hàng này đã được gửi hoặc không còn nữa',
   '这个页面还没有开放': 'Trang này chưa được mở',
   '进': 'Mua',
   '进:￥': 'Mua:￥',

@@ -1,0 +1,37 @@
+import type { SaleSlip } from '#model/sales.ts'
+import type { SaleView } from '#src/app/document/saleView.ts'
+import { discountRate, type SlipRow } from '#src/app/document/slip.ts'
+import { MemberLevelName } from '#src/app/memberLevels.ts'
+import { settings } from '#src/runtime/settings.ts'
+import { sum } from '#src/utils/compute.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+
+/** A saved sale as its customer is to see it. */
+export const slipOf = ({ stored: { SalesOrder: order }, saleShipment }: SaleView, ShopName: string, Operator: string): SaleSlip => {
+  const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, Pay } = order
+  return {
+    IsReturn: 0, ShopName, Operator, OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, Pay,
+    SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
+      ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
+  }
+}
+
+/** What the customer's membership had to do with the sale, in the language of `say`; nothing without one. */
+export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string): SlipRow[] => {
+  const { ISDiscount, ISPoint } = memberSetting ?? {}
+  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return []
+  const before = (left = 0, used: number) => changeTwoDecimal(sum([left, used]))
+  const level = say(MemberLevelName[customer.MemberLevel - 1] ?? '')
+  return [
+    { label: ISDiscount ? `${level} ${discountRate(order)}` : level, value: `${say('余额')}:${before(customer.CardBalance, order.CardPay)}` },
+    ...ISPoint ? [
+      { label: say('剩余积分'), value: before(customer.MemberPoints, order.PointPay) },
+      { label: `${say('扣除积分')} ${order.PointPay}`, value: `${say('抵扣金额')}:${order.PointTransPrice}` },
+    ] : [],
+    ...ISDiscount ? [{ label: say('会员卡扣款'), value: order.CardPay || '0.00' }] : [],
+    ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : order.Point }] : [],
+  ]
+}
+
+/** The customers' page stands beside the store server. */
+export const linkTo = (key: string) => new URL(`../checkOrder.html#${key}`, settings.API_URL).href
