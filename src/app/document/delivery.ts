@@ -41,6 +41,8 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** On its way to the page that delivers it. */
     sendData: { pageItem: Delivery }
+    /** A reservation was edited. */
+    isEditBack: true
   }
 }
 

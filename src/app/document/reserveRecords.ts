@@ -1,10 +1,14 @@
-import type { ReserveOrder, ReserveOrderInfo } from '#model/reserve.ts'
+import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
+import type { PrintedLine, PrintOrderInfo } from '#src/app/printing.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
-import type { GoodsForm } from './forms.ts'
-import { lineOf, printedLines } from './records.ts'
+import type { BillLine, GoodsForm } from './forms.ts'
+import { lineOf } from './records.ts'
+
+/** Lines that the server doesn't know yet. */
+export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
+  items.map(line => ({ ...lineOf(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
 export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCustomer, SettleAccountID: number): ReserveOrderInfo => {
   const ReserveOrder: ReserveOrder = {
@@ -28,22 +32,20 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
     Created: '',
     ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
   }
-  const later = { PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }
-  return { RequestID: form.RequestID, ReserveOrder, ReserveOrderProducts: form.items.map(line => ({ ...lineOf(line, 0), ...later })) }
+  return { RequestID: form.RequestID, ReserveOrder, ReserveOrderProducts: newLines(form.items) }
 }
 
 /** A saved reservation, as it is printed: with the deposit as what was paid. */
-export const printedReservation = (OrderID: number, { ReserveOrder, ReserveOrderProducts }: ReserveOrderInfo, form: GoodsForm, customer: ChosenCustomer): PrintOrderInfo => ({
+export const printedReservation = (order: ReserveOrder, products: PrintedLine[], customer?: ChosenCustomer): PrintOrderInfo => ({
   orderType: 'XSDD',
   isReturn: '0',
   order: {
-    ...ReserveOrder,
-    OrderID,
-    TotalPriceFinal: ReserveOrder.TotalPrice,
-    Pay: ReserveOrder.EarnestMoney,
+    ...order,
+    TotalPriceFinal: order.TotalPrice,
+    Pay: order.EarnestMoney,
     SalesOtherIncome: 0,
     SalesOtherExpend: 0,
-    AccumulativeArrears: isStoredCustomer(customer) ? customer.Receivables : 0,
+    AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
   },
-  products: printedLines(ReserveOrderProducts, form),
+  products,
 })

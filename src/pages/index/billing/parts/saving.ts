@@ -45,8 +45,8 @@ const orTap = (notice: Promise<unknown>) => new Promise<void>(end => {
   void notice.then(finish)
 })
 
-/** The one way in which every kind of document is saved. */
-export const useSaving = (bill: Billing, lists: StoreLists) => {
+/** The one way in which every kind of document is saved. `clear` empties what a page doesn't keep for the next one. */
+export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) => {
   const page = usePage()
   const entering = useDocumentEntry()
   const { tell } = entering
@@ -116,6 +116,7 @@ export const useSaving = (bill: Billing, lists: StoreLists) => {
     const told = tell(entry.saved ?? txt('保存单据成功'))
     pausedUntil = 0
     clearForm(bill, entry.form)
+    clear()
     forgetBalances()
     if (entry.party === 'customer') rememberCustomer(customer)
     if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)

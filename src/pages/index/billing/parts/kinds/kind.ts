@@ -51,6 +51,8 @@ export interface GoodsEntry extends AnyEntry {
   due: string
   /** What the amount in money is called; a sale names the account. */
   paid?: string
+  /** Scanned goods begin at what they cost the store. */
+  scansAtCost?: boolean
 }
 
 export interface SettleEntry extends AnyEntry {

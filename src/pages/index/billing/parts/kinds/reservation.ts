@@ -1,4 +1,5 @@
 import { goodsBelowCost, reservationRefusal } from '#src/app/document/checks.ts'
+import { printedLines } from '#src/app/document/records.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserveRecords.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
@@ -7,12 +8,13 @@ import { txt } from '#src/utils/written.ts'
 import type { GoodsEntry, Kind } from './kind.ts'
 import ReservationBill from './ReservationBill.vue'
 
-const entry: GoodsEntry = {
+export const reservationEntry: GoodsEntry = {
   form: 'pageItem',
   party: 'customer',
   from: 'orderItem',
   screen: ReservationBill,
   due: txt('总计金额'),
+  scansAtCost: true,
   refusal: ({ forms, customer }) => reservationRefusal(forms.pageItem, customer),
   question: async ({ forms }) => {
     const names = goodsBelowCost(forms.pageItem)
@@ -20,10 +22,10 @@ const entry: GoodsEntry = {
   },
   prepare: ({ forms: { pageItem }, customer }, { SettleAccountID }) => {
     const info = reserveOrderInfo(pageItem, customer, SettleAccountID)
-    return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation(OrderID, info, pageItem, customer) }
+    return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), customer) }
   },
   saved: txt('保存成功'),
   troubleOf: reply => joinTxt('操作失败，原因：', troubleOf(reply)),
 }
 
-export const reservation: Kind = { hover: 4, title: txt('预订单'), code: 'XSDD', readNumber: httpReserveOrder.getReserveOrderId, entry }
+export const reservation: Kind = { hover: 4, title: txt('预订单'), code: 'XSDD', readNumber: httpReserveOrder.getReserveOrderId, entry: reservationEntry }

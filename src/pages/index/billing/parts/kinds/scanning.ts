@@ -11,11 +11,11 @@ export const scanCode = async (bill: Billing, entry: GoodsEntry) => {
   const isReserved = entry.form === 'pageItem'
   const scannedGoods = await scanProduct(isReserved ? txt({ found: '扫码成功', missing: '暂无此货品' }) : undefined)
   if (!scannedGoods) return
-  // Suppliers are paid what the goods cost, and reservations start from there; staff who aren't shown it start from what is asked for them.
+  // Suppliers are paid what the goods cost, and reservations may start from there; staff who aren't shown it start from what is asked for them.
   const { PurchaseCost, price } = scannedGoods
-  const goods = isReserved || entry.party === 'supplier' ? { ...scannedGoods, price: PurchaseCost || (isReserved ? price : 0) } : scannedGoods
+  const goods = entry.scansAtCost || entry.party === 'supplier' ? { ...scannedGoods, price: PurchaseCost || (isReserved ? price : 0) } : scannedGoods
   const form = bill.forms[entry.form]
   bill.forms[entry.form] = withItems(form, scanned(form.items, goods), termsOf(bill, entry))
   if (isReserved) bill.forms[entry.form].EarnestMoney = 0
-  else if (entry.party === 'customer') void priceForCustomer(bill, entry)
+  if (entry.party === 'customer' && !entry.scansAtCost) void priceForCustomer(bill, entry)
 }

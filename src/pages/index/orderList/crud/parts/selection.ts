@@ -1,0 +1,70 @@
+import type { Reply } from '#model/reply.ts'
+import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import type { SalesOrder } from '#model/sales.ts'
+import { reservedLine } from '#src/app/document/delivery.ts'
+import type { BillLine } from '#src/app/document/forms.ts'
+import { withMoney } from '#src/app/document/lines.ts'
+import type { PrintedLine } from '#src/app/printing.ts'
+import { refused } from '#src/datas/http.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { httpReserveOrder } from '#src/datas/reserve.ts'
+import { sum } from '#src/utils/compute.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A reserved line, and how many of its goods go out next: `count`. */
+export interface ChosenLine extends BillLine {
+  /** How many were ordered, and how many of them are still to be delivered. */
+  ordered: number
+  waitSend: number
+  isChecked: boolean
+}
+
+/** A reservation with what is chosen of it for the next delivery. */
+export interface Reservation {
+  order: ReserveOrder
+  lines: ChosenLine[]
+  /** The sales that have delivered from it. */
+  sales: SalesOrder[]
+}
+
+const chosenLine = (line: ReserveOrderProduct, units: Parameters<typeof reservedLine>[2]): ChosenLine => {
+  const waitSend = Math.max(0, sum([line.Amount, -(line.SendedAmount ?? 0)]))
+  return { ...reservedLine(line, waitSend, units), ordered: line.Amount, waitSend, isChecked: waitSend > 0 }
+}
+
+export const readReservation = async (orderID: number): Promise<Reply<Reservation>> => {
+  const [reply, { Data: sales = [] }, { Data: units = [] }] = await Promise.all([
+    httpReserveOrder.getReserveOrderInfo(orderID), httpReserveOrder.getSalesDetailList(orderID), httpProduct.getUnits(),
+  ])
+  const { Data } = reply
+  if (reply.ret !== 200 || !Data) return refused(reply)
+  return { ret: 200, Data: { order: Data.ReserveOrder, lines: Data.ReserveOrderProducts.map(line => chosenLine(line, units)), sales } }
+}
+
+export const chosenOf = (lines: readonly ChosenLine[]) => lines.filter(({ isChecked, count }) => isChecked && count > 0)
+
+/** Whether everything is chosen that has a quantity. */
+export const isAllChosen = (lines: readonly ChosenLine[]) => lines.every(({ isChecked, count }) => isChecked || !count)
+
+export const withCount = (line: ChosenLine, count: number): ChosenLine => withMoney({ ...line, count })
+
+/** One less goes out; of nothing, nothing does. */
+export const withLess = (line: ChosenLine) => {
+  const next = withCount(line, Math.max(0, sum([line.count, -1])))
+  return { ...next, isChecked: line.isChecked && next.count > 0 }
+}
+
+/** One more goes out, and what was left out goes along. Not more than were ordered: that is said where it is typed. */
+export const withMore = (line: ChosenLine) => ({ ...withCount(line, Math.min(line.waitSend, sum([line.count, 1]))), isChecked: line.isChecked || !line.count })
+
+/** Why no more can go out by a tap. */
+export const moreRefusal = ({ count, waitSend }: ChosenLine) => {
+  if (!waitSend) return txt('此货品已发货完毕')
+  return count >= waitSend ? txt('不能大于待发数量') : undefined
+}
+
+/** The lines as they are printed: what is still to be delivered; of a completed reservation, what was ordered. */
+export const printedLines = ({ Status }: ReserveOrder, lines: readonly ChosenLine[]): PrintedLine[] => lines.map(({ ordered, waitSend, ...line }) => {
+  const Amount = Status === 2 ? ordered : waitSend
+  return { ...line, UnitName: line.unitName, Amount, Price: line.price, TotalPrice: withMoney({ ...line, count: Amount }).goodsMoney, Desc: line.Description }
+})

@@ -1,0 +1,161 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { ReserveOrder, ReserveOrderInfo } from '#model/reserve.ts'
+import { formatTime, transDate } from '#src/utils/dates.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const accounts = () => store.ask<SettleAccount[]>('GET', '/settleaccounts')
+const cash = async () => (await accounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
+const addCustomer = (Name: string) => store.ask<number>('POST', '/customer', { Name, CustomerType: 0 })
+
+const lineOf = ({ ProductID }: Product, Amount: number, Price = 8) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+const reserve = async (order: object, ...ReserveOrderProducts: object[]) =>
+  store.ask<number>('POST', '/sales/reserveorder', { ReserveOrder: { SettleAccountID: (await cash())?.SettleAccountID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...order }, ReserveOrderProducts })
+const deliver = async (CustomerID: number, ReserveOrderID: number, line: ReturnType<typeof lineOf>) =>
+  store.ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID, ReserveOrderID, TotalPriceFinal: line.TotalPrice, SettleAccountID: (await cash())?.SettleAccountID }, SaleOrderProducts: [line] })
+const reservation = (OrderID: number) => store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
+
+const hands = (page: Page) => {
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
+    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+  }
+}
+const open = async (url: string) => hands(await store.phone(url))
+
+const tomorrow = new Date(Date.now() + 86_400_000)
+
+test('the list shows what is wanted when, and how many goods are missing for it', async () => {
+  const tea = await store.addGoods({ ProductName: '龙井茶', RetailPrice: 8, InitialStock: 15, Amount: 15 })
+  const [zhou, lin] = [await addCustomer('周建华'), await addCustomer('林小姐')]
+  const first = await reserve({ CustomerID: zhou, EarnestMoney: 20 }, lineOf(tea, 6))
+  await reserve({ CustomerID: lin, DeliveryDate: formatTime(tomorrow) }, lineOf(tea, 20))
+
+  const { screen, tap, field, reads } = await open('/pages/index/orderList/orderList')
+  const rows = () => screen.locator('.list-row').allTextContents()
+  await reads('周建华')
+  expect(await rows()).toHaveLength(1)
+  await tap('筛选')
+  await screen.getByRole('radio', { name: '本日' }).tap()
+  await screen.getByRole('tab', { name: '下单日期' }).tap()
+  await tap('保存')
+  await reads('林小姐')
+  await reads('￥20.00/208.00')
+  await field('请输入单号/客户').or(screen.getByRole('searchbox')).fill('林')
+  await reads('￥0.00/160.00')
+  expect(await rows()).toHaveLength(1)
+
+  await screen.getByRole('tab', { name: '统计' }).tap()
+  const demand = () => screen.getByRole('row', { name: /龙井茶/ }).getByRole('cell').allTextContents()
+  await reads('龙井茶')
+  expect(await demand()).toEqual(['龙井茶', '26', '15.00', '11.00'])
+  await deliver(zhou, first, lineOf(tea, 6))
+  await screen.getByRole('tab', { name: '待发货' }).tap()
+  await reads('待发:20.00')
+  await screen.getByRole('tab', { name: '总计' }).tap()
+  await reads('9.00')
+  expect(await demand()).toEqual(['龙井茶', '20', '9.00', '11.00'])
+})
+
+test('an edited reservation owes what it owed, but for what was changed', async () => {
+  const [cups, bowls] = [await store.addGoods({ ProductName: '茶杯', InitialStock: 9, Amount: 9 }), await store.addGoods({ ProductName: '饭碗' })]
+  await store.addGoods({ ProductName: '盘子', RetailPrice: 5, WholesalePrice: 5 })
+  const CustomerID = await addCustomer('好再来')
+  const before = (await cash())?.Balance ?? 0
+  const OrderID = await reserve({ CustomerID, EarnestMoney: 40 }, lineOf(cups, 12), lineOf(bowls, 3))
+  await deliver(CustomerID, OrderID, lineOf(cups, 2))
+  await deliver(CustomerID, OrderID, lineOf(cups, 3, 0))
+
+  const { page, screen, tap, field, reads, confirm } = await open(`/pages/index/orderList/crud/orderInfo?id=${OrderID}&status=1`)
+  await reads('选择货品(10.00)')
+  await tap('编辑')
+  await reads('￥8.00 × 7')
+  await tap('保存')
+  await hears(page, '修改成功')
+  await reads('选择货品(10.00)')
+  expect(await reservation(OrderID)).toMatchObject({ ReserveOrder: { TotalPrice: 120, RemainEarnestMoney: 24 }, ReserveOrderProducts: [{ Amount: 12, SendedAmount: 5 }, { Amount: 3 }] })
+
+  await tap('编辑')
+  await tap('删除 饭碗')
+  await tap('添加')
+  await screen.locator('.entry', { hasText: '盘子' }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await field('订金').fill('60')
+  await tap('保存')
+  await reads('选择货品(8.00)')
+  expect(await reservation(OrderID)).toMatchObject({
+    ReserveOrder: { TotalPrice: 101, EarnestMoney: 60, RemainEarnestMoney: 44, Status: 1 },
+    ReserveOrderProducts: [{ ProductName: '茶杯', Amount: 12, SendedAmount: 5 }, { ProductName: '盘子', Amount: 1 }],
+  })
+  expect((await cash())?.Balance).toBe(before + 60)
+
+  await tap('编辑')
+  await tap('删除订单')
+  await confirm()
+  await hears(page, '该订单已发货，不能删除')
+})
+
+test('a deleted reservation gives its deposit back', async () => {
+  const before = (await cash())?.Balance
+  await reserve({ CustomerID: await addCustomer('蓝天幼儿园'), EarnestMoney: 30 }, lineOf(await store.addGoods({ ProductName: '水彩笔' }), 4))
+  const { page, screen, tap, reads, confirm } = await open('/pages/index/orderList/orderList')
+  await screen.getByRole('button', { name: /蓝天幼儿园/ }).tap()
+  await tap('编辑')
+  await tap('删除订单')
+  await confirm()
+  await hears(page, '删除成功')
+  await reads('列表')
+  expect(await screen.getByText('蓝天幼儿园').count()).toBe(0)
+  expect((await cash())?.Balance).toBe(before)
+})
+
+test('what is entered on its own page outlives a look elsewhere, and hurried taps make one order of it', async () => {
+  const [ink, CustomerID] = [await store.addGoods({ ProductName: '墨水', RetailPrice: 12, WholesalePrice: 9, PurchaseCost: 4, BarCode: '6901234567892' }), await addCustomer('育才小学')]
+  const before = (await cash())?.Balance ?? 0
+  const { page, screen, tap, field, reads } = await open('/pages/index/index')
+  await page.addInitScript(() => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result: '6901234567892', scanType: 'EAN_13' }) } } })
+  await page.reload()
+  await page.evaluate(() => {
+    localStorage.setItem('vantrel.shoppingArr', '[{"ProductID":1,"count":99,"price":1}]')
+    location.hash = '#/pages/index/billing/salesOrder/salesOrder'
+  })
+  await tap('扫码')
+  await reads('￥9.00 × 1')
+  await hears(page, '扫码成功')
+  await tap('扫码')
+  await reads('￥9.00 × 2')
+  await tap(/^客户/)
+  await screen.locator('.entry', { hasText: '育才小学' }).getByRole('button').tap()
+  await reads('￥12.00 × 2')
+  await field('订金').fill('10')
+  await tap('列表')
+  await reads('统计')
+  await page.goBack()
+  await page.reload()
+  await reads('￥12.00 × 2')
+  expect(await field('订金').inputValue()).toBe('10.00')
+
+  const again = screen.getByRole('button', { name: '再记一笔' })
+  const place = await again.boundingBox()
+  await again.evaluate((button: HTMLElement) => {
+    button.click()
+    button.click()
+  })
+  await hears(page, '保存成功')
+  if (place) await page.touchscreen.tap(place.x + 9, place.y + 9)
+  await reads('请选择客户')
+  const orders = await store.ask<ReserveOrder[]>('POST', '/sales/reserveorder/list', { Type: 1, Status: -1, StartDate: `${transDate()} 00:00:00`, EndDate: `${transDate()} 23:59:59` })
+  expect(orders.filter(order => order.CustomerID === CustomerID)).toMatchObject([{ TotalPrice: 24, EarnestMoney: 10, ProductNames: ink.ProductName }])
+  expect((await cash())?.Balance).toBe(before + 10)
+})
