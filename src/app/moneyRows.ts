@@ -46,8 +46,13 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
 /** Returns stand in lists of money under the code of what they give back. */
 const returns: Partial<Record<DocumentTypeCode, Way>> = { XSD: saleReturn, JHD: purchaseReturn }
 
+const wayOf = (row: MoneyRow) => row.IsReturn && returns[row.OrderType] || ways[row.OrderType]
+
+/** Whether a row of money has a document to open. */
+export const hasDocument = (row: MoneyRow) => wayOf(row) !== undefined
+
 /** Opens the document of a row of money, wherever such a row stands. */
 export const openMoneyRow = (row: MoneyRow) => {
-  const way = row.IsReturn && returns[row.OrderType] || ways[row.OrderType]
+  const way = wayOf(row)
   if (way) navigateTo(way(row))
 }
