@@ -1,0 +1,131 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product, ProductPage } from '#model/goods.ts'
+import type { Warehouse } from '#model/stock.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const hand = (page: Page) => {
+  const screen = page.locator(top)
+  return {
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name, exact: true }),
+    agree: () => page.getByRole('button', { name: '确定' }).last().tap(),
+    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+  }
+}
+
+test('a gift box is made of its parts and taken apart again; who sold it can no longer void it', async () => {
+  const tea = await store.addGoods({ ProductName: '龙井', Amount: 10, UnitCost: 20, RetailPrice: 40 })
+  const cup = await store.addGoods({ ProductName: '瓷杯', Amount: 20, UnitCost: 5, RetailPrice: 10 })
+  const box = await store.addGoods({ ProductName: '茶礼盒', RetailPrice: 80 })
+  const goods = () => Promise.all([tea, cup, box].map(async ({ ProductID }) => (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount))
+  const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
+
+  const page = await store.phone(`/pages/goods/crud/detail?id=${box.ProductID}`)
+  const { screen, tap, field, agree, at } = hand(page)
+  await tap(/^货品组件/)
+  await tap('选择货品')
+  await tap('增加 龙井')
+  await tap('增加 瓷杯')
+  await tap('增加 瓷杯')
+  await tap('选好了')
+  await tap('保存')
+  await hears(page, '保存成功')
+
+  await at('goods/crud/detail')
+  await tap('组合')
+  await field('数量').fill('30')
+  await tap('确认保存')
+  await page.getByText('【瓷杯】库存数量不足，当前库存为:20').waitFor()
+  await page.getByRole('button', { name: '知道了' }).tap()
+  await field('数量').fill('3')
+  await field('组合费用').fill('6')
+  // The answer gets lost: the next tap finds the same assembly saved.
+  await page.route('**/productassemble/*', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await tap('确认保存')
+  await hears(page, '网络异常')
+  await tap('确认保存')
+  await hears(page, '保存成功')
+  await at('goods/crud/detail')
+  expect([await goods(), await cash(), (await store.ask<Product>('GET', `/product/${box.ProductID}`)).UnitCost]).toEqual([[7, 14, 3], -6, 32])
+
+  const open = async () => {
+    await page.goto(`${road.url}/#/pages/assemble/assemble`)
+    await page.reload()
+    await tap(/茶礼盒/)
+    await tap('作废')
+    await agree()
+  }
+  await open()
+  await hears(page, '已作废')
+  expect([await goods(), await cash()]).toEqual([[10, 20, 0], 0])
+
+  await store.ask('POST', '/productassemble', {
+    data: {}, items: [{ ProductID: tea.ProductID, Amount: 3, Price: 40, Type: 0 }, { ProductID: cup.ProductID, Amount: 6, Price: 10, Type: 0 }, { ProductID: box.ProductID, Amount: 3, Price: 80, Type: 1 }],
+  })
+  await store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 160, Pay: 160, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: box.ProductID, Amount: 2, Price: 80, TotalPrice: 160, TotalPriceFinal: 160 }],
+  })
+  await open()
+  await hears(page, '【茶礼盒】库存数量不足，当前库存为:1')
+  expect(await goods()).toEqual([7, 14, 1])
+
+  await page.goto(`${road.url}/#/pages/goods/crud/detail?id=${box.ProductID}`)
+  await page.reload()
+  await tap('拆分')
+  await screen.getByText('拆分数量').waitFor()
+  await tap('确认保存')
+  await hears(page, '保存成功')
+  expect(await goods()).toEqual([8, 16, 0])
+})
+
+test('a second warehouse is opened, taken out of use with its goods in it, and the main one stays', async () => {
+  const keeper = store.employ('阿强', 2)
+  const warehouses = () => store.ask<Warehouse[]>('GET', '/warehouses')
+  const page = await store.phone('/pages/warehouse/warehouse')
+  const { screen, tap, field, agree, at } = hand(page)
+  await tap('创建仓库')
+  await field('仓库名称').fill('主仓库')
+  await tap('保存')
+  await hears(page, '仓库名称已存在')
+  await field('仓库名称').fill('后街仓库')
+  await field('排序').fill('0')
+  await tap(/^仓库负责人/)
+  await page.getByRole('dialog').last().getByText('阿强').tap()
+  await tap('保存')
+  await hears(page, '保存成功')
+  await at('warehouse/warehouse')
+  await screen.getByText('仓库负责人：阿强').waitFor()
+  const [main, back] = await warehouses()
+  expect([main, back]).toMatchObject([{ IsMain: 1 }, { WarehouseName: '后街仓库', UserID: keeper, Rank: 1, Status: 1 }])
+
+  const rice = await store.addGoods({ ProductName: '大米', Amount: 8, UnitCost: 3, WarehouseID: back?.WarehouseID })
+  await tap(/^后街仓库/)
+  await tap('删除')
+  await agree()
+  await hears(page, '该仓库已发生业务，不能删除')
+  await screen.getByRole('switch').tap()
+  await tap('保存')
+  await hears(page, '保存成功')
+  await at('warehouse/warehouse')
+  await screen.getByText('停用').waitFor()
+  await tap(/^主仓库/)
+  await field('仓库名称').waitFor()
+  expect([await screen.getByRole('button', { name: '删除' }).count(), await screen.getByRole('switch').count()]).toEqual([0, 0])
+
+  await page.goto(`${road.url}/#/pages/warehouse/selectWarehouse/selectWarehouse`)
+  await page.reload()
+  await screen.getByText('主仓库').waitFor()
+  expect(await screen.getByText('后街仓库').count()).toBe(0)
+  const there = await store.ask<ProductPage>('POST', '/product/warehouse/list/page', { WarehouseID: back?.WarehouseID, Name: '大米', ProductTypeID: -1, ProductStatus: -1 })
+  expect(there.Products).toMatchObject([{ ProductID: rice.ProductID, Amount: 8 }])
+})
