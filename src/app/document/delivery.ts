@@ -4,7 +4,7 @@ import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { navigateTo } from '#src/runtime/pages.ts'
+import { currentPage, navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
@@ -41,7 +41,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** On its way to the page that delivers it. */
     sendData: { pageItem: Delivery }
-    /** A reservation was edited. */
+    /** A reservation was edited, or delivered: it is read again. */
     isEditBack: true
   }
 }
@@ -61,8 +61,11 @@ export const deliveryTerms = ({ customer, memberSetting, RemainEarnestMoney }: P
 
 /** Hands what was chosen of a reservation on to the page that delivers it; false when the customer, or what the store gives its members, can't be read. */
 export const openDelivery = async (order: ReserveOrder, chosen: readonly BillLine[]) => {
+  const page = currentPage()
   const [customer, { ret, Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
   if (!customer || ret !== 200) return false
+  // A hurried thumb taps twice, or has gone back meanwhile.
+  if (currentPage() !== page) return true
   const { RemainEarnestMoney = 0 } = order
   const totalAmount = sum(chosen.map(({ goodsMoney }) => goodsMoney))
   const discountRate = memberRate(deliveryTerms({ customer, memberSetting, RemainEarnestMoney }))

@@ -10,6 +10,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
 import { deliveredSale, type DeliveryEntry } from './entry.ts'
@@ -21,7 +22,7 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
     // What no answer came for may have left the stock already: the server knows.
-    if (entry.isUnanswered) return true
+    if (entry.sale === 'unanswered') return true
     const { items } = entry.form
     const reply = await whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID)))
     if (reply.ret !== 200) {
@@ -52,11 +53,16 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
-    entry.isUnanswered = !reply.ret
+    entry.sale = isDone(reply) ? 'saved' : reply.ret ? entry.sale : 'unanswered'
+    // Whoever goes back sees what is still to be delivered then.
+    if (entry.sale) storage.set('isEditBack', true)
     if (!isDone(reply)) return void tell(unsavedText(reply))
     forgetBalances()
-    // Past the reservation, whose quantities are those from before.
-    await finishSale(form, Number(reply.Data), () => navigateBack(2))
+    // Past the reservation.
+    await finishSale(form, Number(reply.Data), () => {
+      storage.remove('isEditBack')
+      navigateBack(2)
+    })
   }
 
   let isBusy = false

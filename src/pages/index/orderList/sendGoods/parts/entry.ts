@@ -10,8 +10,10 @@ import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 /** Reserved goods on their way to the customer: what was handed over, and the sale that it becomes. */
 export interface DeliveryEntry extends Pick<Delivery, 'orderId' | 'customer' | 'memberSetting' | 'RemainEarnestMoney' | 'accountId'> {
   form: GoodsForm
-  /** It went to the store server, and no answer came. */
-  isUnanswered: boolean
+  /** The form before anything was typed. */
+  start?: GoodsForm
+  /** What is known of the sale: it is saved, or it went to the store server and no answer came. */
+  sale?: 'saved' | 'unanswered'
 }
 
 /** Without a hand-over there is nothing to deliver. */
@@ -22,7 +24,7 @@ export const newEntry = (delivery?: Delivery): DeliveryEntry => {
     const { orderDate: date, list: items, listCount: Total, totalAmount, discountRate, discountAmount: amountReceivable, remark: Remarks } = delivery
     Object.assign(form, { date, items, Total, totalAmount, discountRate, memberDiscountRate: discountRate, amountReceivable, Remarks })
   }
-  return { orderId, customer, memberSetting, RemainEarnestMoney, accountId, form, isUnanswered: false }
+  return { orderId, customer, memberSetting, RemainEarnestMoney, accountId, form }
 }
 
 /** Reserved goods keep the price at which they were promised. Those without one cost what retail customers of the counter pay; everybody else pays wholesale, or his quote. */

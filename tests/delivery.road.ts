@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { ReserveOrderInfo } from '#model/reserve.ts'
+import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+const SettleAccountID = cash?.SettleAccountID
+
+const reserve = (CustomerID: number, { ProductID, RetailPrice }: Product, Amount: number, EarnestMoney: number) => store.ask<number>('POST', '/sales/reserveorder', {
+  ReserveOrder: { CustomerID, EarnestMoney, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() },
+  ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: Amount * RetailPrice }],
+})
+
+const salesOf = (orderID: number) => store.ask<SalesOrder[]>('GET', `/salesorder/list/reserveorderid/${orderID}`)
+
+/** Everything that a delivery moves. */
+const books = async (orderID: number, CustomerID: number, { ProductID }: Product) => {
+  const { ReserveOrder: { Status, RemainEarnestMoney } } = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${orderID}`)
+  const { Receivables, CardBalance, MemberPoints } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
+  const { Amount } = await store.ask<Product>('GET', `/product/${ProductID}`)
+  const money = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(account => account.SettleAccountID === SettleAccountID)?.Balance
+  return { Status, RemainEarnestMoney, Receivables, CardBalance, MemberPoints, Amount, money }
+}
+
+/** A phone with the list of reservations, from which goods go out. */
+const openList = async () => {
+  const page = await store.phone('/pages/index/orderList/orderList')
+  const screen = page.locator(top)
+  const at = (path: string) => page.locator(`${top}[data-route="pages/index/orderList/${path}"]`).waitFor()
+  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
+  return {
+    page,
+    screen,
+    at,
+    tap,
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    reads: (text: string) => screen.getByText(text).first().waitFor(),
+    answer: (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap(),
+    /** Opens the delivery of so many. */
+    deliver: async (customer: string, goods: string, count?: number) => {
+      await tap(new RegExp(customer))
+      await at('crud/orderInfo')
+      if (count !== undefined) {
+        await tap(`数量 ${goods}`)
+        const sheet = page.getByRole('dialog')
+        await sheet.getByRole('textbox').fill(String(count))
+        await sheet.getByRole('button', { name: /保存|确定/ }).tap()
+        await sheet.waitFor({ state: 'detached' })
+      }
+      await tap('发货')
+      await at('sendGoods/sendGoods')
+    },
+  }
+}
+
+test('a reservation goes out in two parts: first for its deposit, then for money, and the first part can be taken back', async () => {
+  const milk = await store.addGoods({ ProductName: '纯牛奶', RetailPrice: 8, Amount: 30 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
+  const orderID = await reserve(CustomerID, milk, 12, 40)
+  const before = await books(orderID, CustomerID, milk)
+
+  const { at, tap, field, reads, deliver } = await openList()
+  await deliver('周建华', '纯牛奶', 5)
+  await reads('本单扣除订金')
+  // Twice, as a hurried thumb does.
+  await Promise.all([tap('发货'), tap('发货')])
+  await at('orderList')
+  await reads('执行中')
+  const [first] = await salesOf(orderID)
+  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 40, Pay: 0, EarnestPay: 40 }])
+  expect(await books(orderID, CustomerID, milk)).toEqual({ ...before, Status: 1, RemainEarnestMoney: 0, Amount: 25 })
+
+  await tap(/周建华/)
+  await tap('编辑')
+  await at('crud/edit')
+  await reads('(7)')
+  await tap('保存')
+  await at('crud/orderInfo')
+  await reads('(7.00)')
+  await tap('发货')
+  await at('sendGoods/sendGoods')
+  await reads('(7)')
+  await field('现金支付').fill('56')
+  await tap('发货')
+  await at('orderList')
+  await reads('已完成')
+  const after = { ...before, Status: 2, RemainEarnestMoney: 0, Amount: 18, money: Number(before.money) + 56 }
+  expect(await books(orderID, CustomerID, milk)).toEqual(after)
+
+  const SalesOrder = { OrderID: first?.OrderID, Version: (await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${first?.OrderID}`)).SalesOrder.Version }
+  await road.server.inject({ method: 'DELETE', url: `/salesapi/api/salesorder/${store.owner.token}`, payload: { SalesOrder } })
+  expect(await books(orderID, CustomerID, milk)).toEqual({ ...after, Status: 1, RemainEarnestMoney: 40, Amount: 23 })
+})
+
+test('a member pays by deposit, points, card and money, owes the rest, and a refused express note makes no second sale', async () => {
+  const eggs = await store.addGoods({ ProductName: '鲜鸡蛋', RetailPrice: 10, Amount: 30 })
+  road.db.update('membersetting', { PointPay: 100 }, { StoreID: store.StoreID })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '赵敏', Mobile: '13900000001', MemberLevel: 3 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1250)
+  const orderID = await reserve(CustomerID, eggs, 10, 30)
+  const before = await books(orderID, CustomerID, eggs)
+
+  const { page, at, tap, field, reads, answer, screen, deliver } = await openList()
+  // Two more than he had reserved.
+  await deliver('赵敏', '鲜鸡蛋', 12)
+  expect(await field('折后应收').inputValue()).toBe('108.00')
+  await tap('快递单')
+  await field('快递单号').fill('SF1420786335120')
+  await field('快递公司').fill('顺丰')
+  await field('快递运费').fill('6')
+  await tap('保存')
+  await answer('确定')
+  await at('sendGoods/sendGoods')
+  await reads('SF1420786335120')
+  await screen.getByRole('switch').tap()
+  await reads('￥62.00')
+  await field('现金支付').fill('40')
+  await reads('￥102.00')
+
+  await page.route('**/expressorder/*', call => call.fulfill({ json: { ret: -1 } }), { times: 1 })
+  await tap('发货')
+  await page.getByText('客户将会欠款').waitFor()
+  await answer('确定')
+  await page.getByText('保存快递单失败').waitFor()
+  await answer('重试')
+  await at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 108, Pay: 40, CardPay: 20, PointPay: 1200, EarnestPay: 30, ExpressID: 'SF1420786335120', LabelID: expect.stringContaining('6') }])
+  expect(await books(orderID, CustomerID, eggs)).toEqual({
+    Status: 2, RemainEarnestMoney: 0, Receivables: 6, CardBalance: 0, MemberPoints: 50, Amount: 18, money: Number(before.money) + 40 - 6,
+  })
+})
+
+test('the counter pays in full; when no answer comes the entry stays, and a second try makes no second sale', async () => {
+  const rice = await store.addGoods({ ProductName: '长粒香米', RetailPrice: 50, Amount: 2 })
+  const orderID = await reserve(1, rice, 2, 50)
+  const { page, at, tap, field, deliver } = await openList()
+  await deliver('零售客户', '长粒香米')
+  await field('现金支付').fill('50')
+  await tap('发货')
+  await hears(page, '零售客户/批发客户不能欠款')
+  await field('现金支付').fill('100')
+  await field('备注').fill('送到后门')
+  await page.route('**/salesorderinfo/*', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await tap('发货')
+  await hears(page, '再次保存不会重复')
+  expect([await field('现金支付').inputValue(), await field('备注').inputValue()]).toEqual(['100.00', '送到后门'])
+  await tap('发货')
+  await at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ Pay: 100, EarnestPay: 0, Desc: '送到后门' }])
+  expect((await store.ask<Product>('GET', `/product/${rice.ProductID}`)).Amount).toBe(0)
+})
