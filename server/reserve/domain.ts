@@ -12,6 +12,9 @@ import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
 
+/** Deposits stand among the funds: their list opens reservations too. */
+const seeing = [Right.seeReservations, Right.reserve, Right.seeFunds]
+
 /** Who sees the own reservations only. */
 const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
@@ -58,7 +61,7 @@ export const reserve: Domain = {
         from reserveorderproduct as line left join product using (StoreID, ProductID)
         where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
-    }, { right: [Right.seeReservations, Right.reserve] }),
+    }, { right: seeing }),
 
     post('/sales/reserveorder', sentReservation, create, { right: Right.reserve }),
 
@@ -112,6 +115,6 @@ export const reserve: Domain = {
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), { right: Right.seeReservations }),
+      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), { right: seeing }),
   ],
 }

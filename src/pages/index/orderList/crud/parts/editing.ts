@@ -64,7 +64,7 @@ export const changedReservation = ({ stored, pageItem: form, customer, SettleAcc
   const { ReserveOrder, ReserveOrderProducts } = stored
   const kept = ReserveOrderProducts.map(line => {
     const typed = form.items.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return typed ? { ...line, Amount: typed.count, Price: typed.price, TotalPrice: typed.goodsMoney, Desc: typed.Description ?? '' } : { ...line, Amount: 0 }
+    return typed ? { ...line, Amount: typed.count, Price: typed.price, TotalPrice: typed.goodsMoney, Spec: typed.Spec, Desc: typed.Description ?? '' } : { ...line, Amount: 0 }
   })
   const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
   return {
