@@ -53,10 +53,9 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
   const { texts } = form
   const { tell, send, finish } = useEntry()
   const record = useRecord(() => form.read(ID), { missing: texts.missing, merge: (today, typed) => mergedParty(form, today, typed) })
-  const hasChanges = () => record.isEditing && record.loaded && record.item ? Object.keys(changedFrom(record.loaded, record.item)).length > 0 : false
-  keepEntries(hasChanges)
+  keepEntries(record.hasChanges)
   /** Asks before another page takes the place of a record that was begun to be changed. */
-  const mayLeave = async () => !hasChanges() || mayDropEntries()
+  const mayLeave = async () => !record.hasChanges() || mayDropEntries()
 
   const save = async () => {
     if (record.trouble) await record.load()

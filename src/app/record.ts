@@ -75,6 +75,8 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
       record.isEditing = false
       if (record.item) record.loaded = copy(record.item)
     },
+    /** Whether something was typed that the server doesn't have. */
+    hasChanges: () => record.loaded !== undefined && record.item !== undefined && Object.keys(changedFrom(record.loaded, record.item)).length > 0,
     /** Shows the record as somebody else has left it. */
     overtake: () => {
       const { loaded, item } = record
