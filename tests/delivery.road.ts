@@ -113,6 +113,7 @@ test('a member pays by deposit, points, card and money, owes the rest, and a ref
   // Two more than he had reserved.
   await deliver('赵敏', '鲜鸡蛋', 12)
   expect(await field('折后应收').inputValue()).toBe('108.00')
+  await field('折扣率').fill('50')
   await tap('快递单')
   await field('快递单号').fill('SF1420786335120')
   await field('快递公司').fill('顺丰')
@@ -121,6 +122,7 @@ test('a member pays by deposit, points, card and money, owes the rest, and a ref
   await answer('确定')
   await at('sendGoods/sendGoods')
   await reads('SF1420786335120')
+  await hears(page, '折扣率：90%')
   await screen.getByRole('switch').tap()
   await reads('￥62.00')
   await field('现金支付').fill('40')

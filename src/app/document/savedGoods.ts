@@ -90,9 +90,12 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
   return withItemsAt(form.discountRate, form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
 }
 
+/** Says at which rate a document goes on when the one that was typed ends. */
+export const tellRate = (discountRate: number) => showToast(`${translateTxt('折扣率')}：${discountRate}%`)
+
 /** A discount was given for the goods that stood there: further ones end it, and the person hears of it. */
 export const withMoreItems = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
-  if (discountRate === 100 && form.discountRate !== 100) showToast(`${translateTxt('折扣率')}：100%`)
+  if (discountRate === 100 && form.discountRate !== 100) tellRate(100)
   return withItemsAt(discountRate, form, items, terms)
 }
 
