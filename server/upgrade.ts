@@ -35,6 +35,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     where storeuser.UserID = user.UserID and storeuser.Created = user.Created and Creator <> user.UserID`) },
   // Messages are counted by owner, no longer by store.
   { after: db => db.exec('drop table if exists smsusage') },
+  // They are made anew with what is summed by date.
+  { before: db => {
+    for (const index of ['salesorderDate', 'salesreturnorderDate', 'purchaseorderDate', 'purchasereturnorderDate', 'movementMoney']) db.exec(`drop index if exists ${index}`)
+  } },
 ]
 
 interface Column {

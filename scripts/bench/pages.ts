@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { middle, within, type Row } from './row.ts'
-import { password, slowdown, type SlowPhone } from './slowPhone.ts'
+import { password, sales, slowdown, type SlowPhone } from './slowPhone.ts'
 
 const rounds = 7
 const home = 'pages/index/index'
@@ -50,6 +50,29 @@ const goRound = async (page: Page) => {
   return Math.max(...times.map(middle))
 }
 
+/** Milliseconds from the server's answer until the documents tab shows its first rows. */
+const openDocuments = async (page: Page) => {
+  const times: number[] = []
+  for (let round = 0; round < rounds; round++) {
+    times.push(await page.evaluate(async () => {
+      const follow = (name: string) => [...document.querySelectorAll<HTMLElement>('.tab-bar button')].find(button => button.checkVisibility() && button.innerText.trim() === name)?.click()
+      const hasRows = () => document.querySelector('[data-route="pages/detail/detail"] .item')
+      performance.clearResourceTimings()
+      follow('单据')
+      do await nextFrame()
+      while (!hasRows())
+      const drawn = performance.now()
+      const answer = performance.getEntriesByType('resource').find(({ name }) => name.includes('/salesorder/statis'))
+      follow('首页')
+      do await nextFrame()
+      while (hasRows())
+      return drawn - (answer ? answer.startTime + answer.duration : 0)
+    }))
+    await page.waitForLoadState('networkidle')
+  }
+  return middle(times)
+}
+
 /** Page changes on a phone with a slow processor. */
 export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   const signIns: number[] = []
@@ -57,5 +80,6 @@ export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   return [
     within(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, middle(signIns), 100),
     within(`a page change, the slowest of ${changes.length}`, await phone.on(home, '.entries', goRound), 100),
+    within(`the first of ${sales} sales once they are answered`, await phone.on(home, '.entries', openDocuments), 100),
   ]
 }

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/app.ts'
 import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
-import { middle, typical, type Row } from './row.ts'
+import { middle, typical, within, type Row } from './row.ts'
 
 const measuredSales = 1000
 const phones = 4
@@ -41,6 +41,13 @@ const monthlyReports = () => {
     `profit/${first}/${last}`, `profit/product/detail/${first}/${last}`, `incomemonth/${first}/${last}`,
   ]
 }
+
+/** Ways to look for documents in all that the store ever sold. */
+const searches: [path: string, asked: object][] = [
+  ...[{}, { OrderID: 777 }, { LabelID: '1,2,6' }, ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, place) => ({ Name, selectTypeID: place + 1 }))]
+    .map((asked): [string, object] => ['/salesorder/statis/list/check', asked]),
+  ['/incomeandexpenses/orders/statis/search/1', {}], ['/incomeandexpenses/orders/statis/search/2', {}], ['/incomeandexpenses/orders/statis/search/1', { CounterpartyName: '客户99' }],
+]
 
 /** Starts the server just as `npm start` does, with the same limits to its memory. */
 const startServer = (folder: string) => {
@@ -105,6 +112,9 @@ export const measureServer = async (): Promise<Row[]> => {
     }
     const [often, seldom] = [middle(purchases.map(run => run.often)), middle(purchases.map(run => run.seldom))]
 
+    const lists: number[] = []
+    for (const [path, asked] of searches) lists.push(await typical(9, () => ask(path, JSON.stringify({ Page: 1, PageSize: 20, ...asked }))))
+
     const reports: number[] = []
     for (const path of monthlyReports()) reports.push(await typical(5, () => ask(`/stat/${path}`)))
     const memory = Number(execFileSync('ps', ['-o', 'rss=', '-p', String(server.pid)])) / 1024
@@ -122,6 +132,7 @@ export const measureServer = async (): Promise<Row[]> => {
         what: 'a purchase of goods with 300,000 movements, against goods with 140',
         measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`, target: 'below 2', reached: often / seldom < 2,
       },
+      within(`looking for documents in two years of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       { what: `a month's statistics, the slowest of ${reports.length} reports`, measured: `${slowest.toFixed(0)} ms`, target: 'within 100 ms', reached: slowest <= 100 },
       { what: 'memory of the server after all that', measured: `${memory.toFixed(0)} MB`, target: 'below 200 MB', reached: memory < 200 },
     ]

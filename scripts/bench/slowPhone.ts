@@ -21,6 +21,7 @@ declare global {
 
 /** How many goods, and how many customers, the store has. */
 export const rows = 10_000
+export const sales = 50_000
 export const slowdown = 4
 
 export const password = 'abc123'
@@ -31,11 +32,14 @@ const openWideStore = async (db: Db) => {
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 }, storeSeeds)
   db.update('user', { DefaultHome: 2 }, { UserID: owner })
-  const counting = `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${rows})`
+  const countingTo = (last: number) => `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${last})`
+  const counting = countingTo(rows)
   db.exec(`
     ${counting} insert into product (StoreID, ProductName, Initials, BarCode, Spec, RetailPrice, UnitID, ProductTypeID, Status, Created)
       select ${StoreID}, '农夫山泉矿泉水' || i, 'NFSQKQS' || i, 6900000000000 + i, '500ml', 1.5, 1, 0, 1, '' from n;
-    ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created) select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;`)
+    ${counting} insert into customer (StoreID, Name, Initials, Mobile, Created) select ${StoreID}, '张记小卖部' || i, 'ZJXMB' || i, 13900000000 + i, '' from n;
+    ${countingTo(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit, LabelID)
+      select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - i) * 60, 'unixepoch'), '', ${owner}, 0, 1, '农夫山泉矿泉水,红富士苹果', 2, 20, 20, 20, 0, 1, '零售客户', 10, 10, ',1,6' from n;`)
   return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
 }
 

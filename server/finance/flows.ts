@@ -108,6 +108,6 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
     return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
   })
   return { ...page, ...done<FundOrderPage>({ Datas, StatisMoney }) }
-}, { right: Right.seeFunds, reads: true })
+}, { right: Right.seeFunds })
 
 export const flowRoutes = [flowOf, fundsList]

@@ -33,7 +33,7 @@ export const ledgerTables = `
     primary key (StoreID, Kind, OrderID, Line)
   ) without rowid;
   create index if not exists movementItem on movement (StoreID, Account, ItemID, OrderDate);
-  create index if not exists movementMoney on movement (StoreID, OrderDate) where Account = 'account';
+  create index if not exists movementMoney on movement (StoreID, OrderDate, Units, ItemID) where Account = 'account';
 
   create table if not exists goodscost (
     StoreID integer not null,

@@ -9,22 +9,22 @@ import type { SaleRow } from '#server/sales/fields.ts'
 import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
-/** Where the chosen kind of search looks for its text. */
-const places: Record<number, string> = {
-  1: `CustomerName like ? escape '\\'`,
-  2: `Desc like ? escape '\\'`,
-  3: `CustomerID in (select CustomerID from customer where customer.StoreID = salesorder.StoreID and Mobile like ? escape '\\')`,
-  4: `ReserveOrderID like ? escape '\\'`,
-  5: `OrderID in (select OrderID from saleorderproduct as line where line.StoreID = salesorder.StoreID and Desc <> '' and Desc like ? escape '\\')`,
-  6: `ProductNames like ? escape '\\'`,
+/** Where the chosen kind of search looks for its text. What other tables know is looked up once, not for each sale. */
+const places: Record<number, (text: string, StoreID: number) => Condition> = {
+  1: text => [`CustomerName like ? escape '\\'`, text],
+  2: text => [`Desc like ? escape '\\'`, text],
+  3: (text, StoreID) => [`CustomerID in (select CustomerID from customer where StoreID = ? and Mobile like ? escape '\\')`, StoreID, text],
+  4: text => [`ReserveOrderID like ? escape '\\'`, text],
+  5: (text, StoreID) => [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and Desc like ? escape '\\')`, StoreID, text],
+  6: text => [`ProductNames like ? escape '\\'`, text],
 }
 
 /** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
-/** Each sale is compared with each label: only with those that there are. */
+/** Each sale that has labels is compared with each one asked for: only with those that there are. */
 const bearing = ({ db, StoreID }: Call, labels: readonly number[]): Condition => [
-  `exists (select 1 from json_each(?) where ${shownLabels} like '%,' || value || ',%')`,
+  `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
   JSON.stringify(db.all<{ ID: number }>('select ID from saleslabel where StoreID = ?', StoreID).map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
@@ -36,13 +36,13 @@ export const saleLists = [
     const place = places[asked.selectTypeID]
     const where = [
       ...orderFilter(call, sale, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
-      place !== undefined && asked.Name !== '' && [place, containing(asked.Name)],
+      place !== undefined && asked.Name !== '' && place(containing(asked.Name), call.StoreID),
       asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`
     const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(call, { columns, from: 'salesorder', where }, 'TotalPriceFinal + SalesOtherIncome', asked)
     return { ...page, ...done<SalesOrderPage>({ SalesOrders, TotalPriceFinal }) }
-  }, { right: [Right.seeSales, Right.billSales], reads: true }),
+  }, { right: [Right.seeSales, Right.billSales] }),
 
   ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, right: Right.seeSales }),
 

@@ -1,5 +1,5 @@
-/** What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document. */
-const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: string) => `
+/** What sales, purchases and their returns keep alike. `SettledBy` is the receipt or payment that settled the document; years of them are `summed` from an index alone. */
+const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: string, summed = 'TotalPriceFinal') => `
   create table if not exists ${table} (
     StoreID integer not null,
     OrderID integer not null,
@@ -24,7 +24,7 @@ const orders = (table: string, party: 'CustomerID' | 'SupplierID', columns: stri
     ${columns},
     primary key (StoreID, OrderID)
   ) without rowid;
-  create index if not exists ${table}Date on ${table} (StoreID, OrderDate);
+  create index if not exists ${table}Date on ${table} (StoreID, OrderDate, OperatorID, ${summed});
   create index if not exists ${table}Party on ${table} (StoreID, ${party}, OrderDate);`
 
 const lines = (table: string, columns = '', index = `${table}Product on ${table} (StoreID, ProductID)`) => `
@@ -82,7 +82,7 @@ const soldLines = (table: string) => lines(
 )
 
 export const tradeTables = [
-  orders('salesorder', 'CustomerID', ofCustomer), soldLines('saleorderproduct'),
+  orders('salesorder', 'CustomerID', ofCustomer, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
   orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', ofSupplier), lines('purchasereturnorderproduct'),
