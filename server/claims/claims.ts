@@ -46,6 +46,9 @@ const dayOf = (time: number) => {
   return (time % 86400 ? stamp(date) : date.toISOString()).slice(0, 10)
 }
 
+/** Phones ask up to an afternoon in UTC, which is the next morning in China already: the day in UTC is meant. */
+const askedDay = (time: number) => time ? new Date(time * 1000).toISOString().slice(0, 10) : ''
+
 interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'ClerkID' | 'ClerkUserName' | 'Status' | 'Desc' | 'Version'> {
   Paid: string
 }
@@ -128,7 +131,7 @@ export const claimRoutes = [
     from: 'expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID join store on store.StoreID = expensesinvoice.StoreID',
     where: [
       ['expensesinvoice.StoreID = ?', call.StoreID],
-      within(dayOf(asked.Start), dayOf(asked.End)),
+      within(askedDay(asked.Start), askedDay(asked.End)),
       asked.ID !== 0 && ['OrderID = ?', asked.ID],
       asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
       asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
