@@ -66,6 +66,13 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   await screen.getByRole('tab', { name: '总计' }).tap()
   await reads('9.00')
   expect(await demand()).toEqual(['龙井茶', '20', '9.00', '11.00'])
+
+  await screen.getByRole('tab', { name: '列表' }).tap()
+  await tap('筛选')
+  await screen.getByRole('tab', { name: '已完成' }).tap()
+  await tap('保存')
+  await reads('没有更多了')
+  expect(await rows()).toEqual([expect.stringContaining('周建华')])
 })
 
 test('an edited reservation owes what it owed, but for what was changed', async () => {
