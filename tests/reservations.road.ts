@@ -42,7 +42,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   const first = await reserve({ CustomerID: zhou, EarnestMoney: 20 }, lineOf(tea, 6))
   await reserve({ CustomerID: lin, DeliveryDate: formatTime(tomorrow) }, lineOf(tea, 20))
 
-  const { screen, tap, field, reads } = await open('/pages/index/orderList/orderList')
+  const { screen, tap, reads } = await open('/pages/index/orderList/orderList')
   const rows = () => screen.locator('.list-row').allTextContents()
   await reads('周建华')
   expect(await rows()).toHaveLength(1)
@@ -52,7 +52,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   await tap('保存')
   await reads('林小姐')
   await reads('￥20.00/208.00')
-  await field('请输入单号/客户').or(screen.getByRole('searchbox')).fill('林')
+  await screen.getByRole('searchbox').fill('林')
   await reads('￥0.00/160.00')
   expect(await rows()).toHaveLength(1)
 
@@ -68,6 +68,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   expect(await demand()).toEqual(['龙井茶', '20', '9.00', '11.00'])
 
   await screen.getByRole('tab', { name: '列表' }).tap()
+  await tap('清除')
   await tap('筛选')
   await screen.getByRole('tab', { name: '已完成' }).tap()
   await tap('保存')
