@@ -1,0 +1,131 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import type { Product } from '#model/goods.ts'
+import { sumOf } from '#server/amounts.ts'
+import { placeMallOrders } from '#server/seed/mall.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad({}, { ShowShare: true })
+const store = openStore(road)
+
+const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
+
+const sell = (...goods: Product[]) => {
+  const lines = goods.map(({ ProductID, RetailPrice }) => ({ ProductID, Amount: 1, Price: RetailPrice, TotalPrice: RetailPrice, TotalPriceFinal: RetailPrice }))
+  const TotalPrice = sumOf(lines, line => line.TotalPrice)
+  return store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { CustomerID, TotalPrice, TotalPriceFinal: TotalPrice }, SaleOrderProducts: lines })
+}
+
+const readCode = async (page: Page) => {
+  const drawn = await page.getByRole('img', { name: '二维码' }).getAttribute('src') ?? ''
+  prepareZXingModule({ overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer } })
+  return (await readBarcodes(Buffer.from(drawn.split(',')[1] ?? '', 'base64')))[0]?.text ?? ''
+}
+
+const ways = (page: Page) => ({
+  tap: (name: string | RegExp) => page.locator(top).getByRole('button', { name }).first().tap(),
+  answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap(),
+  at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+})
+
+test('a sale is billed and shared by a code; its customer reads it on a phone that never saw the app, once he knows the password', async () => {
+  const rice = await store.addGoods({ ProductName: '东北长粒香米', RetailPrice: 35.9, InitialStock: 9, Amount: 9 })
+  const { ProductName } = rice
+  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { tap, answer, at } = ways(page)
+  await tap('选择货品')
+  await page.locator(top).getByRole('button', { name: `增加 ${ProductName}` }).tap()
+  await tap('选好了')
+  // Somebody else sells meanwhile: the number that the form has shown is his.
+  const other = await sell(rice)
+  await tap('转发')
+  await answer('确定')
+  await at('share/shareSalesOrder')
+  expect(page.url()).toContain(`orderID=${other + 1}`)
+  await page.locator(top).getByText(ProductName).waitFor()
+  await tap('二维码')
+  await page.getByRole('textbox', { name: '不输入则无需密码查看' }).fill('2580')
+  await answer('确定')
+  await at('share/shareQrcode')
+
+  const guest = await road.phone()
+  const answers: string[] = []
+  guest.on('response', async answer => { if (answer.url().includes('/api/')) answers.push(await answer.text()) })
+  const open = async (password: string) => {
+    await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
+    await guest.getByRole('button', { name: '确定' }).tap()
+  }
+  await guest.goto(await readCode(page))
+  await guest.getByText('请输入查看密码').waitFor()
+  expect(answers).toEqual([JSON.stringify({ ret: 203, Data: { ShopName: '晨光百货' } })])
+  await open('2580')
+  await guest.getByText(ProductName).waitFor()
+  expect(await guest.locator('.total').innerText()).toContain('￥35.90')
+  await guest.reload()
+  for (const wrong of ['1', '2', '3', '4', '5']) {
+    await open(wrong)
+    await guest.getByText('密码错误').waitFor()
+  }
+  await open('6')
+  await guest.getByText('密码输错次数太多').waitFor()
+})
+
+test('a link without a password opens at once, until the sale is deleted', async () => {
+  const OrderID = await sell(await store.addGoods({ ProductName: '食盐', RetailPrice: 2.5, Amount: 5 }))
+  const page = await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
+  await page.evaluate(() => { navigator.share = async ({ url } = {}) => { document.title = url ?? '' } })
+  const { tap, answer, at } = ways(page)
+  await tap('转发')
+  await at('share/shareSalesOrder')
+  await tap('分享好友')
+  await answer('选择好友')
+  await page.waitForFunction(() => document.title.includes('checkOrder'))
+  const guest = await road.phone()
+  await guest.goto(await page.title())
+  await guest.getByText('折后应付').waitFor()
+  await page.goBack()
+  await tap('删除')
+  await answer('确定')
+  await hears(page, '删除单据成功')
+  await guest.reload()
+  await guest.getByText('单据不存在或已被删除').waitFor()
+})
+
+test('a long sale with long names becomes one picture on the phone', async () => {
+  const names = ['鲜鸡蛋', '消毒液（大瓶，带喷头的家用装，不伤手，适合厨房和卫生间使用）']
+  const goods = await Promise.all(Array.from({ length: 30 }, (_, at) =>
+    store.addGoods({ ProductName: `${names[at % 2]}${at + 1}`, Spec: at % 3 ? '1.2L' : '45cm×100只，每卷独立包装', RetailPrice: 8.5 + at, Amount: 5 })))
+  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await sell(...goods)}`)
+  const saving = page.waitForEvent('download')
+  await ways(page).tap('保存手机')
+  const picture = readFileSync(await (await saving).path())
+  await hears(page, '保存成功')
+  // As wide as the phone, and high enough for 30 names of which half take three lines.
+  const { width, height } = await page.evaluate(async bytes => {
+    const { width, height } = await createImageBitmap(new Blob([new Uint8Array(bytes)]))
+    return { width, height }
+  }, [...picture])
+  expect(width).toBe(750)
+  expect(height).toBeGreaterThan(2 * (500 + 44 + 30 * 72 + 15 * 2 * 19))
+})
+
+test('an order of the mall is shipped once, and its customer gets the number without blanks', async () => {
+  placeMallOrders(road.db, store.StoreID, new Date())
+  const page = await store.phone('/pages/personal/pages/myshop/detail')
+  const { tap, at } = ways(page)
+  const sent: string[] = []
+  page.on('request', request => { if (request.url().includes('sendproduct')) sent.push(request.postData() ?? '') })
+  await tap('发货')
+  await page.getByRole('textbox', { name: '快递运费' }).fill('0')
+  await page.getByRole('textbox', { name: '快递单号' }).pressSequentially('7831 0450-1309')
+  await page.locator(top).getByRole('button', { name: '发货' }).dblclick()
+  await hears(page, '发货成功')
+  await at('personal/pages/myshop/detail')
+  expect(sent.map(body => JSON.parse(body))).toEqual([expect.objectContaining({ Express: '顺丰速运', ExpressPrice: 0, ExpressOrderNum: 783104501309 })])
+  await page.getByRole('tab', { name: '待收货' }).tap()
+  await tap(/^吴晓燕/)
+  await page.locator(top).getByText('783104501309').waitFor()
+})
