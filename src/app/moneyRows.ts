@@ -39,6 +39,8 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
   CZD: recharge,
   SRD: fund('/pages/detail/funds/income/income'),
   ZCD: fund('/pages/detail/funds/expense/expense'),
+  // Only what was paid back has moved money.
+  BX: ({ OrderID }) => pageUrl('/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify({ ID: OrderID }) }),
   DBD: to('/pages/warehouse/allocationDetail/allocationDetail'),
   ZC: to('/pages/assemble/assembleInfo/assembleInfo', 'assembleID'),
 }
