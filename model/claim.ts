@@ -1,10 +1,10 @@
-import type { PageQuery, Versioned } from './reply.ts'
+import type { NewEntry, PageQuery, Versioned } from './reply.ts'
 
 /** 1 reimbursed, 2 not yet. */
 export type ExpensesInvoiceStatus = 1 | 2
 
 /** What a member of staff paid for the store. */
-export interface ExpensesInvoice extends Versioned {
+export interface ExpensesInvoice extends NewEntry, Versioned {
   /** 0 in a new claim: the server numbers it. */
   ID: number
   /** The number shown behind "BX". */
@@ -30,6 +30,7 @@ export interface ExpensesInvoice extends Versioned {
   PayeeAccount: string
   /** The settle account that it is paid from. */
   PayeeAccountTypeID: number
+  SettleAccountName?: string
   /** Stored paths joined by ";". */
   Files: string
   Desc: string
@@ -44,6 +45,12 @@ export interface ExpensesInvoiceType {
   Icon: string
   Name: string
 }
+
+/** The items that every store has, with their numbers and icons. */
+export const claimItems: readonly (readonly [ID: number, Name: string, Icon: string])[] = [
+  [1, '交通费', '8'], [2, '餐饮费', '6'], [3, '运输费', '2'], [4, '办公费', '10'], [5, '通讯费', '9'], [6, '差旅费', '20'],
+  [7, '维修费', '13'], [8, '招待费', '12'], [9, '医药费', '17'], [10, '培训费', '18'], [11, '其他', '32'],
+]
 
 export interface ExpensesInvoiceQuery extends PageQuery {
   ID: number

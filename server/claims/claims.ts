@@ -10,6 +10,7 @@ import { account } from '#server/ledger/movements.ts'
 import { accountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, within } from '#server/paged.ts'
+import { accountName } from '#server/trade/orderLists.ts'
 
 /** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
 export const claimTables = `
@@ -102,7 +103,7 @@ const query = z.object({
 const columns = `
   OrderID as ID, cast(OrderID as text) as InvoiceNo, UserID, UserName, expensesinvoice.StoreID, ShopName as StoreName,
   ExpensesInvoiceTypeID, Name as ExpensesInvoiceTypeName, item.StoreID as ExpenditureTypeID, Price, unixepoch(OrderDate) as ExpensesTime,
-  expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount, SettleAccountID as PayeeAccountTypeID, Files, Desc,
+  expensesinvoice.Created, LastOperationTime, ClerkID, ClerkUserName, expensesinvoice.Status, PayeeAccount, SettleAccountID as PayeeAccountTypeID, ${accountName('expensesinvoice')}, Files, Desc,
   ${versionOf('expensesinvoice', 'BX')}`
 
 export const claimRoutes = [

@@ -1,16 +1,10 @@
 import { z } from 'zod'
-import type { ExpensesInvoiceType } from '#model/claim.ts'
+import { claimItems, type ExpensesInvoiceType } from '#model/claim.ts'
 import { int, text } from '#server/fields.ts'
 import { itemNamed, type NamedItem } from '#server/finance/itemTypes.ts'
 import { del, done, everyone, get, put, refuse, saved, type Call } from '#server/http.ts'
 
 const item: NamedItem = { table: 'expensesinvoicetype', ID: 'ID', name: 'Name' }
-
-/** The items that every store has, by their numbers. */
-const builtIn: readonly (readonly [ID: number, Name: string, Icon: string])[] = [
-  [1, '交通费', '8'], [2, '餐饮费', '6'], [3, '运输费', '2'], [4, '办公费', '10'], [5, '通讯费', '9'], [6, '差旅费', '20'],
-  [7, '维修费', '13'], [8, '招待费', '12'], [9, '医药费', '17'], [10, '培训费', '18'], [11, '其他', '32'],
-]
 
 /** The stores' own items are numbered from 100 on. */
 export const claimItemTables = `
@@ -23,7 +17,7 @@ export const claimItemTables = `
     unique (StoreID, Name)
   );
   insert into sqlite_sequence (name, seq) select 'expensesinvoicetype', 99 where not exists (select 1 from sqlite_sequence where name = 'expensesinvoicetype');
-  insert or ignore into expensesinvoicetype (ID, StoreID, Name, Icon) values ${builtIn.map(([ID, Name, Icon]) => `(${ID}, 0, '${Name}', '${Icon}')`).join()};`
+  insert or ignore into expensesinvoicetype (ID, StoreID, Name, Icon) values ${claimItems.map(([ID, Name, Icon]) => `(${ID}, 0, '${Name}', '${Icon}')`).join()};`
 
 export const claimItemOf = ({ db, StoreID }: Call, ID: number) =>
   db.get<ExpensesInvoiceType>('select * from expensesinvoicetype where ID = ? and StoreID in (0, ?)', ID, StoreID) ?? refuse('该项目不存在或已被删除')
@@ -43,7 +37,7 @@ export const claimItemRoutes = [
 
   del('/expenses/invoice/type/:type', call => {
     const ID = ownItem(call, Number(call.params.type))
-    if (call.db.get('select 1 from expensesinvoice where StoreID = ? and ExpensesInvoiceTypeID = ?', call.StoreID, ID)) refuse('报销单据项中存在此项', 202)
+    if (call.db.get('select 1 from expensesinvoice where StoreID = ? and ExpensesInvoiceTypeID = ?', call.StoreID, ID)) refuse('报销单据项中存在此项')
     call.db.run('delete from expensesinvoicetype where ID = ?', ID)
     return done()
   }, everyone),

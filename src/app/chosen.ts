@@ -1,3 +1,4 @@
+import type { ExpensesInvoiceType } from '#model/claim.ts'
 import type { Customer } from '#model/customer.ts'
 import type { ExpenditureType, IncomeType } from '#model/finance.ts'
 import type { Supplier } from '#model/supplier.ts'
@@ -20,6 +21,6 @@ declare module '#src/runtime/storageKeys.ts' {
     guestInfo: ChosenCustomer
     supplierInfo: ChosenSupplier
     selectedUserInfo: ChosenUser
-    otherItem: IncomeType | ExpenditureType
+    otherItem: IncomeType | ExpenditureType | ExpensesInvoiceType
   }
 }

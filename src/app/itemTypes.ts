@@ -1,17 +1,22 @@
+import type { ExpensesInvoiceType } from '#model/claim.ts'
 import type { ExpenditureType, IncomeType } from '#model/finance.ts'
 import type { Reply } from '#model/reply.ts'
+import { httpExpenses } from '#src/datas/claim.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
-/** What other incomes and other expenses are booked under. */
-export type ItemType = IncomeType | ExpenditureType
+/** What other incomes, other expenses and expense claims are booked under. */
+export type ItemType = IncomeType | ExpenditureType | ExpensesInvoiceType
 
 /** 1 = income, 2 = expense. */
 export type ItemSide = 1 | 2
 
-export const itemID = (item: ItemType) => 'IncomeTypeID' in item ? item.IncomeTypeID : item.ExpenditureTypeID
-export const itemName = (item: ItemType) => 'IncomeTypeID' in item ? item.IncomeTypeName : item.ExpenditureTypeName
+/** Expense claims are 5. */
+export type ItemListType = ItemSide | 5
+
+export const itemID = (item: ItemType) => 'IncomeTypeID' in item ? item.IncomeTypeID : 'ExpenditureTypeID' in item ? item.ExpenditureTypeID : item.ID ?? 0
+export const itemName = (item: ItemType) => 'IncomeTypeID' in item ? item.IncomeTypeName : 'ExpenditureTypeID' in item ? item.ExpenditureTypeName : item.Name
 
 /** An item as it is edited; a new one has the id 0. */
 export interface ItemDraft {
@@ -24,7 +29,7 @@ interface ItemList {
   choose: string
   add: string
   /** Where the phone keeps which one was used last. */
-  last: 'lastIncomeTypeID' | 'lastExpenditureTypeID'
+  last: 'lastIncomeTypeID' | 'lastExpenditureTypeID' | 'lastExpensesTypeID'
   read: (force?: boolean) => Promise<Reply<ItemType[]>>
   save: (draft: ItemDraft) => Promise<Reply>
   remove: (id: number) => Promise<Reply>
@@ -36,7 +41,7 @@ const icons = [...Array.from({ length: 20 }, (_, place) => String(place + 1)), '
 /** The server knows them by the store that sends them. */
 const own = { GroupID: 0, StoreID: 0 }
 
-export const itemLists: Record<ItemSide, ItemList> = {
+export const itemLists: Record<ItemListType, ItemList> = {
   1: {
     choose: txt('选择收入项目'),
     add: txt('新增收入项目'),
@@ -55,11 +60,23 @@ export const itemLists: Record<ItemSide, ItemList> = {
     remove: httpOtherExpense.delExpenseType,
     icons: [...icons, '21'],
   },
+  5: {
+    choose: txt('报销项目'),
+    add: txt('报销项目'),
+    last: 'lastExpensesTypeID',
+    read: async () => {
+      const { Data, ...reply } = await httpExpenses.allExpensesInvoiceTypeList()
+      return { ...reply, Data: Data && lastFirst(5, Data) }
+    },
+    save: ({ id, name, Icon }) => httpExpenses.updateExpensesInvoiceType({ ...own, ID: id, Name: name, Icon }),
+    remove: httpExpenses.delExpensesInvoiceType,
+    icons,
+  },
 }
 
 /** The items with the one that was used last in front. */
-export const lastFirst = (side: ItemSide, items: readonly ItemType[]) => {
-  const last = storage.get(itemLists[side].last)
+export const lastFirst = (type: ItemListType, items: readonly ItemType[]) => {
+  const last = storage.get(itemLists[type].last)
   return [...items.filter(item => itemID(item) === last), ...items.filter(item => itemID(item) !== last)]
 }
 
@@ -67,5 +84,7 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     lastIncomeTypeID: number
     lastExpenditureTypeID: number
+    /** Only while a claim is open. */
+    lastExpensesTypeID: number
   }
 }

@@ -18,7 +18,7 @@ export const httpExpenses = {
 }
 
 export const httpBaoXiao = {
-  checkExpensesInvoiceList: (query: ExpensesInvoiceQuery) => post<ExpensesInvoice[]>('/expenses/invoice/pagelist', query),
+  checkExpensesInvoiceList: (query: Partial<ExpensesInvoiceQuery>) => post<ExpensesInvoice[]>('/expenses/invoice/pagelist', query),
   updateReimbursementDocuments: (claim: ExpensesInvoice) => put('/expenses/invoice', claim),
   delExpensesInvoiceList: (claimID: number) => del(`/expenses/invoice/${claimID}/`),
 }

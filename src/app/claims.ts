@@ -1,0 +1,63 @@
+import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
+import type { Reply } from '#model/reply.ts'
+import { useEntry } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { storePictures } from '#src/app/pictures.ts'
+import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A claim as it stands on the screen: with its day as text, and its pictures one by one. */
+export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files'> {
+  date: string
+  imgArr: string[]
+}
+
+export const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
+
+export const newClaim = (): ClaimForm => ({
+  RequestID: newRequestID(),
+  ID: 0, InvoiceNo: '', UserID: 0, UserName: '', StoreID: 0, StoreName: '', Created: 0, LastOperationTime: 0,
+  ExpensesInvoiceTypeID: 0, ExpenditureTypeID: 0, ClerkID: 0, ClerkUserName: '', Status: 2, Price: 0, PayeeAccount: '', PayeeAccountTypeID: 0, Desc: '',
+  date: transDate(),
+  imgArr: [],
+})
+
+const formOf = ({ ExpensesTime, Files, ...claim }: ExpensesInvoice): ClaimForm =>
+  ({ ...claim, date: new Date(ExpensesTime * 1000).toISOString().slice(0, 10), imgArr: Files.split(';').filter(Boolean) })
+
+const sentClaim = ({ date, imgArr, ...claim }: ClaimForm): ExpensesInvoice => ({ ...claim, ExpensesTime: Date.parse(date) / 1000, Files: imgArr.join(';') })
+
+/** The claim whose row a list has handed over. It is read anew: somebody may have changed it since. */
+export const readClaim = async (info = '{}'): Promise<Reply<ClaimForm>> => {
+  const { ID }: Partial<ExpensesInvoice> = JSON.parse(info)
+  const { Data, ...reply } = await httpBaoXiao.checkExpensesInvoiceList({ ID, Page: 1, PageSize: 1 })
+  return { ...reply, Data: ID && Data?.[0] ? formOf(Data[0]) : undefined }
+}
+
+/** What all pages of claims do alike: save one with its pictures, and delete it. `overtake` shows one anew that somebody else has changed. */
+export const useClaims = (overtake?: () => Promise<unknown>) => {
+  const { tell, send, finish } = useEntry({ overtake })
+
+  /** Pictures that are still on their way are waited for. */
+  const store = async (claim: ClaimForm) => {
+    if (!await storePictures(claim, 'claim')) return { ret: 0 }
+    return claim.ID ? httpBaoXiao.updateReimbursementDocuments(sentClaim(claim)) : httpExpenses.createReimbursementDocuments(sentClaim(claim))
+  }
+
+  return {
+    finish,
+    /** Answers whether the claim is saved; says why not. */
+    save: async (claim: ClaimForm) => {
+      if (claim.Price >= 0.01) return await send(() => store(claim)) !== undefined
+      void tell(txt('请输入正确的金额'))
+      return false
+    },
+    remove: async ({ ID }: ClaimForm) => {
+      if (!await showModal({ content: translateTxt('确定删除此单据吗？'), danger: true })) return
+      if (await send(() => httpBaoXiao.delExpensesInvoiceList(ID), txt('操作失败'))) await finish(txt('删除成功'))
+    },
+  }
+}
