@@ -375,7 +375,6 @@ export const languageMap: Record<string, string> = {
   '单品推广': 'Promote One',
   '单据': 'Document',
   '单据不存在或已被删除': 'This document does not exist or has been deleted',
-  '单据不存在或已被删除': 'The document does not exist or has been deleted',
   '单据号': 'Document Number',
   '单据号/供应商': 'Document Number/Supplier',
   '单据号/客户名称': 'Document Number/Customer Name',
