@@ -1,0 +1,137 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const hands = (page: Page) => {
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string) => screen.getByRole('textbox', { name }),
+    choose: async (row: RegExp, choice: string) => {
+      await screen.getByRole('button', { name: row }).tap()
+      await page.getByRole('option', { name: choice }).tap()
+    },
+    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+  }
+}
+const open = async (address: string, person = store.owner) => hands(await store.phone(address, person))
+
+const entry = '/pages/index/billing/myExpenses/myExpenses'
+const claims = () => store.ask<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999 })
+const pageOf = (name: string, claim?: ExpensesInvoice) => `/pages/detail/baoxiao/${name}/${name}?info=${encodeURIComponent(JSON.stringify(claim))}`
+
+/** The totals of what is to be paid back and of what was, and the money in the shop's first account. */
+const totals = async () => {
+  const all = await claims()
+  const sum = (state: number) => all.filter(({ Status }) => Status === state).reduce((total, { Price }) => total + Price, 0)
+  return [sum(2), sum(1), (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance]
+}
+
+test('a claim with two pictures is entered once, paid in cash, and set back', async () => {
+  const form = await open(entry)
+  const { page, screen } = form
+  // The pictures are slow, and the first try to save the claim gets no answer.
+  await page.route('**/upload/file/**', async route => {
+    await new Promise(done => setTimeout(done, 1500))
+    await route.continue()
+  })
+  const attach = async (count: number) => {
+    const chooser = page.waitForEvent('filechooser')
+    await form.tap('添加图片')
+    await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
+    await expect.poll(() => screen.getByRole('button', { name: '查看图片' }).count()).toBe(count)
+  }
+  await form.field('报销金额').fill('48.50')
+  await attach(1)
+  await attach(2)
+  await form.field('备注').fill('停车费 & 过路费 #1')
+  await page.route('**/expenses/invoice//*', route => route.abort(), { times: 1 })
+  await form.tap('保存')
+  await hears(page, '网络异常')
+  expect([await form.field('报销金额').inputValue(), await screen.getByRole('button', { name: '查看图片' }).count(), await claims()]).toEqual(['48.50', 2, []])
+  await screen.getByRole('button', { name: '保存' }).dblclick()
+  await hears(page, '保存成功')
+  expect(await form.field('备注').inputValue()).toBe('')
+  await screen.getByRole('button', { name: '停车费 & 过路费 #1' }).waitFor()
+  const [claim, ...others] = await claims()
+  expect([claim?.Files.split(';').length, others, await totals()]).toEqual([2, [], [48.5, 0, 0]])
+
+  const change = async (state: string) => {
+    const view = await open(pageOf('weibaoxiao', claim))
+    await view.choose(/^报销状态/, state)
+    await view.choose(/^账户类型/, '现金')
+    await view.tap('保存')
+    await hears(view.page, '保存成功')
+  }
+  await change('已报销')
+  expect(await totals()).toEqual([0, 48.5, -48.5])
+  await change('未报销')
+  expect(await totals()).toEqual([48.5, 0, 0])
+
+  // The second picture's mark removes the second one.
+  const view = await open(pageOf('weibaoxiao', claim))
+  await view.screen.getByRole('button', { name: '查看图片' }).nth(1).waitFor()
+  await view.screen.locator('.picture').nth(1).getByRole('button', { name: '删除' }).tap()
+  await view.tap('保存')
+  await hears(view.page, '保存成功')
+  expect((await claims())[0]?.Files).toBe(claim?.Files.split(';')[0])
+})
+
+test('a claim that somebody else has changed is shown anew, with what was typed at hand', async () => {
+  const ID = await store.ask<number>('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 20 })
+  const claim = (await claims()).find(each => each.ID === ID)
+  const [first, second] = [await open(pageOf('weibaoxiao', claim)), await open(pageOf('weibaoxiao', claim))]
+  await second.field('收款账户').fill('6222')
+  await first.field('报销金额').fill('25')
+  await first.tap('保存')
+  await hears(first.page, '保存成功')
+  await second.tap('保存')
+  await hears(second.page, '单据刚被其他人修改过')
+  await second.tap('填入我的修改')
+  await second.tap('保存')
+  await hears(second.page, '保存成功')
+  expect((await claims()).find(each => each.ID === ID)).toMatchObject({ Price: 25, PayeeAccount: '6222' })
+})
+
+test('staff with few rights add an item, claim for it, and keep it while it is in use', async () => {
+  const keeper = store.employ('老周', 5)
+  const { page, screen, ...form } = await open(entry, store.signIn(keeper))
+  await screen.getByRole('button', { name: /^报销员工 老周/ }).waitFor()
+  await form.field('报销金额').fill('9')
+  await form.tap('更多')
+  await form.tap('添加')
+  await form.field('请输入项目名称').fill('清洁用品费')
+  await form.tap('保存')
+  await form.tap('清洁用品费')
+  expect(await screen.locator('.choices button').first().innerText()).toBe('清洁用品费')
+  await form.tap('保存')
+  await hears(page, '保存成功')
+  expect((await claims())[0]).toMatchObject({ ExpensesInvoiceTypeName: '清洁用品费', ClerkUserName: '老周', Price: 9 })
+
+  const remove = async (item: string) => {
+    await form.tap(item)
+    await page.getByRole('option', { name: '删除' }).tap()
+    await form.confirm()
+  }
+  await form.tap('更多')
+  await form.tap('编辑')
+  await remove('交通费')
+  await remove('清洁用品费')
+  await hears(page, '报销单据项中存在此项')
+
+  const view = await open(pageOf('yibaoxiao', (await claims())[0]), store.signIn(keeper))
+  await view.tap('删除')
+  await view.confirm()
+  await hears(view.page, '删除成功')
+  await remove('清洁用品费')
+  await hears(page, '删除成功')
+  expect((await store.ask<ExpensesInvoiceType[]>('GET', '/expenses/invoice/type/list')).map(({ Name }) => Name)).not.toContain('清洁用品费')
+})
