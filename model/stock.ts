@@ -116,6 +116,8 @@ export interface StockInOutItem {
   Amount: number
   ProductName: string
   UnitID: number
+  ProductPic?: string
+  Spec?: string
 }
 
 export interface ProductCheckStockInfo extends NewEntry {

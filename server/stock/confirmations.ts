@@ -1,14 +1,15 @@
 import { z } from 'zod'
-import type { StockInOut, StockInOutInfo, StockInOutItem } from '#model/stock.ts'
+import { Right } from '#model/rights.ts'
+import type { StockInOut, StockInOutInfo, StockInOutItem, WaitingStock } from '#model/stock.ts'
 import { int, moment, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
-import { created, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
+import { created, done, everyone, get, may, post, put, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
 import { operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
-import { isWaiting } from '#server/stock/twoSteps.ts'
+import { isWaiting, sendOn } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 export const confirmationTables = `
@@ -72,6 +73,7 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
       where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and Rest * ? > 0`, StoreID, Source, ROrderID, ProductID, sign)
     if (!goods || goods.Rest * sign < toUnits(Amount)) return refuse(`${verb}数量不能大于待${verb}数量`)
     changeRest(call, Source, ROrderID, goods, -sign * toUnits(Amount))
+    if (Source === 'DBD' && sign < 0) sendOn(call, ROrderID, ProductID, toUnits(Amount))
     return { ...goods, Amount }
   })
   const { WarehouseID } = moved[0] ?? refuse(`请选择要${verb}的货品`)
@@ -87,18 +89,46 @@ const changeRest = ({ db, StoreID }: Call, Source: string, ROrderID: number, { P
   db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
     units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 
-/** Voids a confirmation: its goods wait again. */
+/** Takes a confirmation back: its goods wait again. Answers what that did to the stock; nothing when there is none. */
 const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
   const { db, StoreID } = call
   const document = db.get<{ Source: string, ROrderID: number, WarehouseID: number }>('select * from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
   if (!document) return undefined
-  checkKeeper(call, document.WarehouseID)
-  for (const { ItemID, PlaceID, Units } of unpost(call, Kind, OrderID)) {
-    changeRest(call, document.Source, document.ROrderID, { ProductID: ItemID, WarehouseID: PlaceID }, -Units)
+  const { Source, ROrderID, WarehouseID } = document
+  checkKeeper(call, WarehouseID)
+  const changes = unpost(call, Kind, OrderID)
+  for (const { ItemID, PlaceID, Units } of changes) {
+    changeRest(call, Source, ROrderID, { ProductID: ItemID, WarehouseID: PlaceID }, -Units)
+    const isHere = Source !== 'DBD' || Kind !== 'CKD' || sendOn(call, ROrderID, ItemID, -Units)
+    if (!isHere) refuse('该出库单已存在入库单，请先删除对应的入库单再作废', 205)
   }
   db.run('delete from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
-  return document
+  return changes
 }
+
+interface WaitingRow extends StockInOut {
+  WarehouseID: number
+  CounterpartyName?: string
+}
+
+const sales = { read: [Right.seeSales, Right.billSales], seeAll: Right.seeAllSales }
+const purchases = { read: [Right.seePurchases, Right.billPurchases], seeAll: Right.seeAllPurchases }
+const readers: Partial<Record<string, typeof sales | typeof purchases>> = { XSD: sales, XTD: sales, JHD: purchases, JTD: purchases }
+
+/** Whose goods they are learns only who may open their document. */
+const seesParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
+  const rights = readers[Source]
+  return rights?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, rights.seeAll))
+}
+
+const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
+  ...row,
+  CounterpartyName: seesParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
+  StockInOuItems: call.db.all<StockInOutItem>(`
+    select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
+    from waitinggoods join product using (StoreID, ProductID)
+    where StoreID = ? and Source = ? and ROrderID = ? and waitinggoods.WarehouseID = ? and Rest * ? > 0 order by ProductID`, call.StoreID, row.Source, row.ROrderID, WarehouseID, sign),
+})
 
 const query = z.object({ ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
 
@@ -118,14 +148,17 @@ const routes = (way: Way) => {
     get(paths.number, call => done(nextNumber(call, Kind)), everyone),
 
     /** Documents whose goods still wait: all of them (3), or a part (2). */
-    post(paths.waiting, query, (call, asked) => pageOf<StockInOut>(call, {
-      columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID,
-        unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(total(Rest) = total(Units), 3, 2) as Status`,
-      from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
-      where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
-      group: 'Source, ROrderID, WarehouseID',
-      order: 'posting.OrderDate desc, ROrderID desc',
-    }, asked), everyone),
+    post(paths.waiting, query, (call, asked) => {
+      const { Data, ...page } = pageOf<WaitingRow>(call, {
+        columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
+          unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(total(Rest) = total(Units), 3, 2) as Status`,
+        from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
+        where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
+        group: 'Source, ROrderID, WarehouseID',
+        order: 'posting.OrderDate desc, ROrderID desc',
+      }, asked)
+      return { ...page, Data: Data.map(row => withGoods(call, sign, row)) }
+    }, everyone),
 
     post(paths.done, query, (call, asked) => pageOf<StockInOut>(call, {
       columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
@@ -148,7 +181,13 @@ const routes = (way: Way) => {
       return done<StockInOutInfo>({ StockInOut, StockInOuItems })
     }, everyone),
 
-    put(`${paths.cancel}/:orderNumber`, z.unknown(), call => takeBack(call, way, Number(call.params.orderNumber)) ? done() : refuse('单据不存在或已作废'), everyone),
+    /** Voids a confirmation; 203 says that it was voided before, 205 that its goods have arrived elsewhere. */
+    put(`${paths.cancel}/:orderNumber`, z.unknown(), call => {
+      const changes = takeBack(call, way, Number(call.params.orderNumber))
+      if (!changes) return { ret: 203 }
+      checkStock(call, changes)
+      return done()
+    }, everyone),
   ]
 }
 

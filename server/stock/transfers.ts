@@ -8,7 +8,7 @@ import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
-import { postGoods, unpostGoods } from '#server/stock/twoSteps.ts'
+import { isBegun, postGoods, unpostGoods } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */
@@ -84,8 +84,15 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   return OrderID
 }
 
+/** How far the goods have moved: 0 all of them, 2 a part, 3 none. Those that moved at once never waited. */
+const progress = (moved: string, all: string) => `(
+  select case ${moved} when ${all} then 0 when 0 then 3 else 2 end from waitinggoods
+  where waitinggoods.StoreID = stocktransfer.StoreID and Source = 'DBD' and ROrderID = stocktransfer.OrderID)`
+const toLeave = 'total(iif(Units < 0, -Units, 0))'
+
 /** Dates of transfers travel as Unix seconds. */
-const columns = `*, OrderID as ID, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
+const columns = `*, OrderID as ID, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created,
+  ${progress('total(iif(Units < 0, Rest - Units, 0))', toLeave)} as OutStatus, ${progress('total(iif(Units > 0, Units - Rest, 0))', toLeave)} as InStatus`
 
 const query = z.object({
   ...paging, OrderID: sought, OperatorID: int, OutWarehouseID: preset(-1, int), InWarehouseID: preset(-1, int), Status: preset(-1, int),
@@ -117,12 +124,13 @@ export const transferRoutes = [
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
   }, everyone),
 
-  /** Voids a transfer; 203 says that it was voided before. */
+  /** Voids a transfer; 203 says that it was voided before, 205 that the warehouses have confirmed some of it. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
     const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
     const { Status, OutWarehouseID, InWarehouseID } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('调拨单不存在')
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
+    if (isBegun(call, 'DBD', key.OrderID)) refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205)
     call.db.update('stocktransfer', { Status: 0 }, key)
     checkStock(call, unpostGoods(call, 'DBD', key.OrderID))
     return done()

@@ -63,11 +63,15 @@ const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, good
 
 const amountsOf = (goods: readonly Goods[]) => goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
 
+/** Whether the warehouse has confirmed some of a document. */
+export const isBegun = (books: Books, Source: PostingKind, ROrderID: number) =>
+  waitingOf(books, Source, ROrderID).some(({ Units, Rest }) => Units !== Rest)
+
 const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
   const { db, StoreID } = books
   const before = waitingOf(books, Source, ROrderID)
   if (isDeepStrictEqual(amountsOf(before), amountsOf(goods))) return correctPrices(books, Source, ROrderID, goods)
-  if (before.some(({ Units, Rest }) => Units !== Rest)) refuse('货品已出入库，请先作废出入库单')
+  if (isBegun(books, Source, ROrderID)) refuse('货品已出入库，请先作废出入库单')
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
 }
@@ -79,7 +83,9 @@ export const postGoods = (books: Books, posting: Posting, movements: readonly Mo
   if (!waitingOf(books, Kind, OrderID).length && movesAtOnce(books, Kind, OrderID)) return post(books, posting, movements)
   const waits = ({ Account, ItemID }: Movement) =>
     Account === 'stock' && db.get('select 1 from product where StoreID = ? and ProductID = ? and IsZeroStock = 0', StoreID, ItemID) !== undefined
-  wait(books, Kind, OrderID, joined(movements.filter(waits), mainWarehouse(db, StoreID)))
+  // What a transfer brings waits at its other end once it has left.
+  const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
+  wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))
   return post(books, posting, movements.filter(movement => !waits(movement)))
 }
 
@@ -87,6 +93,20 @@ export const postGoods = (books: Books, posting: Posting, movements: readonly Mo
 export const unpostGoods = (books: Books, Kind: PostingKind, OrderID: number) => {
   wait(books, Kind, OrderID, [])
   return unpost(books, Kind, OrderID)
+}
+
+/**
+ * Goods of a transfer that have left one warehouse wait to enter the other; below zero they came back.
+ * Answers whether as many were still on their way.
+ */
+export const sendOn = ({ db, StoreID }: Books, transfer: number, ProductID: number, units: number) => {
+  const [waiting] = db.all<{ Units: number, Rest: number }>(`
+    insert into waitinggoods (StoreID, Source, ROrderID, ProductID, WarehouseID, Units, Rest)
+    select StoreID, 'DBD', OrderID, ?3, InWarehouseID, ?4, ?4 from stocktransfer where StoreID = ?1 and OrderID = ?2
+    on conflict do update set Units = Units + excluded.Units, Rest = Rest + excluded.Rest
+    returning Units, Rest`, StoreID, transfer, ProductID, units)
+  if (waiting?.Units === 0) db.run(`delete from waitinggoods where StoreID = ? and Source = 'DBD' and ROrderID = ? and ProductID = ? and Units = 0`, StoreID, transfer, ProductID)
+  return waiting !== undefined && waiting.Rest >= 0
 }
 
 /** Whether goods wait for the warehouse; as long as some do, the two steps can't be given up. */

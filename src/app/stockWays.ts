@@ -9,9 +9,11 @@ export type StockKind = 'DBD' | 'CKD' | 'RKD'
 
 /** Goods that leave and goods that enter: the same step in two directions. */
 export interface Way {
+  code: 'CKD' | 'RKD'
   /** Which of a document's warehouses it is about. */
   place: 'OutWarehouseID' | 'InWarehouseID'
   title: string
+  verb: string
   waiting: string
   done: string
   confirm: string
@@ -26,15 +28,24 @@ export interface Way {
   cancel: (orderID: number) => Promise<Reply>
 }
 
+/** Goods that entered are answered as a list of one; anything else is no success. */
+const saveEntered = async (info: StockInOutInfo): Promise<Reply> => {
+  const reply = await httpStock.createInStock(info)
+  return Array.isArray(reply.Data) && reply.Data.length !== 1 ? { ret: -1 } : reply
+}
+
 export const ways = txt<Record<'CKD' | 'RKD', Way>>({
   CKD: {
-    place: 'OutWarehouseID', title: '出库单', waiting: '待出库', done: '已出库', confirm: '确认出库', nothing: '的出库数量不能小于或等于0', sources: ['XSD', 'JTD', 'DBD'],
+    code: 'CKD', place: 'OutWarehouseID', title: '出库单', verb: '出库', waiting: '待出库', done: '已出库', confirm: '确认出库', nothing: '的出库数量不能小于或等于0', sources: ['XSD', 'JTD', 'DBD'],
     readWaiting: httpStock.getStockOutList, readDone: httpStock.getStockOutDoneList, read: httpStock.getStockOutDoneOrderid, save: httpStock.createOutStock, cancel: httpStock.invalidOut,
   },
   RKD: {
-    place: 'InWarehouseID', title: '入库单', waiting: '待入库', done: '已入库', confirm: '确认入库', nothing: '的入库数量不能小于或等于0', sources: ['JHD', 'XTD', 'DBD'],
-    readWaiting: httpStock.getStockInList, readDone: httpStock.getStockInDoneList, read: httpStock.getStockInDoneOrderid, save: httpStock.createInStock, cancel: httpStock.invalidIn,
+    code: 'RKD', place: 'InWarehouseID', title: '入库单', verb: '入库', waiting: '待入库', done: '已入库', confirm: '确认入库', nothing: '的入库数量不能小于或等于0', sources: ['JHD', 'XTD', 'DBD'],
+    readWaiting: httpStock.getStockInList, readDone: httpStock.getStockInDoneList, read: httpStock.getStockInDoneOrderid, save: saveEntered, cancel: httpStock.invalidIn,
   },
 })
+
+/** The way that a page was opened for. */
+export const wayOf = (orderType?: string) => ways[orderType === 'RKD' ? 'RKD' : 'CKD']
 
 export const sourceNames: Partial<Record<DocumentTypeCode, string>> = txt({ XSD: '销售单', XTD: '销售退货单', JHD: '采购单', JTD: '采购退货单', DBD: '调拨单' })

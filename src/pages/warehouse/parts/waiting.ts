@@ -1,0 +1,28 @@
+import { computed } from 'vue'
+import type { DocumentTypeCode } from '#model/document.ts'
+import { useRecord } from '#src/app/record.ts'
+import { sourceNames, wayOf } from '#src/app/stockWays.ts'
+import { useWarehouses } from '#src/app/warehouses.ts'
+import { onShow, usePage } from '#src/runtime/pages.ts'
+import { inOutQuery, noFilter } from './filter.ts'
+
+const isSource = (code: string): code is DocumentTypeCode => code in sourceNames
+
+/** What waits of one document in one warehouse. Once nothing does, the page says so. */
+export const useWaiting = () => {
+  const page = usePage()
+  const { orderType, source = '', orderID = '' } = page.options
+  const warehouseID = Number(page.options.warehouseID ?? 0)
+  const way = wayOf(orderType)
+  page.title = way.title
+  const Source = isSource(source) ? source : ''
+
+  const record = useRecord(async () => {
+    const { Data, ...reply } = await way.readWaiting({ ...inOutQuery({ ...noFilter, OrderID: orderID, WarehouseID: warehouseID, Source }, 3), Page: 1, PageSize: 1 })
+    return { ...reply, Data: Data?.[0] }
+  }, { missing: way.done })
+  onShow(record.load)
+  /** A colleague may have confirmed all of it since it was read. */
+  const waiting = computed(() => record.trouble === way.done ? undefined : record.item)
+  return { way, record, waiting, warehouseID, warehouses: useWarehouses() }
+}
