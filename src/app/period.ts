@@ -9,6 +9,8 @@ export type PeriodKind = 1 | 2 | 3 | 4 | -1
 
 export interface Period extends DateRange {
   kind: PeriodKind
+  /** The choice that is marked, where it isn't `kind`. */
+  lit?: QuickPeriod
 }
 
 const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-01`, endDate: transDate() })
@@ -20,29 +22,41 @@ export const rangeRefusal = (startDate: string, endDate: string) => {
   return refusal ? translateTxt(refusal) + translateTxt('本次查询取消！') : undefined
 }
 
+/** One of those that a tap chooses. */
+export type QuickPeriod = Exclude<PeriodKind, -1>
+
 interface PeriodOptions {
   /** The one that the page begins with. */
-  kind?: Exclude<PeriodKind, -1>
+  kind?: QuickPeriod
+  /** The days that it begins with, where they aren't those of `kind`. */
+  first?: Period
+  /** What 本周 stands for, where it isn't Monday to today. */
+  week?: () => DateRange
   /** What 本年 stands for, where it isn't the year up to today. */
   year?: () => DateRange
+  /** Why nothing can be asked for a range. */
+  refuse?: typeof rangeRefusal
+  /** A range that is refused stays in sight, to be mended at its other end. */
+  isMendable?: boolean
 }
 
 /** The days that a list or a report covers. `changed` reads it anew for each period that may be asked for. */
-export const usePeriod = (changed: (period: Period) => unknown, { kind = 3, year = yearSoFar }: PeriodOptions = {}) => {
+export const usePeriod = (changed: (period: Period) => unknown, options: PeriodOptions = {}) => {
+  const { kind = 3, week = getThisWeek, year = yearSoFar, refuse = rangeRefusal, isMendable } = options
   const { tell } = useEntry()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
-  const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(new Date()), 4: year }
-  const period = pageState<Period>({ kind, ...ranges[kind]() }, 'period')
+  const ranges = { 1: today, 2: week, 3: () => getAssignMonth(new Date()), 4: year }
+  const period = pageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
 
   const set = (next: Period) => {
-    const refusal = rangeRefusal(next.startDate, next.endDate)
-    if (refusal) return void tell(refusal)
-    Object.assign(period, next)
-    return changed(period)
+    const refusal = refuse(next.startDate, next.endDate)
+    if (refusal) void tell(refusal)
+    if (!refusal || isMendable && next.startDate <= next.endDate) Object.assign(period, next, { lit: undefined })
+    return refusal ? undefined : changed(period)
   }
 
   return Object.assign(period, {
-    choose: (next: Exclude<PeriodKind, -1>) => set({ kind: next, ...ranges[next]() }),
+    choose: (next: QuickPeriod) => set({ kind: next, ...ranges[next]() }),
     start: (startDate: string) => set({ ...period, kind: -1, startDate }),
     end: (endDate: string) => set({ ...period, kind: -1, endDate }),
   })

@@ -38,7 +38,7 @@ const stockWarnings: Report = {
   menuRight: Right.stockWarnings,
 }
 
-/** In the order in which one opens in place of another that the person may not see. */
+/** In the order in which one opens in place of another that the person may not see. Those of a group share a strip of tabs. */
 export const reports: Report[] = [
   { page: 'incomeAnalyze', url: '/pages/report/pages/report/incomeAnalyze/incomeAnalyze', group: finance, text: txt('收入统计'), right: Right.incomeAnalysis },
   { page: 'expenseAnalyze', url: '/pages/report/pages/report/expenseAnalyze/expenseAnalyze', group: finance, text: txt('支出统计'), right: Right.expenseAnalysis },
@@ -64,3 +64,6 @@ export const handleReportJuge = (page: string) => {
   const allowed = reports.filter(({ right }) => may(right))
   return allowed.find(report => report.page === page) ?? allowed[0] ?? stockWarnings
 }
+
+/** Whether the person is shown a report; those without a right are open to everybody. */
+export const mayOpen = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))

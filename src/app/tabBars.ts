@@ -1,3 +1,4 @@
+import { reports } from '#src/app/reports.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -23,4 +24,4 @@ export const tar = {
 }
 
 /** Whether a page has a tab bar. */
-export const isTab = (path: string) => [home, documents, report, personal].some(({ pagePath }) => pagePath === `/${path}`)
+export const isTab = (path: string) => [home.pagePath, documents.pagePath, personal.pagePath, ...reports.map(({ url }) => url)].some(url => url === `/${path}`)

@@ -1,4 +1,7 @@
-import { defineAsyncComponent } from 'vue'
+import { defineAsyncComponent, h } from 'vue'
+
+/** As high as the chart will be: what stands below doesn't move when it comes. */
+const space = () => h('div', { style: { height: '216px' } })
 
 /** Columns over time, or side by side; the drawing arrives when a page first shows one. */
-export const TrendChart = defineAsyncComponent(() => import('#src/components/TrendChart.vue'))
+export const TrendChart = defineAsyncComponent({ loader: () => import('#src/components/TrendChart.vue'), loadingComponent: space, delay: 0 })

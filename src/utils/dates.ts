@@ -92,7 +92,8 @@ const wholeMonths = (year: number, month: number, months: number): DateRange => 
   endDate: dayText(new Date(year, month + months, 0)),
 })
 
-const fromToday = (days: number) => {
+/** The day so many days after today. */
+export const fromToday = (days: number) => {
   const today = new Date()
   return dayText(new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
 }

@@ -1,0 +1,20 @@
+import type { Reply } from '#model/reply.ts'
+import { useAnswer } from '#src/app/answer.ts'
+import { useReportPeriod, type ReportPeriod } from '#src/app/reportPeriod.ts'
+import { mayOpen, reports } from '#src/app/reports.ts'
+import { formatSpecial, type DateRange } from '#src/utils/dates.ts'
+
+/** Reads figures between two days, or months, without dashes; `shown` is what a trend of them shows. */
+type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T>>
+
+/** The figures of a period, which the person may change: what a report shows, and each page behind one. */
+export const useReport = <T>(name: ReportPeriod, read: Read<T>) => {
+  const answer = useAnswer(() => {
+    const asked = period.asked()
+    return read(formatSpecial(asked.startDate), formatSpecial(asked.endDate), period.kind >= 3 ? { startDate: period.startDate, endDate: period.endDate } : asked)
+  })
+  const period = useReportPeriod(name, answer.load)
+  const report = reports.find(({ page }) => page === name)
+  if (!report || mayOpen(report)) void answer.load()
+  return { period, answer }
+}
