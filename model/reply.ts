@@ -13,6 +13,14 @@ export interface Reply<T = unknown> {
   Sum?: number
   /** What each day on a page of documents comes to, those on other pages included. */
   Days?: DaySum[]
+  /** What each day adds to a figure, the first one first; days without any are left out. */
+  Trend?: DayFigure[]
+}
+
+export interface DayFigure {
+  /** YYYYMMDD. */
+  Date: number
+  Price: number
 }
 
 export interface DaySum {

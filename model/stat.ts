@@ -1,3 +1,4 @@
+import type { IncomeExpenseOrder } from './finance.ts'
 import type { Flag, PageQuery } from './reply.ts'
 
 export type StatPeriod = 'today' | 'yesterday' | 'month' | 'premonth'
@@ -142,26 +143,23 @@ export interface PeriodQuery extends PageQuery {
 }
 
 export interface IncomeStat {
-  /** 1 sales, 2 receipts and debts, else an item type of the store. */
+  /** 1 sales, 2 what customers paid besides, else an item type of the store; 0 = none. */
   IncomeTypeID: number
   IncomeTypeName: string
   TotalPrice: number
 }
 
 export interface ExpenseStat {
-  /** 1 purchases, 2 payments and debts, else an item type of the store. */
+  /** 1 purchases, 2 payments to suppliers, else an item type of the store; 0 = fees, and what has none. */
   ExpenditureTypeID: number
   ExpenditureTypeName: string
   TotalPrice: number
 }
 
 /** One document behind an income or expense figure. */
-export interface FundStatRow {
-  OrderID: number
-  OrderDate: string
-  Pay: number
+export interface FundStatRow extends IncomeExpenseOrder {
   /** "returnsupplier" marks what counts negative. */
-  TypeName?: string
+  TypeName?: 'returnsupplier' | ''
   CustomerName?: string
   SupplierName?: string
 }
@@ -192,6 +190,7 @@ export interface ProfitTotal {
 export interface ProfitFlowRow extends ProfitRow {
   OrderID: number
   OrderDate: string
+  CustomerName: string
   IsReturn: Flag
 }
 
@@ -204,6 +203,15 @@ export interface MemberRechargeStat {
   CustomerID: number
   CustomerName: string
   Pay: number
+}
+
+/** A sale to a member, or what came back of one, below zero. */
+export interface MemberSaleRow {
+  OrderID: number
+  OrderDate: string
+  IsReturn: Flag
+  TotalPrice: number
+  TotalPriceFinal: number
 }
 
 export interface MemberExpendStat {

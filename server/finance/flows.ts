@@ -34,7 +34,7 @@ const titles: Partial<Record<DocumentTypeCode, Title>> = {
 }
 
 /** Money that a document put into an account or took out of it, with the item of other incomes and expenses. */
-const from = `movement join posting using (StoreID, Kind, OrderID)
+export const moneyMoved = `movement join posting using (StoreID, Kind, OrderID)
   left join incometype on posting.Kind = 'SRD' and IncomeTypeID = TypeID
   left join expendituretype on posting.Kind = 'ZCD' and ExpenditureTypeID = TypeID`
 
@@ -45,6 +45,11 @@ const titleColumns = `Kind, ${itemName} as item, coalesce(incometype.Icon, expen
 const business = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
 
 const order = 'movement.OrderDate desc, Kind, OrderID desc'
+
+/** What a list of funds says of each document; `Pay` is how it shows the money. */
+export const fundColumns = (Pay: string) => `
+  ${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
+  (select SettleAccountName from settleaccount where SettleAccountID = ItemID) as SettleAccountName`
 
 interface Titled {
   Kind: DocumentTypeCode
@@ -64,8 +69,16 @@ const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<{ name: string, Counterparty: number, GrantMoney: number, GrantPoints: number }>(`
     select CustomerName as name, PayType as Counterparty, GrantMoney, GrantPoints from memberrecharge where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
+export type StoredFund = Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>
+
+/** A row of `fundColumns` as phones know it: wherever it stands, it opens alike. */
+export const asFund = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund): IncomeExpenseOrder => {
+  const { name, Icon, fund = Kind, IsReturn = 0 } = title({ Kind, item, itemIcon })
+  return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
+}
+
 const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
-  const source = { from, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
+  const source = { from: moneyMoved, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
   const { Data: rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
     ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
   }, asked)
@@ -87,7 +100,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
   const OperatorID = operatorSeen(call, Right.seeAllFunds, asked.OperatorID)
   const Pay = `${incoming ? '' : '-'}Units / 10000.0`
   const source = {
-    from, order,
+    from: moneyMoved, order,
     where: [
       business(call.StoreID),
       [incoming ? `Units > 0 or Kind = 'CZD'` : `Units < 0 and Kind <> 'CZD'`],
@@ -98,15 +111,8 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       asked.SearchType !== '' && [`${itemName} like ? escape '\\' or Kind in (select value from json_each(?))`, containing(asked.SearchType), kindsTitled(asked.SearchType.trim())],
     ] satisfies (Condition | false)[],
   }
-  const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderTypeName' | 'Name' | 'Icon' | 'IsReturn'>>(call, {
-    ...source,
-    columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
-      (select SettleAccountName from settleaccount where SettleAccountID = ItemID) as SettleAccountName`,
-  }, Pay, asked, 'movement.OrderDate')
-  const Datas = rows.map(({ Kind, item, itemIcon, ...row }): IncomeExpenseOrder => {
-    const { name, Icon, fund = Kind, IsReturn = 0 } = title({ Kind, item, itemIcon })
-    return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
-  })
+  const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<StoredFund>(call, { ...source, columns: fundColumns(Pay) }, Pay, asked, 'movement.OrderDate')
+  const Datas = rows.map(row => asFund(call, row))
   return { ...page, ...done<FundOrderPage>({ Datas, StatisMoney }) }
 }, { right: Right.seeFunds })
 

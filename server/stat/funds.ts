@@ -1,55 +1,105 @@
 import { z } from 'zod'
+import type { DocumentTypeCode } from '#model/document.ts'
 import { Right } from '#model/rights.ts'
 import type { ExpenseStat, FundStatRow, IncomeStat } from '#model/stat.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
 import { paging, text } from '#server/fields.ts'
+import { asFund, fundColumns, moneyMoved, type StoredFund } from '#server/finance/flows.ts'
 import { done, get, post, type Call } from '#server/http.ts'
-import { pageOf, totals, type Condition } from '#server/paged.ts'
-import { period, sum } from '#server/stat/sold.ts'
+import { toAmount } from '#server/ledger/movements.ts'
+import { allOf, pageOf, totals, type Condition } from '#server/paged.ts'
+import { eightDigits, listed, period, sum, trendOf } from '#server/stat/sold.ts'
 
 /**
- * Money that really moved, as the accounts have it, on the day on which it did. Reports keep the
- * types 1 for goods and 2 for debts; all others are the store's own items of other incomes and expenses.
+ * Money that really moved, as the accounts have it, on the day on which it did. Reports keep the types 1 for goods
+ * and 2 for debts; all others are the store's own items of other incomes and expenses, 0 is for what has none.
  */
-const moved = (goods: string, debts: string, other: string, sign: '' | '-') => `(
-  select case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else TypeID end as Type,
-    Kind, OrderID, movement.OrderDate, CounterpartyName, ${sign}Units / 10000.0 as Pay
-  from movement join posting using (StoreID, Kind, OrderID)
-  where movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account' and Kind in (${goods}, ${debts}, ${other})
-)`
+interface Side {
+  /** What each of the store's items is called, and where. */
+  items: string
+  itemID: string
+  itemName: string
+  named: Readonly<Record<number, string>>
+  /** The kinds of document that bring or take money for goods, and for debts. */
+  goods: string
+  debts: string
+  sign: '' | '-'
+}
 
 /** Deposits and recharged cards stand with the receipts: goods that are paid with them later bring no money any more. */
-const income = moved(`'XSD', 'XTD'`, `'SKD', 'XSDD', 'CZD'`, `'SRD'`, '')
-const expense = moved(`'JHD', 'JTD'`, `'FKD'`, `'ZCD'`, '-')
+const income: Side = {
+  items: 'incometype', itemID: 'IncomeTypeID', itemName: 'IncomeTypeName', named: { 0: '其他收入', 1: '销售', 2: '收款' },
+  goods: `'XSD', 'XTD'`, debts: `'SKD', 'XSDD', 'CZD'`, sign: '',
+}
+const expense: Side = {
+  items: 'expendituretype', itemID: 'ExpenditureTypeID', itemName: 'ExpenditureTypeName', named: { 0: '费用', 1: '采购', 2: '付款' },
+  goods: `'JHD', 'JTD'`, debts: `'FKD'`, sign: '-',
+}
 
-const newestFirst = 'order by OrderDate desc, OrderID desc'
+/** Whatever is no income is an expense, so that both together are all that business did to the accounts. */
+const incomes = `${income.goods}, ${income.debts}, 'SRD'`
+const within = (side: Side) => `movement.StoreID = ?1 and movement.OrderDate between ?2 and ?3 and Account = 'account' and ${side === income ? `Kind in (${incomes})` : `Kind not in (${incomes}, 'QC', 'ZZ')`}`
 
-const incomeDetails = (path: string, typeOf: (call: Call) => number) =>
+const typeOf = ({ goods, debts }: Side, item: string) => `case when Kind in (${goods}) then 1 when Kind in (${debts}) then 2 else ${item} end`
+
+/** What each kind of income or expense came to, and each day. */
+const statistics = (call: Call, side: Side) => {
+  const { db, StoreID, params } = call
+  // Only what has an item needs its posting.
+  const item = `coalesce((select TypeID from posting where posting.StoreID = ?1 and posting.Kind = movement.Kind and posting.OrderID = movement.OrderID), 0)`
+  const days = db.all<{ Type: number, Date: number, Units: number }>(`
+    select ${typeOf(side, item)} as Type, ${eightDigits} as Date, ${side.sign}sum(Units) as Units from movement where ${within(side)} group by 1, 2`,
+  ...period(call, params.start, params.end))
+  const items = new Map(db.all<{ ID: number, Name: string }>(`select ${side.itemID} as ID, ${side.itemName} as Name from ${side.items} where StoreID = ?`, StoreID).map(({ ID, Name }) => [ID, Name]))
+  const kinds = [...Map.groupBy(days, ({ Type }) => Type)].sort(([one], [other]) => one - other)
+  return {
+    kinds: kinds.map(([Type, rows]) => ({ Type, Name: side.named[Type] ?? items.get(Type) ?? '', TotalPrice: cents(toAmount(sumOf(rows, ({ Units }) => Units))) })),
+    Trend: trendOf(days.map(({ Date, Units }) => ({ Date, Price: toAmount(Units) }))),
+  }
+}
+
+/** The documents of a kind. */
+const documents = (call: Call, side: Side, Type: number, start: string | undefined, end: string | undefined) => ({
+  from: moneyMoved, where: [[within(side)], [`${typeOf(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
+  order: 'movement.OrderDate desc, Kind, OrderID desc', columns: fundColumns(`${side.sign}Units / 10000.0`), values: period(call, start, end),
+})
+
+const incomeDetails = (path: string, kindOf: (call: Call) => number) =>
   post(path, z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) => {
-    const source = { from: income, values: period(call, asked.StartDate, asked.EndDate), where: [['Type = ?', typeOf(call)]] satisfies Condition[] }
-    const page = pageOf<FundStatRow>(call, { ...source, columns: 'OrderID, OrderDate, Pay, CounterpartyName as CustomerName' }, asked)
-    return { ...page, ...totals<{ Sum: number }>(call, { ...source, columns: `${sum('Pay')} as Sum` }) }
+    const source = documents(call, income, kindOf(call), asked.StartDate, asked.EndDate)
+    const { Data, ...page } = pageOf<StoredFund>(call, source, asked)
+    return {
+      ...page, ...totals<{ Sum: number }>(call, { ...source, columns: `${sum('Units / 10000.0')} as Sum` }),
+      Data: Data.map((row): FundStatRow => ({ ...asFund(call, row), CustomerName: row.CounterpartyName })),
+    }
   }, { right: Right.incomeAnalysis })
 
 /** Money that a supplier gave back is told by its name and counts against the others. */
-const expenseDetails = (path: string, typeOf: (call: Call) => number) => get(path, call => done(call.db.all<FundStatRow>(`
-  select OrderID, OrderDate, abs(Pay) as Pay, iif(Kind = 'JTD', 'returnsupplier', '') as TypeName, CounterpartyName as SupplierName
-  from ${expense} where Type = ?4 ${newestFirst}`, ...period(call, call.params.start, call.params.end), typeOf(call))), { right: Right.expenseAnalysis })
+const expenseDetails = (path: string, kindOf: (call: Call) => number) => get(path, call => {
+  const rows = allOf<StoredFund>(call, documents(call, expense, kindOf(call), call.params.start, call.params.end))
+  const isBack = ({ Kind }: { Kind: DocumentTypeCode }) => Kind === 'JTD'
+  return {
+    ...listed(rows, ({ Pay }) => Pay),
+    Data: rows.map((row): FundStatRow => ({
+      ...asFund(call, row), SupplierName: row.CounterpartyName, Pay: isBack(row) ? -row.Pay : row.Pay, TypeName: isBack(row) ? 'returnsupplier' : '',
+    })),
+  }
+}, { right: Right.expenseAnalysis })
 
 export const fundReports = [
-  get('/stat/incomemonth/:start/:end', call => done(call.db.all<IncomeStat>(`
-    select Type as IncomeTypeID, ${sum('Pay')} as TotalPrice,
-      case Type when 1 then '销售收入' when 2 then '收款' else coalesce(IncomeTypeName, '其他收入') end as IncomeTypeName
-    from ${income} left join incometype on IncomeTypeID = Type group by Type order by Type`,
-  ...period(call, call.params.start, call.params.end))), { right: Right.incomeAnalysis }),
+  get('/stat/incomemonth/:start/:end', call => {
+    const { kinds, Trend } = statistics(call, income)
+    return { ...done(kinds.map(({ Type, Name, TotalPrice }): IncomeStat => ({ IncomeTypeID: Type, IncomeTypeName: Name, TotalPrice }))), Trend }
+  }, { right: Right.incomeAnalysis }),
   incomeDetails('/stat/sales/incomedetail', () => 1),
   incomeDetails('/stat/payables/detail', () => 2),
   incomeDetails('/stat/other/incomedetail/:type', ({ params }) => Number(params.type)),
 
-  get('/stat/expenditure/:start/:end', call => done(call.db.all<ExpenseStat>(`
-    select Type as ExpenditureTypeID, ${sum('Pay')} as TotalPrice,
-      case Type when 1 then '采购支出' when 2 then '供应商付款' else coalesce(ExpenditureTypeName, '其他支出') end as ExpenditureTypeName
-    from ${expense} left join expendituretype on ExpenditureTypeID = Type group by Type order by Type`,
-  ...period(call, call.params.start, call.params.end))), { right: Right.expenseAnalysis }),
+  get('/stat/expenditure/:start/:end', call => {
+    const { kinds, Trend } = statistics(call, expense)
+    return { ...done(kinds.map(({ Type, Name, TotalPrice }): ExpenseStat => ({ ExpenditureTypeID: Type, ExpenditureTypeName: Name, TotalPrice }))), Trend }
+  }, { right: Right.expenseAnalysis }),
   expenseDetails('/stat/purchase/detail/:start/:end', () => 1),
   expenseDetails('/stat/payment/detail/:start/:end', () => 2),
   expenseDetails('/stat/other/expendituredetail/:start/:end/:type', ({ params }) => Number(params.type)),

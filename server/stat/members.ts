@@ -1,18 +1,26 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
-import type { MemberExpendStat, MemberRechargeStat } from '#model/stat.ts'
-import type { SalesOrder } from '#model/sales.ts'
+import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow } from '#model/stat.ts'
 import { paging, readMoment, text } from '#server/fields.ts'
 import { memberLog } from '#server/finance/recharges.ts'
-import { done, get, post, type Call } from '#server/http.ts'
-import { allOf, pageOf, type Source } from '#server/paged.ts'
+import { get, post, type Call } from '#server/http.ts'
+import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { balance } from '#server/parties/parties.ts'
-import { period, soldOrders, sum } from '#server/stat/sold.ts'
+import { listed, period, soldOrders, sum } from '#server/stat/sold.ts'
 
 const recharges = {
   columns: `CustomerID, max(CustomerName) as CustomerName, ${sum('Pay')} as Pay`,
   from: 'memberrecharge', where: [['StoreID = ?1 and OrderDate between ?2 and ?3']], group: 'CustomerID', order: 'Pay desc, CustomerID',
 } satisfies Source
+
+const spendings = {
+  columns: `CustomerID, Name as UserName, ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${balance('customer', 'card')} as CardBalance`,
+  from: `${soldOrders} as sold join customer using (CustomerID)`, where: [['MemberLevel > 0']], group: 'CustomerID', order: 'TotalPriceFinal desc, CustomerID',
+} satisfies Source
+
+/** One page of members, and what all of them come to. */
+const members = <Row>(call: Call, source: Source, figure: string, asked: { Page: number, PageSize: number }) =>
+  ({ ...pageOf<Row>(call, source, asked), ...totals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${sum(figure)} as Sum` }) })
 
 const pageInPath = ({ params }: Call) => ({ Page: Number(params.page), PageSize: Number(params.size) })
 
@@ -21,24 +29,27 @@ const bySpending = { right: Right.memberConsumption }
 
 export const memberReports = [
   get('/customer/recharge/stat/:start/:end', call =>
-    done(allOf<MemberRechargeStat>(call, { ...recharges, values: period(call, call.params.start, call.params.end) })), byRecharge),
+    listed(allOf<MemberRechargeStat>(call, { ...recharges, values: period(call, call.params.start, call.params.end) }), ({ Pay }) => Pay), byRecharge),
 
   post('/customer/recharge/stat', z.object({ ...paging, StartDate: text, EndDate: text }), (call, asked) =>
-    pageOf<MemberRechargeStat>(call, { ...recharges, values: period(call, asked.StartDate, asked.EndDate) }, asked), byRecharge),
+    members<MemberRechargeStat>(call, { ...recharges, values: period(call, asked.StartDate, asked.EndDate) }, 'Pay', asked), byRecharge),
 
   get('/customer/recharge/detail/list/:customer/:start/:end/:size/:page', call => {
-    const { customer, start, end, size, page } = call.params
-    return memberLog(call, { Name: 'all', ID: Number(customer), Start: readMoment(start) ?? '', End: readMoment(end) ?? '', PageSize: Number(size), Page: Number(page) })
+    const { customer, start, end } = call.params
+    return {
+      ...memberLog(call, { Name: 'all', ID: Number(customer), Start: readMoment(start) ?? '', End: readMoment(end) ?? '', ...pageInPath(call) }),
+      ...totals<{ Sum: number }>(call, { columns: `${sum('Pay')} as Sum`, from: recharges.from, where: [...recharges.where, ['CustomerID = ?4', Number(customer)]], values: period(call, start, end) }),
+    }
   }, byRecharge),
 
-  get('/customer/expend/stat/:start/:end/:size/:page', call => pageOf<MemberExpendStat>(call, {
-    columns: `CustomerID, Name as UserName, ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${balance('customer', 'card')} as CardBalance`,
-    from: `${soldOrders} as sold join customer using (CustomerID)`, where: [['MemberLevel > 0']], group: 'CustomerID', order: 'TotalPriceFinal desc, CustomerID',
-    values: period(call, call.params.start, call.params.end),
-  }, pageInPath(call)), bySpending),
+  get('/customer/expend/stat/:start/:end/:size/:page', call =>
+    members<MemberExpendStat>(call, { ...spendings, values: period(call, call.params.start, call.params.end) }, 'TotalPriceFinal', pageInPath(call)), bySpending),
 
-  get('/customer/expend/stat/:customer/:start/:end/:size/:page', call => pageOf<SalesOrder>(call, {
-    from: 'salesorder', where: [['StoreID = ?1 and OrderDate between ?2 and ?3'], ['CustomerID = ?', Number(call.params.customer)]],
-    values: period(call, call.params.start, call.params.end),
-  }, pageInPath(call)), bySpending),
+  get('/customer/expend/stat/:customer/:start/:end/:size/:page', call => {
+    const source: Source = {
+      columns: 'OrderID, OrderDate, IsReturn, TotalPrice, TotalPriceFinal', from: soldOrders, where: [['CustomerID = ?4', Number(call.params.customer)]],
+      order: 'OrderDate desc, IsReturn, OrderID desc', values: period(call, call.params.start, call.params.end),
+    }
+    return members<MemberSaleRow>(call, source, 'TotalPriceFinal', pageInPath(call))
+  }, bySpending),
 ]

@@ -5,12 +5,10 @@ import { int, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
 import { done, everyone, get, post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { boughtLines, boughtOrders, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import { boughtLines, boughtOrders, eightDigits, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }
-
-const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
 
 /** Sums by day, or by month where the period is given in months. */
 const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {

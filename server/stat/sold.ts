@@ -1,5 +1,8 @@
+import type { DayFigure } from '#model/reply.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
 import { readMoment, range } from '#server/fields.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { done, refuse, type Call } from '#server/http.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
 /**
@@ -33,6 +36,17 @@ export const boughtLines = net(withLines(purchase), withLines(purchaseReturn), [
 
 /** A sum of money, free of the crumbs that sums of fractions leave. */
 export const sum = (column: string, places = 2) => `round(total(${column}), ${places})`
+
+/** The day of a document as a number. */
+export const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
+
+/** What each day adds to a figure. */
+export const trendOf = (rows: readonly DayFigure[]): DayFigure[] =>
+  [...Map.groupBy(rows, ({ Date }) => Date)].map(([Date, figures]) => ({ Date, Price: cents(sumOf(figures, ({ Price }) => Price)) })).sort((one, other) => one.Date - other.Date)
+
+/** A list that is answered whole: how many rows it has, and what they come to. */
+export const listed = <Row>(rows: readonly Row[], figure: (row: Row) => number) =>
+  ({ ...done(rows), Amount: rows.length, Sum: cents(sumOf(rows, figure)) })
 
 /** What the sources bind: the caller's store, and a period given by days or months of eight or six digits. */
 export const period = ({ StoreID }: Call, start: string | undefined, end: string | undefined) => {

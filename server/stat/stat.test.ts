@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import type { SalesIndexRow } from '#model/stat.ts'
+import type { Reply } from '#model/reply.ts'
+import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
@@ -82,12 +83,98 @@ test('a purchase price that is corrected later corrects the profit of the sales 
   expect(await answers()).toEqual(Array(10).fill(6))
 })
 
-test('money is income on the day on which it came in, and goods paid with it later add nothing', async () => {
-  const { api, customer, goods, cash } = await openTestBooks()
-  const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
-  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
+/** What a month brings in a small shop: goods, a card, a sale that is paid in three ways, its rest, and what came back. */
+const december = async () => {
+  const store = await openTestBooks()
+  const { api, db, StoreID, customer, supplier, cash } = store
+  const rice = Number((await api('POST', '/product', { ProductName: '大米', RetailPrice: 50 })).Data)
+  const line = (Amount: number, Price: number, TotalPriceFinal = Amount * Price) => ({ ProductID: rice, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal })
+  const paid = { CustomerID: customer, SettleAccountID: cash }
+  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '20261201', SupplierID: supplier, TotalPriceFinal: 600, Pay: 400, SettleAccountID: cash }, PurchaseOrderProducts: [line(20, 30)] })
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 20, SettleAccountID: cash }, ReserveOrderProducts: [line] })
+  // A recharge is always of the day on which it is entered.
+  for (const [table, more] of [['memberrecharge', ''], ['posting', `and Kind = 'CZD'`], ['movement', `and Kind = 'CZD'`]]) db.run(`update ${table} set OrderDate = '2026-12-02T10:00:00' where StoreID = ? ${more}`, StoreID)
+  await api('POST', '/salesorderinfo', { SalesOrder: { ...paid, OrderDate: '20261203', TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 }, SaleOrderProducts: [line(10, 50, 475)] })
+  await api('POST', '/collectionorder', { ...paid, OrderDate: '20261205', Pay: 175, SalesOrderIDs: '1' })
+  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...paid, OrderDate: '20261208', SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 }, SaleOrderProducts: [line(2, 50, 95)] })
+  return { ...store, rice }
+}
+
+test('five documents give the same figures on every report, and income less expense is what the accounts grew by', async () => {
+  const { api, customer, rice, cash, balances } = await december()
+  const days = '20261201/20261231'
+  const period = { StartDate: '20261201', EndDate: '20261231', Page: 1, PageSize: 20 }
+  const sold = { TotalPrice: 380, Cost: 240, Profit: 140 }
+
+  expect(await api('GET', `/stat/incomemonth/${days}`)).toEqual({
+    ret: 200, Data: [{ IncomeTypeID: 1, IncomeTypeName: '销售', TotalPrice: 5 }, { IncomeTypeID: 2, IncomeTypeName: '收款', TotalPrice: 475 }],
+    Trend: [{ Date: 20261202, Price: 300 }, { Date: 20261203, Price: 100 }, { Date: 20261205, Price: 175 }, { Date: 20261208, Price: -95 }],
+  })
+  expect(await api('GET', `/stat/expenditure/${days}`)).toEqual({
+    ret: 200, Data: [{ ExpenditureTypeID: 1, ExpenditureTypeName: '采购', TotalPrice: 400 }], Trend: [{ Date: 20261201, Price: 400 }],
+  })
+  expect(balances().cash).toBe(480 - 400)
+
+  // Rows say which document they are, as lists of funds do.
+  expect(await api('POST', '/stat/sales/incomedetail', period)).toMatchObject({ Amount: 2, Sum: 5, Data: [{ OrderType: 'XSD', IsReturn: 1, Pay: -95 }, { OrderType: 'XSD', IsReturn: 0, Pay: 100 }] })
+  expect(await api('POST', '/stat/payables/detail', period)).toMatchObject({ Amount: 2, Sum: 475, Data: [{ OrderType: 'SKD', Pay: 175 }, { OrderType: 'CZD', Pay: 300, name: '张三', GrantMoney: 30, Counterparty: cash }] })
+  expect(await api('GET', `/stat/purchase/detail/${days}`)).toMatchObject({ Amount: 1, Sum: 400, Data: [{ OrderType: 'JHD', OrderID: 1, Pay: 400 }] })
+
+  expect(await api('POST', '/v1/stat/profit/customer/detail', period)).toMatchObject({ Data: { TotalPrice: 380, TotalCost: 240, TotalProfit: 140 }, Trend: [{ Date: 20261203, Price: 175 }, { Date: 20261208, Price: -35 }] })
+  expect(await api('POST', '/stat/profit/customer/detail', period)).toMatchObject({ Amount: 1, Sum: 140, Data: [{ CustomerID: customer, ...sold }] })
+  expect(await api('GET', `/stat/profit/product/detail/${days}`)).toMatchObject({ Amount: 1, Sum: 140, Data: [{ ProductID: rice, ...sold }] })
+  for (const [path, ID] of [['customer', customer], ['product', rice]]) {
+    expect(await api('GET', `/stat/profit/${path}/flow/${ID}/${days}`)).toMatchObject({ Amount: 2, Data: [{ IsReturn: 1, CustomerName: '张三', Profit: -35 }, { IsReturn: 0, Profit: 175 }] })
+  }
+  expect(await api('GET', `/stat/user/sales/${days}`)).toMatchObject({ Data: [{ TotalPriceFinal: 380, Profit: 140, Count: 1 }] })
+
+  // The test's store began with 200 on the card.
+  expect(await api('GET', `/customer/expend/stat/${days}/10/1`)).toMatchObject({ Amount: 1, Sum: 380, Data: [{ CustomerID: customer, TotalPriceFinal: 380, CardBalance: 200 + 130 }] })
+  expect(await api('GET', `/customer/expend/stat/${customer}/${days}/1000/1`)).toMatchObject({ Amount: 2, Sum: 380, Data: [{ IsReturn: 1, TotalPriceFinal: -95 }, { TotalPriceFinal: 475 }] })
+  expect(await api('GET', `/customer/recharge/stat/${days}`)).toMatchObject({ Amount: 1, Sum: 300, Data: [{ CustomerID: customer, Pay: 300 }] })
+  expect(await api('GET', `/customer/recharge/detail/list/${customer}/${days}/1000/1`)).toMatchObject({ Amount: 1, Sum: 300, Data: [{ Pay: 300, GrantMoney: 30 }] })
+})
+
+test('whatever moves money in business is an income or an expense, fees without an item too', async () => {
+  const { api, StoreID, db, goods, service, customer, cash, bank, balances, supplier } = await openTestBooks()
+  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
+  const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
+  const account = { SettleAccountID: cash }
+  const itemOf = (table: string, ID: string) => db.get<{ ID: number }>(`select min(${ID}) as ID from ${table} where StoreID = ?`, StoreID)?.ID
+  await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 20, ...account }, ReserveOrderProducts: [line] })
+  // Goods that are paid with a deposit or a card bring no money any more.
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, CardPay: 30, Pay: 0 }, SaleOrderProducts: [line] })
-  expect((await api('GET', `/stat/incomemonth/${day}/${day}`)).Data).toEqual([{ IncomeTypeID: 2, IncomeTypeName: '收款', TotalPrice: 320 }])
+  await api('POST', '/otherincome', { IncomeTypeID: itemOf('incometype', 'IncomeTypeID'), Pay: 7, ...account })
+  await api('POST', '/otherexpenditure', { ExpenditureTypeID: itemOf('expendituretype', 'ExpenditureTypeID'), Pay: 11, ...account })
+  await api('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, ...account }, PurchaseOrderProducts: [{ ...line, Amount: 1 }] })
+  await api('POST', '/productassemble', { data: { Expend: 3, ...account }, items: [{ ProductID: goods, Amount: 1, Type: 0 }, { ProductID: service, Amount: 1, Type: 1 }] })
+  await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 50 })
+
+  const income = await api<IncomeStat[]>('GET', `/stat/incomemonth/${day}/${day}`)
+  const expense = await api<ExpenseStat[]>('GET', `/stat/expenditure/${day}/${day}`)
+  expect(income.Data).toMatchObject([{ IncomeTypeName: '收款', TotalPrice: 320 }, { IncomeTypeName: '服务费', TotalPrice: 7 }])
+  expect(expense.Data).toMatchObject([{ ExpenditureTypeName: '费用', TotalPrice: 3 }, { ExpenditureTypeName: '采购', TotalPrice: -10 }, { ExpenditureTypeName: '房租', TotalPrice: 11 }])
+  const total = ({ Trend = [] }: Reply) => Trend.reduce((sum, { Price }) => sum + Price, 0)
+  expect(total(income) - total(expense)).toBe(balances().cash + balances().bank)
+  expect(await api('GET', `/stat/other/expendituredetail/${day}/${day}/0`)).toMatchObject({ Sum: 3, Data: [{ OrderType: 'ZC', Pay: 3 }] })
+  expect(await api('GET', `/stat/purchase/detail/${day}/${day}`)).toMatchObject({ Sum: -10, Data: [{ TypeName: 'returnsupplier', Pay: 10 }] })
+})
+
+test('behind the record of a customer staff find only what the documents come to that they may see', async () => {
+  const { api, signIn, db, StoreID, customer, goods, cash } = await openTestBooks()
+  const seller = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
+  const sale = (Amount: number, OperatorID = 0) =>
+    api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay: Amount * 10, SettleAccountID: cash, OperatorID }, SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPriceFinal: Amount * 10 }] })
+  await sale(7)
+  await sale(2, seller)
+  const asked = `${day}/${day}`
+  const own = signIn(seller, StoreID)
+  expect(await own('GET', `/stat/profit/customer/detail/${asked}`)).toMatchObject({ Data: [{ TotalPrice: 20, Profit: 0, Cost: 0 }] })
+  expect(await own('GET', `/stat/profit/customer/flow/${customer}/${asked}`)).toMatchObject({ Amount: 1, Data: [{ OrderID: 2, Profit: 0 }] })
+  for (const path of [`stat/profit/${asked}`, `stat/profit/product/flow/${goods}/${asked}`, `stat/incomemonth/${asked}`, `stat/expenditure/${asked}`, `stat/user/sales/${asked}`, `customer/expend/stat/${asked}/10/1`, `customer/recharge/stat/${asked}`]) {
+    expect(await own('GET', `/${path}`), path).toMatchObject({ ret: -403 })
+  }
 })

@@ -100,10 +100,13 @@ export const lossRoutes = [
   }, { right: Right.seeStockChecks }),
 
   /** Losses by goods; type 2 asks for a page of them. */
-  post('/scraporder/search/list', query, (call, asked) => pageOf<ProductLossStat>(call, {
-    from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')],
-    columns: `ProductID, ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
-  }, asked.OrderTypeID === 2 ? asked : { Page: 1, PageSize: 5000 }), { right: [Right.lossStatistics, Right.reportLoss] }),
+  post('/scraporder/search/list', query, (call, asked) => {
+    const source = {
+      from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
+      columns: `ProductID, max(ProductName) as ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
+    }
+    return asked.OrderTypeID === 2 ? pageOf<ProductLossStat>(call, source, asked) : done(allOf<ProductLossStat>(call, source))
+  }, { right: [Right.lossStatistics, Right.reportLoss] }),
 
   /** Why one goods was lost, one row for each reason. */
   post('/scraporder/search/detail/list', query, ({ db, StoreID }, asked) => {

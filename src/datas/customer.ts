@@ -4,8 +4,7 @@ import type {
 } from '#model/customer.ts'
 import type { MemberLog, MemberLogQuery, MemberRecharge, MemberSetting } from '#model/member.ts'
 import type { Edited, SavedID } from '#model/reply.ts'
-import type { SalesOrder } from '#model/sales.ts'
-import type { MemberExpendStat, MemberRechargeStat, RechargeStatQuery } from '#model/stat.ts'
+import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow, RechargeStatQuery } from '#model/stat.ts'
 import { cachedRead, dropping } from '#src/datas/cache.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
 
@@ -51,7 +50,7 @@ export const httpCustomer = {
   cutomerExpendStatByPage: (start: string, end: string, pageSize: number, page: number) =>
     get<MemberExpendStat[]>(`/customer/expend/stat/${start}/${end}/${pageSize}/${page}`),
   cutomerExpendInfo: (customerID: number, start: string, end: string, pageSize: number) =>
-    get<SalesOrder[]>(`/customer/expend/stat/${customerID}/${start}/${end}/${pageSize}/1`),
+    get<MemberSaleRow[]>(`/customer/expend/stat/${customerID}/${start}/${end}/${pageSize}/1`),
 
   // What customers were promised for goods.
   getOffersCustomer: (customerID: number) => get<CustomerOffer[]>(`/customer/offersgetbycustomerid/${customerID}`),
