@@ -27,7 +27,7 @@ export default defineConfig({
     target: 'es2022',
     reportCompressedSize: false,
     rolldownOptions: {
-      input: ['index.html', 'checkOrder.html'],
+      input: { index: 'index.html', checkOrder: 'checkOrder.html' },
       output: {
         codeSplitting: {
           groups: [
