@@ -1,0 +1,131 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const cups = await store.addGoods({ ProductName: '茶杯', InitialStock: 12, Amount: 12 })
+const [main] = (await store.ask<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
+const keeper = store.employ('老周', 5)
+const seller = store.employ('小杨', 4)
+const branch = await store.ask<number>('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
+await store.ask('POST', '/warehouse', { WarehouseID: main, WarehouseName: '主仓库', UserID: keeper, Status: 1, Rank: 1 })
+
+/** What lies in the main warehouse and in the branch, and the money in the cash box. */
+const state = async () => {
+  const lying = async (WarehouseID?: number) => {
+    const { Products } = await store.ask<{ Products: Product[] }>('POST', '/product/warehouse/list/page', { WarehouseID, ProductTypeID: -1, ProductStatus: -1 })
+    return Products.find(({ ProductID }) => ProductID === cups.ProductID)?.Amount
+  }
+  const accounts = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  return [await lying(main), await lying(branch), accounts.find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance]
+}
+
+const on = (page: Page) => {
+  const screen = page.locator(top)
+  return {
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
+    agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+  }
+}
+
+test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
+  const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail')
+  const { screen, tap, choose, agree } = on(page)
+  await tap('调拨开单')
+  await tap('选择货品')
+  await hears(page, '请选择调出仓库')
+  await tap(/^调出仓库/)
+  await choose('主仓库')
+  await screen.getByRole('button', { name: /^调入仓库\s*城东分店$/ }).waitFor()
+
+  await tap('选择货品')
+  await tap('增加 茶杯')
+  await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('13')
+  await tap('选好了')
+  await screen.getByRole('textbox', { name: '调拨费用' }).fill('10')
+  await tap('确认保存')
+  await hears(page, '【茶杯】库存不足！')
+  await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('5')
+
+  // The answer gets lost on its way: what was entered stays, and the next tap makes no second transfer.
+  await page.route('**/stocktransfer/*', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await tap('确认保存')
+  await hears(page, '网络异常')
+  await tap('确认保存')
+  await hears(page, '保存成功')
+  expect(await state()).toEqual([7, 5, -10])
+
+  await screen.getByRole('button', { name: /^主仓库 → 城东分店/ }).tap()
+  await tap('作废')
+  await agree()
+  await hears(page, '已作废')
+  await screen.getByText('无记录').waitFor()
+  expect(await state()).toEqual([12, 0, 0])
+})
+
+test('in two steps goods leave when the keeper of the warehouse says so', async () => {
+  const owner = on(await store.phone('/pages/warehouse/warehouseSetting/warehouseSetting'))
+  const toggle = owner.screen.getByRole('switch')
+  await toggle.tap()
+  await owner.agree()
+  await expect.poll(() => road.db.get('select StockInOut from store where StoreID = ?', store.StoreID)).toEqual({ StockInOut: 1 })
+
+  const line = { ProductID: cups.ProductID, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 20 }
+  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  await store.ask('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 20, Pay: 20, SettleAccountID: account?.SettleAccountID }, SaleOrderProducts: [line] })
+  expect((await state())[0]).toBe(12)
+  await toggle.tap()
+  await hears(owner.screen.page(), '还存在未执行完成的出入库单')
+  expect(await toggle.isChecked()).toBe(true)
+
+  const list = '/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD'
+  const other = on(await store.phone(list, store.signIn(seller)))
+  await other.tap(/^销售单 XSD1/)
+  await other.screen.getByRole('button', { name: '确认出库' }).tap({ force: true })
+  await hears(other.screen.page(), '需要仓库管理员或老板权限')
+
+  // Two who may confirm open the same sale: the second one learns that the first was faster.
+  const [first, second] = [on(await store.phone(list, store.signIn(keeper))), on(await store.phone(list))]
+  for (const phone of [first, second]) {
+    await phone.tap(/^销售单 XSD1/)
+    await phone.screen.getByRole('checkbox', { name: '茶杯' }).waitFor()
+  }
+  await first.tap('确认出库')
+  await hears(first.screen.page(), '保存成功')
+  await second.tap('确认出库')
+  await hears(second.screen.page(), '出库数量不能大于待出库数量')
+  await second.screen.getByRole('alert').getByText('已出库').waitFor()
+  expect((await state())[0]).toBe(10)
+})
+
+test('what has left one warehouse can enter the other, and the rest waits to leave', async () => {
+  const StockTransfer = { OutWarehouseID: main, InWarehouseID: branch }
+  await store.ask('POST', '/stocktransfer', { StockTransfer, StockTransferItems: [{ ProductID: cups.ProductID, Amount: 10 }] })
+  const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
+  const { screen, tap } = on(page)
+  await tap(/^调拨单 DBD/)
+  await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('6')
+  await tap('确认出库')
+  await hears(page, '保存成功')
+  await screen.getByRole('button', { name: /^调拨单 DBD.*剩余.*4/ }).waitFor()
+
+  await screen.getByRole('tab', { name: '入库', exact: true }).tap()
+  await tap(/^调拨单 DBD/)
+  const count = screen.getByRole('textbox', { name: '数量 茶杯' })
+  await count.fill('10')
+  await count.blur()
+  expect(await count.inputValue()).toBe('6')
+  await tap('确认入库')
+  await hears(page, '保存成功')
+  expect((await state()).slice(0, 2)).toEqual([4, 6])
+})
