@@ -47,7 +47,7 @@ const matching = `StoreID = ?1
 const notes = 'select FollowUpContent from followuplog where followuplog.StoreID = customer.StoreID and followuplog.CustomerID = customer.CustomerID order by ID desc limit 1'
 
 /** Who may not see everybody's customers sees his own, whatever the phone asks for. */
-const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
+export const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
 
 /** A single record is for whoever finds it in the list, and for whoever sold to this customer. */
 export const seenCustomer = (call: Call, CustomerID: number) => {

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import type { CustomerOffer, CustomerOfferLog, QuotedProduct } from '#model/customer.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const shop = async () => {
-  const { api } = startTestStore()
+  const { api, db, signIn, StoreID } = startTestStore()
   const idOf = async (path: string, body: object) => Number((await api('POST', path, body)).Data)
   const customer = await idOf('/customer', { Name: '张三' })
   const [cup, pot] = [await idOf('/product', { ProductName: '茶杯', Status: true, RetailPrice: 9, Amount: 99 }), await idOf('/product', { ProductName: '茶壶', Status: true, Amount: 99 })]
@@ -16,7 +18,7 @@ const shop = async () => {
     const account = { SettleAccountID: 1, Pay: Price, OrderDate: '2024-05-01 10:00:00', TotalPrice: Price, TotalPriceFinal: Price }
     return api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ...account }, SaleOrderProducts: [line], SalesOtherIncomeExpend: null })
   }
-  return { api, customer, cup, pot, quote, quotes, prices, sell }
+  return { api, db, signIn, StoreID, customer, cup, pot, quote, quotes, prices, sell }
 }
 
 test('a quote is the newest of its history', async () => {
@@ -39,8 +41,22 @@ test('a quote is the newest of its history', async () => {
   await quote(cup, 6)
   expect((await api('DELETE', `/customer/offer/${shown?.OfferID}`)).ret).toBe(200)
   expect([await prices(), await history()]).toEqual([{ pot: 30.5 }, []])
-  const page = async (Page: number) => (await api('POST', `/customer/offersgetbycustomerid/${customer}`, { PageSize: 20, Page })).Data
-  expect([await page(1), await page(2)]).toMatchObject([{ length: 1 }, []])
+  const page = (Page: number) => api('POST', `/customer/offersgetbycustomerid/${customer}`, { PageSize: 20, Page })
+  expect([await page(1), await page(2)]).toMatchObject([{ Data: { length: 1 }, Amount: 1 }, { Data: [], Amount: 1 }])
+})
+
+test('whoever looks after some customers only sees and changes the quotes of these', async () => {
+  const { api, db, signIn, StoreID, customer, cup, quote } = await shop()
+  await quote(cup, 8)
+  const UserID = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, UserID, 4, new Date())
+  const seller = signIn(UserID, StoreID)
+  const own = Number((await api('POST', '/customer', { Name: '李四', OperatorID: UserID })).Data)
+  const add = async (TargetID: number) => (await seller('POST', '/customer/offer', { ProductID: cup, TargetID, WholesalePrice: 7 })).ret
+  expect([await add(customer), await add(own)]).toEqual([-403, 201])
+  expect((await seller('GET', `/customer/offer/products/${cup}`)).Data).toMatchObject([{ Name: '李四', WholesalePrice: 7 }])
+  const [entry] = (await api<CustomerOfferLog[]>('GET', `/customer/offerlogs/${own}/${cup}`)).Data ?? []
+  for (const path of ['offer', 'offerlog']) expect((await seller('DELETE', `/customer/${path}/${entry?.OfferID}`)).ret).toBe(-403)
 })
 
 test('sales change the quotes of their customer only where the store wants it', async () => {

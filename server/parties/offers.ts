@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
-import { containing, int, limits, num, paging, stamp, text } from '#server/fields.ts'
+import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
+import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { customerOf } from '#server/parties/customers.ts'
+import { operatorSeen, seenCustomer } from '#server/parties/customers.ts'
 
 /**
  * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
@@ -31,14 +32,16 @@ const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset 
   from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer left join (${billed}) using (ProductID)
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
 
-const sent = z.object({ ProductID: int, TargetID: int, WholesalePrice: num, Desc: text })
+const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, WholesalePrice: money, Desc: text })
 
-const add = (call: Call, { ProductID, TargetID, WholesalePrice, Desc }: z.infer<typeof sent>) => {
-  const { db, StoreID, UserID, now } = call
-  if (TargetID <= WalkInWholesaleCustomerID) refuse('请选择客户')
-  customerOf(call, TargetID)
-  if (!db.get('select 1 from product where StoreID = ? and ProductID = ?', StoreID, ProductID)) refuse('没有找到该货品')
-  return db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID: UserID, Created: stamp(now) })
+const add = ({ db, StoreID, UserID, now }: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
+  db.insert('customeroffer', { ...quote, StoreID, OperatorID: UserID, Created: stamp(now) })
+
+const addSent = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
+  if (quote.TargetID <= WalkInWholesaleCustomerID) refuse('请选择客户')
+  seenCustomer(call, quote.TargetID)
+  describe(call, { ProductID: quote.ProductID, ProductName })
+  return add(call, quote)
 }
 
 /** Takes over the prices of a new sale as the customer's quotes, where the store wants that. */
@@ -65,14 +68,16 @@ export const offerRoutes = [
 
   post('/customer/offersgetbycustomerid/:customer', z.object(paging), (call, body) => {
     const { limit, offset } = limits(body)
-    return done(offersOf(call, Number(call.params.customer), limit, offset))
+    const customer = Number(call.params.customer)
+    const Amount = call.db.get<{ Goods: number }>('select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ?', call.StoreID, customer)?.Goods
+    return { ...done(offersOf(call, customer, limit, offset)), Amount }
   }, everyone),
 
-  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(add(call, offer)) : refuse('报价不能为0或负数'), everyone),
+  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(addSent(call, offer)) : refuse('报价不能为0或负数'), everyone),
 
   // Goods without a price in the list were picked but not quoted.
   post('/customer/customerofferpost', z.array(sent), (call, offers) =>
-    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).map(offer => add(call, offer)).length), everyone),
+    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).map(offer => addSent(call, offer)).length), everyone),
 
   // The list may be older than the newest entry: any entry stands for the whole quote.
   del('/customer/offer/:offer', ({ db, StoreID, params }) => {
@@ -91,10 +96,11 @@ export const offerRoutes = [
     from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, StoreID, Number(params.customer), Number(params.goods))), everyone),
 
-  get('/customer/offer/products/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOffer>(`
+  get('/customer/offer/products/:goods', call => done(call.db.all<CustomerOffer>(`
     select ${quote}, Name, ProductName
     from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
-    order by OfferID desc`, StoreID, Number(params.goods))), everyone),
+    where ?3 = 0 or customer.OperatorID = ?3
+    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorSeen(call, 0))), everyone),
 
   post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), (call, asked) => {
     // The first page asks for category 0 and means all of them.

@@ -1,16 +1,16 @@
 import { z } from 'zod'
-import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
-import { containing, flag, ids, int, num, paging, text } from '#server/fields.ts'
+import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
+import { containing, flag, ids, int, money, num, paging, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
-import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
 
-/** Sales and reservations that are billed again and again. They hold goods and how many, but no prices: those are today's. */
-type Table = 'salesmodel' | 'ordermodel'
+/** Sales and reservations that are billed again and again hold goods and how many, but no prices: those are today's. Quotations hold prices only. */
+type Table = 'salesmodel' | 'ordermodel' | 'offermodel'
 
-const tablesOf = (table: Table) => `
+const tablesOf = (table: Table, figure: 'Count' | 'Offer' = 'Count') => `
   create table if not exists ${table} (
     ID integer primary key autoincrement,
     StoreID integer not null,
@@ -28,13 +28,13 @@ const tablesOf = (table: Table) => `
     StoreID integer not null,
     SalesModelID integer not null,
     ProductID integer not null,
-    Count real not null,
+    ${figure} real not null,
     Desc text not null
   );
   create index if not exists ${table}productModel on ${table}product (StoreID, SalesModelID, ID);
   create index if not exists ${table}productProduct on ${table}product (StoreID, ProductID);`
 
-export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}
+export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}${tablesOf('offermodel', 'Offer')}
 
   create table if not exists salesincomeexpendmodel (
     SalesModelID integer primary key,
@@ -47,16 +47,17 @@ export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}
 const mostTemplates = 999
 
 const header = z.object({ ID: int, ModelName: text, Status: int })
-const lines = z.array(z.object({ ID: int, ProductID: int, ProductName: text, Count: num, Desc: text }))
+const line = z.object({ ID: int, ProductID: int, ProductName: text, Desc: text })
+const lines = z.array(line.extend({ Count: num }))
 
 const stored = ({ db, StoreID }: Call, table: Table, ID: number) =>
   db.get<TemplateHeader>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该模板已被删除', 404)
 
 /** Saves a new template, or a changed one with all its lines; answers its number. */
-const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>, goods: z.infer<typeof lines>) => {
+const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>, goods: readonly z.infer<typeof line>[]) => {
   const { db, StoreID, UserID: Creater, now } = call
   const ModelName = sent.ModelName.trim() || refuse('请输入模板名称')
-  if (!goods.length) refuse('请先选择货品')
+  if (!goods.length && table !== 'offermodel') refuse('请先选择货品')
   const UpdateDate = Math.floor(now.getTime() / 1000)
   if (ID) {
     stored(call, table, ID)
@@ -68,20 +69,20 @@ const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>,
 
   // Lines that stood before keep their numbers: pages delete them by these.
   const known = new Set(db.all<{ ID: number }>(`delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`, StoreID, SalesModelID).map(line => line.ID))
-  for (const line of goods) {
-    describe(call, line)
-    db.insert(`${table}product`, { ID: known.delete(line.ID) ? line.ID : undefined, StoreID, SalesModelID, ProductID: line.ProductID, Count: line.Count, Desc: line.Desc })
+  for (const { ID: lineID, ProductName, ...line } of goods) {
+    describe(call, { ...line, ProductName })
+    db.insert(`${table}product`, { ...line, ID: known.delete(lineID) ? lineID : undefined, StoreID, SalesModelID })
   }
   return SalesModelID
 }
 
-const linesOf = ({ db, StoreID }: Call, table: Table, ID: number) => db.all<TemplateLine>(`
+const linesOf = ({ db, StoreID }: Call, table: Exclude<Table, 'offermodel'>, ID: number) => db.all<TemplateLine>(`
   select line.ID, line.StoreID, SalesModelID, line.ProductID, Count, Desc, Desc as Description, 0 as Price, 0 as CreatedDate, 0 as UpdateDate,
     ProductName, ProductPic, BarCode, Spec, UnitID, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, ${stock()} as Amount
   from ${table}product as line join product using (StoreID, ProductID)
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
 
-/** What both kinds do alike. Like the pages behind them, they are open to all who work in the store. */
+/** What all kinds do alike. Like the pages behind them, they are open to all who work in the store. */
 const common = (path: string, table: Table) => [
   post(`${path}/list`, z.object({ ...paging, ModelName: text, Start: int, End: int }), (call, asked) => pageOf<TemplateHeader>(call, {
     from: table,
@@ -110,9 +111,15 @@ const common = (path: string, table: Table) => [
   }, everyone),
 ]
 
+/** Phones send the template's number with each of its lines. */
+const quotation = z.object({ OfferModel: header, OfferModelProductList: z.array(line.extend({ Offer: money }).transform(quoted => ({ ...quoted, ID: 0 }))) })
+
+const saveQuotation = (call: Call, sent: z.infer<typeof quotation>) => created(save(call, 'offermodel', sent.OfferModel, sent.OfferModelProductList))
+
 export const goodsTemplateRoutes = [
   ...common('/model/sales', 'salesmodel'),
   ...common('/model/order', 'ordermodel'),
+  ...common('/model/offer', 'offermodel'),
 
   post('/model/sales', z.object({ SalesModel: header, SalesIncomeExpendModel: extraFees.extend({ IsArrival: flag }), SalesModelProductList: lines }), (call, sent) => {
     const { db, StoreID } = call
@@ -136,5 +143,17 @@ export const goodsTemplateRoutes = [
   get('/model/order/info/:template', call => {
     const OrderModel = stored(call, 'ordermodel', Number(call.params.template))
     return done<ReserveTemplate>({ OrderModel, OrderModelProductList: linesOf(call, 'ordermodel', OrderModel.ID) })
+  }, everyone),
+
+  post('/model/offer', quotation, saveQuotation, everyone),
+  put('/model/offer', quotation, saveQuotation, everyone),
+
+  get('/model/offer/info/:template', call => {
+    const OfferModel = stored(call, 'offermodel', Number(call.params.template))
+    return done<OfferTemplate>({ OfferModel, OfferModelProductList: call.db.all<OfferTemplateLine>(`
+      select line.ID, line.StoreID, SalesModelID as OfferModelID, line.ProductID, Offer, Offer as RetailPrice, Desc, 0 as CreatedDate, 0 as UpdateDate,
+        ProductName, ProductPic, BarCode, Spec, UnitID
+      from offermodelproduct as line join product using (StoreID, ProductID)
+      where line.StoreID = ? and SalesModelID = ? order by line.ID`, call.StoreID, OfferModel.ID) })
   }, everyone),
 ]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DocumentTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
+import type { DocumentTemplate, OfferTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
@@ -32,6 +32,27 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
 
   expect((await api('DELETE', `/model/sales/${ID}`)).ret).toBe(200)
   expect((await api('GET', `/model/sales/info/${ID}`)).ret).toBe(404)
+})
+
+test('a quotation is saved whole each time, under any number that its lines carry', async () => {
+  const line = (ProductID: number, Offer: string) => ({ ProductID, ProductName: '茶杯', Offer, RetailPrice: Offer, Desc: '含税', Unit: 1 })
+  const save = (method: 'POST' | 'PUT', ID: number, OfferModelProductList: object[]) =>
+    api<number>(method, '/model/offer', { OfferModel: { ID, OfferModelID: ID, ModelName: '春季' }, OfferModelProductList: OfferModelProductList.map(sent => ({ ...sent, ID })) })
+  const { ret, Data: ID = 0 } = await save('POST', 0, [line(goods, '3.20'), line(service, '48.00')])
+  expect(ret).toBe(201)
+  const read = async () => (await api<OfferTemplate>('GET', `/model/offer/info/${ID}`)).Data?.OfferModelProductList
+  const [first] = await read() ?? []
+  expect(first).toMatchObject({ ProductID: goods, ProductName: '茶杯', Offer: 3.2, Desc: '含税', UnitID: expect.any(Number) })
+  expect(await api('DELETE', `/product/${goods}`)).toMatchObject({ ret: 205, Amount: -7 })
+
+  // A phone takes lines out before it saves what is left, and may do so twice.
+  const takeOut = async () => (await api('DELETE', `/model/offer/product/${ID}/${first?.ID}`)).ret
+  expect([await takeOut(), await takeOut()]).toEqual([200, 200])
+  expect((await save('PUT', ID, [line(service, '50')])).ret).toBe(201)
+  expect(await read()).toMatchObject([{ ProductID: service, Offer: 50 }])
+  expect(await save('PUT', ID, [line(999, '1')])).toMatchObject({ ret: -1, Msg: '货品“茶杯”不存在或已被删除' })
+  expect([(await save('POST', ID, [])).ret, await read()]).toEqual([201, []])
+  await api('DELETE', `/model/offer/${ID}`)
 })
 
 test('templates are listed by kind, the newest first', async () => {
