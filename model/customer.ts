@@ -139,7 +139,10 @@ export interface CustomerOffer {
   LastOrderDate?: number
   /** The customer's name, in the list of one goods' quotes. */
   Name?: string
+  /** The goods as lists show them. */
   ProductName?: string
+  ProductPic?: string
+  UnitID?: number
 }
 
 export interface CustomerOfferQuery extends PageQuery {
@@ -166,5 +169,7 @@ export type QuotedProduct = Product & { Price: number }
 export interface OfferProductQuery extends PageQuery {
   CustomerID: number
   ProductTypeID: number
+  /** Goods without a category: `ProductTypeID` 0 asks for all. */
+  OnlyUntyped?: boolean
   ProductName: string
 }

@@ -27,9 +27,10 @@ const billed = `
 const quote = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer.WholesalePrice as AgentPrice, 0 as KeyAccountPrice'
 
 const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
-  select ${quote},
+  select ${quote}, ProductName, ProductPic, UnitID,
     coalesce(LastOrderPrice, 0) as LastOrderPrice, coalesce(LastOrderDate, 0) as LastOrderDate
-  from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer left join (${billed}) using (ProductID)
+  from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer
+    join product using (StoreID, ProductID) left join (${billed}) using (ProductID)
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
 
 const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, WholesalePrice: money, Desc: text })

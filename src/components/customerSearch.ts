@@ -1,0 +1,47 @@
+import { computed, reactive, watch } from 'vue'
+import type { CustomerPageQuery } from '#model/customer.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { choose } from '#src/components/ask.ts'
+import { pageState } from '#src/runtime/pages.ts'
+import { inputTimer } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/written.ts'
+
+const types = txt([{ value: -1, text: '全部' }, { value: 1, text: '批发' }, { value: 0, text: '零售' }] as const)
+
+/** What a list of customers is searched by: a name or a number, and the kind of customer. `restart` asks for the list anew; `hint` stands in the field for names. */
+export const useCustomerSearch = (restart: () => Promise<void>, hint: string) => {
+  const searches = txt([
+    { value: 'CustomerName', text: '客户', hint },
+    { value: 'Mobile', text: '电话', hint: '搜索电话号码' },
+  ] as const)
+  const state = pageState({
+    searchTxt: '',
+    searchBy: 'CustomerName' as 'CustomerName' | 'Mobile',
+    /** What the list is asked for. */
+    query: { CustomerName: '', Mobile: '', CustomerType: -1 as CustomerPageQuery['CustomerType'] },
+  }, 'search')
+
+  watch(() => state.searchTxt, text => {
+    state.query[state.searchBy] = text
+    inputTimer(restart)
+  })
+
+  return reactive({
+    state,
+    by: computed(() => searches.find(({ value }) => value === state.searchBy) ?? searches[0]),
+    typeName: computed(() => types.find(({ value }) => value === state.query.CustomerType)?.text ?? txt('代理')),
+    /** The text stays for the other kind of search, which begins with the next key. */
+    selectSearch: async () => {
+      const chosen = await choose(searches.map(({ value, text }) => ({ value, text: translateTxt(text) })), { value: state.searchBy })
+      if (!chosen) return
+      state.searchBy = chosen
+      Object.assign(state.query, { CustomerName: '', Mobile: '' })
+    },
+    selectType: async () => {
+      const CustomerType = await choose(types.map(({ value, text }) => ({ value, text: translateTxt(text) })), { value: state.query.CustomerType })
+      if (CustomerType === undefined) return
+      state.query.CustomerType = CustomerType
+      await restart()
+    },
+  })
+}
