@@ -14,4 +14,6 @@ export interface AppSettings {
   ShowShare: boolean
   /** The company that runs this installation. */
   CompanyName: string
+  /** The shop's, such as "Asia/Shanghai"; empty: the phone's own. */
+  TimeZone: string
 }

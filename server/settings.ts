@@ -41,4 +41,5 @@ export const appSettings = (): Partial<AppSettings> => ({
   PrivacyUrl: env.PRIVACY_URL,
   CompanyName: env.COMPANY_NAME,
   ShowShare: env.SHOW_SHARE === 'on',
+  TimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
 })

@@ -1,4 +1,5 @@
 import type { AppSettings } from '#model/settings.ts'
+import { followShop } from '#src/utils/dates.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 const defaults: AppSettings = {
@@ -10,6 +11,7 @@ const defaults: AppSettings = {
   PrivacyUrl: '',
   CompanyName: 'Vantrel',
   ShowShare: false,
+  TimeZone: '',
 }
 
 /** The store server writes the installation's settings into the page that starts the app. */
@@ -29,6 +31,7 @@ const read = (): AppSettings => {
 }
 
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
+followShop(settings.TimeZone)
 
 export const Version = 'v3.12.10'
 export const Title = asWritten('Vantrel进销存')

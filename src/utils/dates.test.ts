@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
-  calculateDate, checkDate, dateFormat, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter, getThisWeek, getTimeDiff, gettTime,
+  calculateDate, checkDate, dateFormat, followShop, formatTime, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter, getThisWeek, getTimeDiff, gettTime,
   timeToString, timeToYYYYMMDD, transDate,
 } from './dates.ts'
 
@@ -38,6 +38,18 @@ test('dates are built and written in local time', () => {
   expect(dateFormat(new Date(), 'yy/M-dd hh:m q')).toBe('24/5-31 09:5 2')
   expect(timeToYYYYMMDD(Date.now() / 1000)).toBe(timeToYYYYMMDD(Date.now()))
   expect([timeToString('2024-05-03'), timeToString(0)]).toEqual([{ date: '2024-05-03', time: '00:00:00' }, undefined])
+})
+
+test.each([
+  ['Pacific/Kiritimati', '2024-06-01 02:05:07', '2024-06-01'],
+  ['Pacific/Pago_Pago', '2024-05-31 01:05:07', '2024-05-31'],
+])('a phone elsewhere has the days of a shop in %s', (zone, time, day) => {
+  vi.setSystemTime('2024-05-31T12:05:07Z')
+  followShop(zone)
+  expect([formatTime(), transDate(), timeToYYYYMMDD(Date.now() / 1000), timeToString(Date.now())?.date]).toEqual([time, day, day, day])
+  expect(getAssignMonth(new Date())).toEqual({ startDate: `${day.slice(0, 7)}-01`, endDate: day })
+  expect(gettTime(time)).toBe(Date.now())
+  followShop('')
 })
 
 test('differences are whole units, rounded down', () => {

@@ -20,14 +20,34 @@ const readDate = (text: string) => {
   return new Date(year, month - 1, day, hour, minute, second)
 }
 
-const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : new Date(moment)
+/** The shop's clock, where the phone's own shows another time. */
+let shopClock: Intl.DateTimeFormat | undefined
+
+/** Days begin when the shop's do, wherever the phone is. One that doesn't know the shop's time zone goes by its own. */
+export const followShop = (timeZone: string) => {
+  const isKnown = timeZone && timeZone !== Intl.DateTimeFormat().resolvedOptions().timeZone
+  try {
+    shopClock = isKnown ? new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' }) : undefined
+  } catch {
+    shopClock = undefined
+  }
+}
+
+/** A moment as a date whose hours and days are those of the shop. */
+const inShop = (moment: Date | number) => shopClock ? readDate(shopClock.format(moment)) : new Date(moment)
+const now = () => inShop(Date.now())
+
+const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : inShop(moment)
 
 /** "2024-05-03 09:05:07" */
-export const formatTime = (date = new Date()) => `${dayText(date)} ${clockText(date)}`
+export const formatTime = (moment: Date | number = Date.now()) => {
+  const date = inShop(moment)
+  return `${dayText(date)} ${clockText(date)}`
+}
 
 /** With a date: its day and the time of now, the way documents send their date. Without one: today. */
 export const transDate = (date?: string, separator?: string) =>
-  date ? `${date.slice(0, 10)} ${clockText(new Date())}` : formatSpecial(dayText(new Date()), separator || '-')
+  date ? `${date.slice(0, 10)} ${clockText(now())}` : formatSpecial(dayText(now()), separator || '-')
 
 export const timeToString = (moment?: number | string) => {
   if (!moment) return undefined
@@ -36,10 +56,11 @@ export const timeToString = (moment?: number | string) => {
 }
 
 /** The day of a moment that the server gives in seconds or in milliseconds. */
-export const timeToYYYYMMDD = (moment: number) => dayText(new Date(moment < 1e10 ? moment * 1000 : moment))
+export const timeToYYYYMMDD = (moment: number) => dayText(inShop(moment < 1e10 ? moment * 1000 : moment))
 
 /** Fills the first run of each of y, M, d, h, m, s, q and S; one letter gives the bare number, more give two digits. */
-export const dateFormat = (date: Date, pattern: string) => {
+export const dateFormat = (moment: Date, pattern: string) => {
+  const date = inShop(moment)
   const parts: [RegExp, number][] = [
     [/M+/, date.getMonth() + 1],
     [/d+/, date.getDate()],
@@ -56,7 +77,11 @@ export const dateFormat = (date: Date, pattern: string) => {
 /** Changes the "-" of a date; without a separator a day becomes a compact one, "20240503". */
 export const formatSpecial = (text?: string, separator = '') => (text ?? '').replaceAll('-', separator)
 
-export const gettTime = (text: string) => readDate(text).getTime()
+/** The moment at which the shop's clock shows a time. */
+export const gettTime = (text: string) => {
+  const time = readDate(text).getTime()
+  return shopClock && !isNaN(time) ? time * 2 - inShop(time).getTime() : time
+}
 
 const unitLength = { dd: 86_400_000, hh: 3_600_000, mm: 60_000, ss: 1000 }
 
@@ -79,7 +104,7 @@ export const checkDate = (start: string | number, end: string | number) => {
 
 /** The day text of a day, a month counted from 0 and a year; what is missing is taken from today. */
 export const calculateDate = (day?: number, month?: number, year?: number) => {
-  const today = new Date()
+  const today = now()
   return dayText(new Date(year || today.getFullYear(), month ?? today.getMonth(), day || today.getDate()))
 }
 
@@ -94,11 +119,11 @@ const wholeMonths = (year: number, month: number, months: number): DateRange => 
 
 /** The day so many days after today. */
 export const fromToday = (days: number) => {
-  const today = new Date()
+  const today = now()
   return dayText(new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
 }
 
-const daysSinceMonday = () => (new Date().getDay() + 6) % 7
+const daysSinceMonday = () => (now().getDay() + 6) % 7
 
 /** Monday to today. */
 export const getThisWeek = (): DateRange => ({ startDate: fromToday(-daysSinceMonday()), endDate: fromToday(0) })
@@ -108,7 +133,7 @@ export const getlastWeek = (): DateRange => ({ startDate: fromToday(-daysSinceMo
 
 /** Kind 2: last month; kind 3: the month before it; else the date's month up to the date, never beyond today in this month. */
 export const getAssignMonth = (moment: Moment, kind?: number | string): DateRange => {
-  const today = new Date()
+  const today = now()
   if (Number(kind) === 2) return wholeMonths(today.getFullYear(), today.getMonth() - 1, 1)
   if (Number(kind) === 3) return wholeMonths(today.getFullYear(), today.getMonth() - 2, 1)
   const date = toDate(moment)
@@ -119,7 +144,7 @@ export const getAssignMonth = (moment: Moment, kind?: number | string): DateRang
 
 /** Kind 2: the quarter before; else the current one, to its last day. */
 export const getQuarter = (kind?: number | string): DateRange => {
-  const today = new Date()
+  const today = now()
   const first = Math.floor(today.getMonth() / 3) * 3
   return wholeMonths(today.getFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
 }
