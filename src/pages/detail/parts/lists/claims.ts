@@ -1,7 +1,5 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
-import { settleAccountName } from '#src/datas/dataConfig.ts'
-import { httpStore } from '#src/datas/store.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -38,7 +36,7 @@ const row = drawing<ExpensesInvoice>(claim => {
     tag: states[claim.Status],
     notes: [`BX${claim.InvoiceNo}`, claim.ExpensesInvoiceTypeName, `${month}-${day}`, claim.Desc],
     amount: claim.Price,
-    aside: settleAccountName(claim.PayeeAccountTypeID),
+    aside: claim.SettleAccountName,
   }
 }, claim => pageUrl(claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify(claim) }))
 
@@ -59,10 +57,10 @@ const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentLis
   add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), stays: true },
   read: async asked => {
     const [ClerkUserName = '', Desc = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
-    const [reply] = await Promise.all([httpBaoXiao.checkExpensesInvoiceList({
+    const reply = await httpBaoXiao.checkExpensesInvoiceList({
       ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '', ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
-    }), httpStore.getSettleacCounts()])
+    })
     const claims = reply.Data ?? []
     const months = [...Map.groupBy(claims, monthOf)].map(([Day, own]) => ({ Day, Count: own.length, Sum: priceOf(own) }))
     return drawn({ ...reply, Sum: priceOf(claims), Days: months }, row)
