@@ -59,7 +59,7 @@ export default defineConfig(
         patterns: [
           // One page takes nothing out of another's folder.
           { regex: `^#(?!(${[...rooms, room].filter(name => name !== 'src/pages').join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
-          { regex: '^\\.\\./(?!parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
+          { regex: '^\\.\\./(?!(\\.\\./)?parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
           { regex: '^vant$', message: "Import the one control, such as 'vant/es/popup': the first visit loads no others." },
         ],
       }],

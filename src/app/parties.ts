@@ -1,6 +1,6 @@
 import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
-import type { CustomerProfitRow } from '#model/stat.ts'
+import type { CustomerProfitRow, ProductProfitRow } from '#model/stat.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { may } from '#src/app/rights.ts'
@@ -27,7 +27,7 @@ declare module '#src/runtime/storageKeys.ts' {
     /** The tags that a customer has, and gets. */
     selectedLabel: CustomerLabel[]
     /** The row of a profit report whose documents are looked at. */
-    currentItem: CustomerProfitRow
+    currentItem: CustomerProfitRow | ProductProfitRow
   }
 }
 

@@ -43,6 +43,7 @@ const ways = {
   reportLossStat: { first: 1, isKept: true },
 
   saleAchieveDetail: {},
+  reportDocuments: {},
   saleGoods: { months: 'year', isFilled: true, isEndless: true },
   purchaseGoods: { months: 'year', isFilled: true },
   saleFlow: { isFilled: true, isEndless: true },

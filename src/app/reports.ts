@@ -6,7 +6,7 @@ import { txt } from '#src/utils/written.ts'
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** The report that was chosen last. */
-    currentReportType: { currentType: { page: string } }
+    currentReportType: { currentType: { id: number, name: string, page: string }, currentIndex: number }
   }
 }
 
@@ -67,3 +67,8 @@ export const handleReportJuge = (page: string) => {
 
 /** Whether the person is shown a report; those without a right are open to everybody. */
 export const mayOpen = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))
+
+/** In the order in which they are numbered. */
+export const listedReports = [
+  'incomeAnalyze', 'expenseAnalyze', 'saleCount', 'purchaseCount', 'profitStat', 'saleAchieveStat', 'memberConsumptionStat', 'memberChargeStat', 'reportLossStat', 'reportInventoryWarning',
+].flatMap(name => reports.find(({ page }) => page === name) ?? [])

@@ -1,0 +1,24 @@
+import type { DocumentTypeCode } from '#model/document.ts'
+import type { Reply } from '#model/reply.ts'
+import type { MoneyRow } from '#src/app/moneyRows.ts'
+
+/** A document behind a figure. */
+export interface DocumentLine {
+  id: string
+  date: string
+  title: string
+  note: string
+  /** What it adds to the figure. */
+  amount: number
+  /** As the lists of funds know it, to be opened alike. */
+  row: MoneyRow
+}
+
+/** Returns stand in lists of money under the code of what they give back. */
+const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }
+
+/** The number of a document as it is printed. */
+export const numberOf = ({ OrderType, OrderID, IsReturn }: MoneyRow) => `${IsReturn && returnCodes[OrderType] || OrderType}${OrderID}`
+
+/** A list that comes all at once: no page follows the first one. */
+export const whole = <Row>({ Amount: _, ...reply }: Reply<Row[]>): Reply<Row[]> => reply

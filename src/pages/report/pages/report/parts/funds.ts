@@ -1,0 +1,56 @@
+import type { PageQuery, Reply } from '#model/reply.ts'
+import type { FundStatRow } from '#model/stat.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { httpStat } from '#src/datas/stat.ts'
+import { txt } from '#src/utils/written.ts'
+import { numberOf, whole, type DocumentLine } from './documents.ts'
+
+/** What came in, or went out, for one thing. */
+export interface FundKind {
+  id: number
+  name: string
+  sum: number
+}
+
+/** Money that a supplier gave back counts against the others. */
+const signed = ({ TypeName, Pay }: FundStatRow) => TypeName === 'returnsupplier' ? -Pay : Pay
+
+const lineOf = (row: FundStatRow): DocumentLine => ({
+  id: `${row.OrderType}${row.IsReturn}${row.OrderID}`,
+  date: row.OrderDate,
+  title: translateTxt(row.CounterpartyName || row.OrderTypeName),
+  note: `${translateTxt(row.OrderTypeName)} ${numberOf(row)}`,
+  amount: signed(row),
+  row,
+})
+
+const drawn = ({ Data, ...reply }: Reply<FundStatRow[]>): Reply<DocumentLine[]> => ({ ...reply, Data: Data?.map(lineOf) })
+
+/** What the statistics of incomes and of expenses have of their own, and the documents behind a kind of either. */
+export const funds = {
+  income: {
+    name: 'incomeAnalyze', amount: txt('收入'), parts: txt('收入构成'), next: '/pages/report/pages/report/incomeAnalyze/incomeInfo',
+    read: async (start: string, end: string): Promise<Reply<FundKind[]>> => {
+      const { Data, ...reply } = await httpStat.getIncomeMonth(start, end)
+      return { ...reply, Data: Data?.map(({ IncomeTypeID: id, IncomeTypeName: name, TotalPrice: sum }) => ({ id, name, sum })) }
+    },
+    documents: async (id: number, StartDate: string, EndDate: string, page: PageQuery) => {
+      const query = { StartDate, EndDate, ...page }
+      if (id === 1) return drawn(await httpStat.getSalesIncomeDetailByPage(query))
+      return drawn(await (id === 2 ? httpStat.getPayablesDetailByPage(query) : httpStat.getOtherIncomeDetailByPage(query, id)))
+    },
+  },
+  expense: {
+    name: 'expenseAnalyze', amount: txt('支出'), parts: txt('支出构成'), next: '/pages/report/pages/report/expenseAnalyze/expenseInfo',
+    read: async (start: string, end: string): Promise<Reply<FundKind[]>> => {
+      const { Data, ...reply } = await httpStat.getExpenseMonth(start, end)
+      return { ...reply, Data: Data?.map(({ ExpenditureTypeID: id, ExpenditureTypeName: name, TotalPrice: sum }) => ({ id, name, sum })) }
+    },
+    documents: async (id: number, start: string, end: string) => {
+      if (id === 1) return drawn(whole(await httpStat.getPurchaseExpenseDetail(start, end)))
+      return drawn(whole(await (id === 2 ? httpStat.getPaymentDetail(start, end) : httpStat.getOtherExpenseDetail(start, end, id))))
+    },
+  },
+} as const
+
+export type FundSide = keyof typeof funds

@@ -1,0 +1,51 @@
+import type { PageQuery, Reply } from '#model/reply.ts'
+import type { CustomerProfitRow, ProductProfitRow, ProfitRow } from '#model/stat.ts'
+import { labelTxt } from '#src/app/language.ts'
+import { httpStat } from '#src/datas/stat.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { navigateTo } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+import type { DateRange } from '#src/utils/dates.ts'
+import { formatNumToUnit } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
+import { whole } from './documents.ts'
+
+/** What a customer, or some goods, earned. */
+export interface Earned {
+  id: number
+  name: string
+  row: CustomerProfitRow | ProductProfitRow
+}
+
+type ReadEarned = (start: string, end: string, page: PageQuery) => Promise<Reply<Earned[]>>
+
+const customers: ReadEarned = async (StartDate, EndDate, page) => {
+  const { Data, ...reply } = await httpStat.getProfitCustomerDetailByPage({ StartDate, EndDate, ...page })
+  return { ...reply, Data: Data?.map(row => ({ id: row.CustomerID, name: row.CustomerName, row })) }
+}
+
+const goods: ReadEarned = async (start, end) => {
+  const { Data, ...reply } = whole(await httpStat.getProfitProductDetail(start, end))
+  return { ...reply, Data: Data?.map(row => ({ id: row.ProductID, name: row.ProductName, row })) }
+}
+
+/** Whose profits are told, by the number under which pages ask for them. */
+export const profits = {
+  1: { text: txt('客户'), read: customers, flow: httpStat.getProfitCustomerFlow },
+  2: { text: txt('货品'), read: goods, flow: httpStat.getProfitProductFlow },
+} as const
+
+export type ProfitOf = keyof typeof profits
+
+/** The share of the profit in what was sold; there is none where more came back than was sold. */
+export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${(Profit / TotalPrice * 100).toFixed(1)}%` : '-'
+
+export const rankedOf = ({ name, row }: Earned) => ({
+  name, sum: row.Profit, note: `${labelTxt('销售额')}￥${formatNumToUnit(row.TotalPrice)}`, end: labelTxt('毛利率') + marginOf(row),
+})
+
+/** Opens the documents of a customer, or of some goods. */
+export const openEarned = (num: ProfitOf, { row }: Earned, { startDate, endDate }: DateRange) => {
+  storage.set('currentItem', row)
+  navigateTo(pageUrl('/pages/report/pages/report/profitStat/profitStatInfo/profitStatInfo', { num, startDate, endDate }))
+}
