@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import {
   calculateDate, checkDate, dateFormat, followShop, formatTime, getAssignMonth, getAssignYear, getlastWeek, getMonthDays, getQuarter, getThisWeek, getTimeDiff, gettTime,
-  timeToString, timeToYYYYMMDD, transDate,
+  monthFrom, timeToString, timeToYYYYMMDD, transDate,
 } from './dates.ts'
 
 const today = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
@@ -69,4 +69,8 @@ test.each([
   ['20241301', '20991301', 0],
 ])('the span from %s to %s: %s', (start, end, answer) => {
   expect(checkDate(start, end)).toBe(answer)
+})
+
+test('months go on over the turn of a year', () => {
+  expect([monthFrom('2026-12', 1), monthFrom('2027-01', -1), monthFrom('2026-05', -6)]).toEqual(['2027-01', '2026-12', '2025-11'])
 })

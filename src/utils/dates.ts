@@ -108,6 +108,9 @@ export const calculateDate = (day?: number, month?: number, year?: number) => {
   return dayText(new Date(year || today.getFullYear(), month ?? today.getMonth(), day || today.getDate()))
 }
 
+/** The month (YYYY-MM) so many months after another. */
+export const monthFrom = (month: string, by: number) => dayText(new Date(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + by, 1)).slice(0, 7)
+
 /** The number of days of a month counted from 0. */
 export const getMonthDays = (year: number, month: number) => new Date(year, month + 1, 0).getDate()
 

@@ -1,15 +1,33 @@
+import type { PurchaseGoodsRow, SalesGoodsRow } from '#model/stat.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/written.ts'
 
-/** What the statistics of sales and of purchases have of their own. */
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** Goods of a period whose documents are looked at, with the month, or the year, where it ends. */
+    detailFlow: SalesGoodsRow & { date: string }
+  }
+}
+
+/** Purchases name the same figures in another way. */
+const asSold = ({ Img: ProductPic, ProductCount: SalesCount, PriceCount: TotalPrice, ...goods }: PurchaseGoodsRow): SalesGoodsRow => ({ ...goods, ProductPic, SalesCount, TotalPrice })
+
+const readBought = async (start: string, end: string) => {
+  const { Data, ...reply } = await httpStat.getPurchaseProductList(start, end)
+  return { ...reply, Data: Data?.map(asSold) }
+}
+
+/** What the statistics of sales and of purchases have of their own: the report, the goods behind it, and the documents behind these. */
 export const trades = {
   sale: {
-    report: 'saleCount', amount: txt('销售额'), count: txt('销售笔数'),
-    read: httpStat.getSalesMonth, detail: '/pages/report/pages/report/saleCount/detail',
+    report: { name: 'saleCount', amount: txt('销售额'), count: txt('销售笔数'), read: httpStat.getSalesMonth, next: '/pages/report/pages/report/saleCount/detail' },
+    goods: { name: 'saleGoods', title: txt('销售统计详情'), traded: txt('出售'), read: httpStat.getProductMonth, next: '/pages/report/pages/report/saleCount/detailFlow' },
+    flow: { name: 'saleFlow', title: txt('货品销售流水'), codes: ['XSD', 'XTD'], due: txt('折后应收'), read: httpStat.getProductFlowMonth },
   },
   purchase: {
-    report: 'purchaseCount', amount: txt('采购额'), count: txt('采购笔数'),
-    read: httpStat.getPurchaseCountList, detail: '/pages/report/pages/report/purchaseCount/detail',
+    report: { name: 'purchaseCount', amount: txt('采购额'), count: txt('采购笔数'), read: httpStat.getPurchaseCountList, next: '/pages/report/pages/report/purchaseCount/detail' },
+    goods: { name: 'purchaseGoods', title: txt('采购统计详情'), traded: txt('采购'), read: readBought, next: '/pages/report/pages/report/purchaseCount/detailFlow' },
+    flow: { name: 'purchaseFlow', title: txt('货品采购流水'), codes: ['JHD', 'JTD'], due: txt('折后应付'), read: httpStat.getPurchaseProductFlowList },
   },
 } as const
 

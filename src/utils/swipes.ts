@@ -1,5 +1,5 @@
-/** Tells of a finger that moves sideways over a list: 1 = on to the next one, -1 = back. */
-export const useSwipes = (turn: (by: 1 | -1) => void) => {
+/** Tells of a finger that moves sideways: 1 = on to the next one, -1 = back. Over a list it has to go further than over a strip, which nothing else moves. */
+export const useSwipes = (turn: (by: 1 | -1) => void, least = 80) => {
   let start: Touch | undefined
   return {
     touchstart: ({ touches }: TouchEvent) => { start = touches.length === 1 ? touches[0] : undefined },
@@ -7,7 +7,7 @@ export const useSwipes = (turn: (by: 1 | -1) => void) => {
       if (!start || !end) return
       const [right, down] = [end.clientX - start.clientX, end.clientY - start.clientY]
       start = undefined
-      if (Math.abs(right) > 80 && Math.abs(right) > 3 * Math.abs(down)) turn(right < 0 ? 1 : -1)
+      if (Math.abs(right) > least && Math.abs(right) > 3 * Math.abs(down)) turn(right < 0 ? 1 : -1)
     },
   }
 }

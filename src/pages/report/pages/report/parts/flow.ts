@@ -1,0 +1,28 @@
+import { cents } from '#model/rounding.ts'
+import type { GoodsFlowRow } from '#model/stat.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+
+/** A line of a document as it stands in the flow of its goods; what came back is below zero. */
+export interface FlowLine {
+  id: string
+  day: number
+  code: string
+  party: string
+  /** Price and quantity. */
+  sum: string
+  amount: number
+  discount: number
+  final: number
+}
+
+/** The lines behind the figures of some goods, the first day first; `codes` number documents and their returns. */
+export const flowLines = (rows: readonly GoodsFlowRow[], codes: readonly [string, string], unitOf: (id: number) => string): FlowLine[] =>
+  rows.map((row, place) => {
+    const isReturn = Number(row.IsReturn) === 1
+    const [count, final] = [row.SalesCount, row.TotalPriceFinal].map(figure => isReturn ? -Math.abs(figure) : figure) as [number, number]
+    const amount = cents(count * row.Price)
+    return {
+      id: `${place}`, day: row.Date, code: `${codes[isReturn ? 1 : 0]}${row.OrderID}`, party: row.Name,
+      sum: `￥${changeTwoDecimal(row.Price)}*${changeTwoDecimal(count)}${unitOf(row.UnitID)}`, amount, discount: cents(amount - final), final,
+    }
+  }).sort((a, b) => a.day - b.day)
