@@ -76,9 +76,9 @@ export const offerRoutes = [
 
   post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(addSent(call, offer)) : refuse('报价不能为0或负数'), everyone),
 
-  // Goods without a price in the list were picked but not quoted.
+  // Goods without a price in the list were picked but not quoted. The newest quotes stand first: the last ones are added first.
   post('/customer/customerofferpost', z.array(sent), (call, offers) =>
-    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).map(offer => addSent(call, offer)).length), everyone),
+    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).toReversed().map(offer => addSent(call, offer)).length), everyone),
 
   // The list may be older than the newest entry: any entry stands for the whole quote.
   del('/customer/offer/:offer', ({ db, StoreID, params }) => {
