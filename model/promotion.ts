@@ -14,6 +14,7 @@ export interface Generalize {
   OfferPrice: number
   WholesalePrice?: number
   Spec: string
+  unitName?: string
   Title: string
   Introduce: string
   Creater: number
@@ -49,6 +50,8 @@ export interface GeneralizeOffer {
   IsCopy: boolean
   /** The offer's number. */
   CodeID?: string | number
+  /** How often the offer was saved: a phone sends back the one it shows. */
+  Version?: number
 }
 
 export interface OfferProduct {
@@ -62,6 +65,7 @@ export interface OfferProduct {
   Image: string
   Count: number
   Spec: string
+  unitName?: string
   PriceType: PriceType
 }
 
@@ -99,6 +103,7 @@ export interface OfferOrderProduct {
   Updated: number
   Image: string
   Spec?: string
+  unitName?: string
 }
 
 export interface GeneralizeQuery extends PageQuery {

@@ -8,6 +8,7 @@ import { mall } from '#server/mall/domain.ts'
 import { settleAccounts } from '#server/money/settleAccounts.ts'
 import { parties } from '#server/parties/domain.ts'
 import { print } from '#server/print/domain.ts'
+import { promotions } from '#server/promotions/domain.ts'
 import { purchases } from '#server/purchases/domain.ts'
 import { reserve } from '#server/reserve/domain.ts'
 import { sales } from '#server/sales/domain.ts'
@@ -40,6 +41,7 @@ export const domains: Domain[] = [
   claims,
   reserve,
   mall,
+  promotions,
   templates,
   stockDocuments,
   stat,

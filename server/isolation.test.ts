@@ -18,15 +18,19 @@ const columnsOf = (table: string) => db.all<{ name: string, type: string, pk: nu
 const tables = db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not in ('store', 'storeuser', 'session')")
   .map(({ name }) => name).filter(table => columnsOf(table).some(({ name }) => name === 'StoreID'))
 
+/** Whoever has the number of an offer may read it, so nobody comes by it but through a link. */
+const byLink = ['generalize', 'generalizeoffer']
+
 /** One record in every table, whichever there are: all of them belong together by one number. */
-const valueOf = ({ name, type }: { name: string, type: string }) => {
+const valueOf = ({ name, type }: { name: string, type: string }, table: string) => {
+  if (name === 'ID' && byLink.includes(table)) return 7002
   if (name === 'StoreID') return victim
   if (type.toLowerCase() === 'text') return /Date|Created|Time/.test(name) ? `${day}T10:00:00` : name === 'Account' ? 'stock' : secret
   return /ID$|No$/.test(name) ? id : 1
 }
 eraseBusiness(db, victim)
 db.exec('pragma foreign_keys = off')
-for (const table of tables) db.insert(table, Object.fromEntries(columnsOf(table).map(column => [column.name, valueOf(column)])))
+for (const table of tables) db.insert(table, Object.fromEntries(columnsOf(table).map(column => [column.name, valueOf(column, table)])))
 
 const records = () => Object.fromEntries(tables.map(table => [table, db.all(`select * from "${table}" where StoreID = ?`, victim)]))
 

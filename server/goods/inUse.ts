@@ -21,7 +21,7 @@ const other = -99
 
 /** What keeps goods from being deleted; nothing when no record names them. */
 export const goodsHolder = (call: Call, ProductID: number) => {
-  const held = referencesTo(call, 'ProductID', ProductID, ['product', 'customeroffer'])
+  const held = referencesTo(call, 'ProductID', ProductID, ['product', 'customeroffer', 'generalize'])
   if (!held.length && !call.db.get('select 1 from productcomponent where ChildProductID = ?', ProductID)) return undefined
   return kinds.find(([, tables]) => tables.some(table => held.includes(table)))?.[0] ?? other
 }

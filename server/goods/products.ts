@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
@@ -9,6 +8,7 @@ import { created, del, done, everyone, get, may, post, put, refuse, saved, type 
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
 import { openingBalance, openingCost, openingStock } from '#server/ledger/opening.ts'
+import { introduction } from '#server/promotions/offered.ts'
 
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
@@ -33,7 +33,7 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fie
 }
 
 /** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. */
-const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number }) => {
+export const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number, CopiedFrom?: number }) => {
   const { UnitCost, PurchaseCost } = fields
   if (Math.min(Amount, UnitCost) < 0) refuse('数量和金额不能小于零', 202)
   const WarehouseID = warehouseOf(call, fields.WarehouseID)
@@ -61,7 +61,10 @@ const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('没有找到该货品', 404)
 
 export const productRoutes = [
-  get('/product/:product', call => done<Product>(asProduct(stored(call, Number(call.params.product)))), everyone),
+  get('/product/:product', call => {
+    const ProductID = Number(call.params.product)
+    return done(introduction(call, ProductID) ?? asProduct(stored(call, ProductID)))
+  }, everyone),
 
   post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body)), { right: Right.editGoods }),
 
@@ -90,6 +93,7 @@ export const productRoutes = [
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)
     call.db.run('delete from customeroffer where ProductID = ?', ProductID)
+    call.db.run('delete from generalize where ProductID = ?', ProductID)
     call.db.run('delete from product where ProductID = ?', ProductID)
     return done()
   }, { right: Right.editGoods }),

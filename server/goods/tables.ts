@@ -31,8 +31,10 @@ export const goodsTables = `
     ProductPic text not null default '',
     Description text not null default '',
     ImageList text not null default '',
-    Introduce text not null default ''
+    Introduce text not null default '',
+    CopiedFrom integer not null default 0
   );
+  create index if not exists productCopied on product (StoreID, CopiedFrom) where CopiedFrom > 0;
   create index if not exists productStore on product (StoreID, ProductTypeID);
   create index if not exists productBarCode on product (StoreID, BarCode);
   create index if not exists productNumber on product (StoreID, ProductNumber);

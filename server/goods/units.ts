@@ -12,7 +12,7 @@ export const seedUnits = (db: Db, StoreID: number) => {
 }
 
 /** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
-const unitNamed = (db: Db, StoreID: number, UnitName: string) =>
+export const unitNamed = (db: Db, StoreID: number, UnitName: string) =>
   db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', StoreID, UnitName)?.UnitID ?? db.insert('unit', { StoreID, UnitName })
 
 const name = text.transform(typed => typed.trim()).refine(Boolean)

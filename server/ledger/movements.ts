@@ -11,8 +11,8 @@ export interface Books {
   now?: Date
 }
 
-/** The document codes, and what the ledger keeps besides: opening balances, transfers between accounts and losses. */
-export type PostingKind = DocumentTypeCode | 'QC' | 'ZZ' | 'BS'
+/** The document codes, and what the ledger keeps besides: opening balances, transfers between accounts and losses. Offers and orders on them are only numbered. */
+export type PostingKind = DocumentTypeCode | 'QC' | 'ZZ' | 'BS' | 'TG' | 'TGD'
 
 /** What has a balance: stock of goods in a warehouse, debts of customers and to suppliers, money in settle accounts, members' cards and points. */
 export type Account = 'stock' | 'customer' | 'supplier' | 'account' | 'card' | 'points'

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { mkdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 
 /** The first bytes of the kinds of pictures that phones send; `..` stands for any byte. */
 const kinds: readonly (readonly [ending: string, start: string])[] = [
@@ -16,13 +16,17 @@ export const pictureKind = (content: Uint8Array) => {
   return kinds.find(([, start]) => new RegExp(`^${start}`).test(head))?.[0]
 }
 
-/** Keeps a picture under a name that nobody can guess; answers its path as records hold it. */
-export const keepPicture = async (folder: string, kind: string, content: Uint8Array, now: Date) => {
-  const month = `${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}`
-  const name = `${randomBytes(16).toString('hex')}.${kind}`
-  await mkdir(join(folder, month), { recursive: true })
-  await writeFile(join(folder, month, name), content)
-  return `uploadfile/${month}/${name}`
+/** The path of a new picture as records hold it, with a name that nobody can guess. */
+export const newPath = (kind: string, now: Date) =>
+  `uploadfile/${now.getFullYear()}${String(now.getMonth() + 1).padStart(2, '0')}/${randomBytes(16).toString('hex')}.${kind}`
+
+/** Where a picture lies in the folder of uploads. */
+export const fileOf = (folder: string, path: string) => join(folder, path.replace('uploadfile/', ''))
+
+export const keepPicture = async (folder: string, path: string, content: Uint8Array) => {
+  const file = fileOf(folder, path)
+  await mkdir(dirname(file), { recursive: true })
+  await writeFile(file, content)
 }
 
 /** The paths that this server gave to pictures, wherever they stand in a text. */

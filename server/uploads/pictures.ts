@@ -1,9 +1,8 @@
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { readFile, rm } from 'node:fs/promises'
 import { day } from '#server/accounts/attempts.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import { refuse, type Call } from '#server/http.ts'
-import { keepPicture, pictureKind } from '#server/uploads/files.ts'
+import { fileOf, keepPicture, newPath, pictureKind, picturePaths } from '#server/uploads/files.ts'
 
 export const pictureTable = `
   create table if not exists picture (
@@ -27,13 +26,23 @@ export const takePicture = async (call: Call, content: Uint8Array, isPortrait: b
   const kind = pictureKind(content) ?? refuse('请选择图片文件')
   const { sent } = db.get<{ sent: number }>('select total(Size) as sent from picture where UserID = ? and Created > ?', UserID, steadyTime(db, day)) ?? { sent: 0 }
   if (sent + content.length > allowance(call)) refuse('今天上传的图片太多了，请明天再试')
-  const Path = await keepPicture(services.uploads, kind, content, now)
+  const Path = newPath(kind, now)
+  await keepPicture(services.uploads, Path, content)
   db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size: content.length, Created: steadyTime(db) })
   return Path
 }
 
+/** Pictures of another store's goods, as pictures of the caller's own: they stay when that store goes. Answers their paths, joined as they were. */
+export const copyPictures = ({ db, services, now, UserID, StoreID, whenSaved }: Call, paths: string) => picturePaths(paths).map(path => {
+  const copy = newPath(path.split('.').at(-1) ?? '', now)
+  const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
+  db.insert('picture', { Path: copy, UserID, StoreID, Size, Created: steadyTime(db) })
+  whenSaved(async () => keepPicture(services.uploads, copy, await readFile(fileOf(services.uploads, path))))
+  return copy
+}).join(';')
+
 /** Once the request is saved, a store's pictures are gone for everybody; for store 0, a person's portraits. */
 export const removePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {
   const pictures = db.all<{ Path: string }>('delete from picture where StoreID = ? and UserID = coalesce(?, UserID) returning Path', StoreID, UserID)
-  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(join(services.uploads, Path.replace('uploadfile/', '')), { force: true }))))
+  whenSaved(() => Promise.all(pictures.map(({ Path }) => rm(fileOf(services.uploads, Path), { force: true }))))
 }

@@ -1,0 +1,52 @@
+import { randomInt } from 'node:crypto'
+import type { Product } from '#model/goods.ts'
+import type { OfferProduct } from '#model/promotion.ts'
+import type { Db } from '#server/db.ts'
+import { refuse, type Call } from '#server/http.ts'
+import type { Condition } from '#server/paged.ts'
+
+export const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
+
+/** Nobody finds one offer by another. */
+export const newID = () => randomInt(1, 2 ** 48 - 1)
+
+/** Lists ask for days; offers and orders keep the moment in Unix seconds. */
+export const createdWithin = (from: string, to: string, column = 'Created'): Condition =>
+  [`date(${column}, 'unixepoch', 'localtime') between ? and ?`, from || '0000', to || '9999']
+
+/** The unit in which a store counts goods that it offers. */
+export const unitOf = ({ db, StoreID }: Call, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => db.get<{ unitName: string }>(`
+  select coalesce(UnitName, '') as unitName from product left join unit using (StoreID, UnitID)
+  where StoreID = ? and ProductID = ?`, StoreID, ProductID)?.unitName ?? refuse(`货品“${ProductName}”不存在或已被删除`)
+
+type OfferedLine = Pick<OfferProduct, 'ID' | 'ProductID' | 'ProductName' | 'OfferPrice' | 'Image' | 'Spec'> & { unitName: string }
+
+const lineColumns = 'ID, ProductID, ProductName, OfferPrice, Image, Spec, unitName'
+
+/** What a store offers under a number: one goods, which is its own line, or several. */
+export const offeredUnder = (db: Db, ID: number) => {
+  const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
+    select ID, StoreID, ShopName, IsCopy
+    from (select ID, StoreID, IsCopy from generalize union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID) where ID = ?`, ID)
+  ?? refuse('该推广已结束', 404)
+  const lines = db.all<OfferedLine>(`
+    select ${lineColumns} from generalize where ID = ?1
+    union all select ${lineColumns} from offerproduct where GeneralizeOfferID = ?1 order by ID`, ID)
+  return { ...offer, lines }
+}
+
+/** Notes that the caller's store has got an offer; to its sender, and to whoever has no store yet, it stays as it is. */
+export const receive = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
+  const { StoreID: sender } = offeredUnder(db, GeneralizeOfferID)
+  if (!StoreID || StoreID === sender || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)) return
+  db.insert('generalizereceive', { ID: newID(), StoreID, GeneralizeOfferID, Created: seconds(now) })
+}
+
+/** What the caller's store may know of another store's goods: the introduction of those that it was offered. */
+export const introduction = ({ db, StoreID }: Call, ProductID: number) =>
+  db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
+    select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product
+    where ProductID = ?2 and exists (
+      select 1 from generalizereceive as received where received.StoreID = ?1 and (
+        exists (select 1 from generalize where ID = GeneralizeOfferID and ProductID = ?2)
+        or exists (select 1 from offerproduct where offerproduct.GeneralizeOfferID = received.GeneralizeOfferID and ProductID = ?2)))`, StoreID, ProductID)

@@ -1,0 +1,109 @@
+import { z } from 'zod'
+import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/promotion.ts'
+import { Right } from '#model/rights.ts'
+import { checkVersion } from '#server/edits.ts'
+import { flag, int, moment, num, paging, pictures, sought, text } from '#server/fields.ts'
+import { created, del, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { pageOf } from '#server/paged.ts'
+import { copyGoods } from '#server/promotions/copying.ts'
+import { createdWithin, newID, receive, seconds, unitOf } from '#server/promotions/offered.ts'
+
+const sent = z.object({
+  GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),
+  OfferProducts: z.array(z.object({ ID: int, ProductID: int, ProductName: text, OfferPrice: num, Count: num, PriceType: int, Spec: text, Image: pictures })),
+})
+
+type Row = Omit<GeneralizeOffer, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
+
+const missing = '该报价已被删除'
+
+const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generalizeoffer where ID = ?', ID) ?? refuse(missing, 404)
+
+const infoOf = (call: Call, ID: number) => {
+  const offer = stored(call, ID)
+  return done<GeneralizeOfferInfo>({
+    GeneralizeOffer: { ...offer, IsCopy: Boolean(offer.IsCopy), Status: Boolean(offer.Status) },
+    OfferProducts: call.db.all<OfferProduct>('select * from offerproduct where GeneralizeOfferID = ? order by ID', ID),
+  })
+}
+
+/** Whoever has a line open orders it by its number: a line that stays keeps it. */
+const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof sent>['OfferProducts']) => {
+  const { db, StoreID, now } = call
+  if (!lines.length) refuse('请先选择报价货品')
+  const known = new Set(db.all<{ ID: number }>('delete from offerproduct where GeneralizeOfferID = ? returning ID', GeneralizeOfferID).map(({ ID }) => ID))
+  for (const { ID, ...line } of lines) {
+    if (line.Count <= 0) refuse('数量不能小于或者等于0')
+    if (line.OfferPrice < 0) refuse('报价不能小于0')
+    db.insert('offerproduct', { ...line, ID: known.delete(ID) ? ID : undefined, StoreID, GeneralizeOfferID, unitName: unitOf(call, line), Updated: seconds(now) })
+  }
+}
+
+/** Offers are received under a number of their own: pages name either. */
+const offerOf = ({ db, StoreID, params }: Call) => {
+  const ID = Number(params.offer)
+  return db.get<{ ID: number }>('select GeneralizeOfferID as ID from generalizereceive where StoreID = ? and ID = ?', StoreID, ID)?.ID ?? ID
+}
+
+const query = z.object({ ...paging, OrderID: sought, Start: moment, End: moment })
+
+export const offerRoutes = [
+  post('/generalize/offer', sent, (call, { GeneralizeOffer: { OfferName, IsCopy }, OfferProducts }) => {
+    const { db, StoreID, UserID, now } = call
+    const ID = newID()
+    db.insert('generalizeoffer', { ID, StoreID, OfferName, IsCopy, CodeID: takeNumber(call, 'TG'), Creater: UserID, Created: seconds(now), Updated: seconds(now) })
+    saveLines(call, ID, OfferProducts)
+    return created({ ID })
+  }, everyone),
+
+  /** Whoever received the offer finds it as it is now. */
+  put('/generalize/offer', sent, (call, { GeneralizeOffer: { ID, OfferName, IsCopy, Version }, OfferProducts }) => {
+    const { db, StoreID, now } = call
+    const before = stored(call, ID)
+    if (before.StoreID !== StoreID) refuse(missing, 404)
+    checkVersion(before, Version)
+    db.update('generalizeoffer', { OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: seconds(now), Updated: seconds(now) }, { ID })
+    saveLines(call, ID, OfferProducts)
+    return created({ ID })
+  }, everyone),
+
+  get('/generalize/offer/:offer', call => {
+    const ID = Number(call.params.offer)
+    const mayRead = call.db.get(`
+      select 1 from generalizeoffer where ID = ?1 and StoreID = ?2
+      union all select 1 from generalizereceive where GeneralizeOfferID = ?1 and StoreID = ?2`, ID, call.StoreID)
+    return mayRead ? infoOf(call, ID) : refuse(missing, 404)
+  }, everyone),
+
+  del('/generalize/offer/:offer', ({ db, StoreID, params }) => {
+    const ID = Number(params.offer)
+    if (!db.run('delete from generalizeoffer where ID = ? and StoreID = ?', ID, StoreID)) refuse(missing, 404)
+    db.run('delete from offerproduct where GeneralizeOfferID = ?', ID)
+    db.run('delete from generalizereceive where GeneralizeOfferID = ?', ID)
+    return done()
+  }, everyone),
+
+  post('/generalize/offer/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
+    columns: 'ID, OfferName, CodeID, Created', from: 'generalizeoffer', order: 'Created desc, CodeID desc',
+    where: [['StoreID = ?', call.StoreID], createdWithin(Start, End), OrderID !== 0 && ['CodeID = ?', OrderID]],
+  }, page), everyone),
+
+  post('/generalize/offer/receive/:offer', z.unknown(), call => {
+    const ID = Number(call.params.offer)
+    const info = infoOf(call, ID)
+    receive(call, ID)
+    return info
+  }, { storeless: true }),
+
+  post('/generalize/offer/receive/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
+    columns: 'received.ID, GeneralizeOfferID, OfferName, CodeID, received.Created',
+    from: 'generalizereceive as received join generalizeoffer as offer on offer.ID = GeneralizeOfferID', order: 'received.Created desc, received.ID',
+    where: [['received.StoreID = ?', call.StoreID], createdWithin(Start, End, 'received.Created'), OrderID !== 0 && ['CodeID = ?', OrderID]],
+  }, page), everyone),
+
+  del('/generalize/offer/receive/:offer', ({ db, StoreID, params }) =>
+    db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : refuse(missing, 404), everyone),
+
+  post('/generalize/offer/product/get/:offer', z.unknown(), call => copyGoods(call, offerOf(call)), { right: Right.editGoods }),
+]

@@ -1,0 +1,75 @@
+import { z } from 'zod'
+import type { GeneralizeOfferOrder, GeneralizeOrderInfo, OfferOrderProduct } from '#model/promotion.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/amounts.ts'
+import { int, moment, num, paging, sought } from '#server/fields.ts'
+import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
+import { pageOf } from '#server/paged.ts'
+import { createdWithin, offeredUnder, seconds } from '#server/promotions/offered.ts'
+
+const sent = z.object({
+  GeneralizeOfferOrder: z.object({ GeneralizeOfferID: int }),
+  OfferOrderProducts: z.array(z.object({ ID: int, Price: num, Count: num })),
+})
+
+/** Of what a customer sends, only which lines he wants and how many is believed; all else is as it was offered. */
+const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferOrderProducts }: z.infer<typeof sent>) => {
+  const { db, StoreID, UserID: Creater, now } = call
+  const { StoreID: SalesStoreID, ShopName: SalesStoreName, lines: offered } = offeredUnder(db, GeneralizeOfferID)
+  if (SalesStoreID === StoreID) refuse('不能向自己的店铺下单')
+  const lines = OfferOrderProducts.map(({ ID, Price, Count }) => {
+    const line = offered.find(each => each.ID === ID)
+    if (line?.OfferPrice !== Price) return refuse('对方刚修改了报价，请重新打开后再下单')
+    if (Count <= 0) refuse('数量不能小于或者等于0')
+    const { ProductID, ProductName, Spec, unitName, Image } = line
+    return { ProductID, ProductName, Spec, unitName, Image, Price, Count }
+  })
+  if (!lines.length) refuse('请先选择货品')
+
+  const OrderID = takeNumber({ db, StoreID: SalesStoreID }, 'TGD')
+  const { StoreName = '' } = db.get<{ StoreName: string }>('select ShopName as StoreName from store where StoreID = ?', StoreID) ?? {}
+  const Price = cents(sumOf(lines, line => line.Price * line.Count))
+  const times = { Created: seconds(now), Updated: seconds(now) }
+  for (const holder of [StoreID, SalesStoreID]) {
+    const GeneralizeOfferOrderID = db.insert('generalizeofferorder', { StoreID: holder, OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times })
+    for (const line of lines) db.insert('offerorderproduct', { ...line, StoreID: holder, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
+  }
+  return OrderID
+}
+
+/** Which of a store's orders: those that it placed itself, or those of its customers. */
+const [own, customers] = ['SalesStoreID <> StoreID', 'SalesStoreID = StoreID'] as const
+
+const query = z.object({ ...paging, OrderID: sought, Start: moment, End: moment })
+
+const list = (path: string, whose: string) => post(path, query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOfferOrder>(call, {
+  from: 'generalizeofferorder', order: 'ID desc',
+  where: [['StoreID = ?', call.StoreID], [whose], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
+}, page), everyone)
+
+const missing = '订单不存在或已被删除'
+
+const remove = (path: string, whose: string) => del(path, ({ db, StoreID, params }) => {
+  const ID = Number(params.order)
+  if (!db.run(`delete from generalizeofferorder where ID = ? and StoreID = ? and ${whose}`, ID, StoreID)) refuse(missing, 404)
+  db.run('delete from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ?', StoreID, ID)
+  return done()
+}, everyone)
+
+export const offerOrderRoutes = [
+  post('/generalize/offer/order', sent, (call, asked) => created(order(call, asked)), everyone),
+  list('/generalize/offer/myorder/list', own),
+  list('/generalize/offer/order/list', customers),
+
+  get('/generalize/offer/order/:order', ({ db, StoreID, params }) => {
+    const ID = Number(params.order)
+    return done<GeneralizeOrderInfo>({
+      GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>('select * from generalizeofferorder where ID = ? and StoreID = ?', ID, StoreID) ?? refuse(missing, 404),
+      OfferOrderProducts: db.all<OfferOrderProduct>('select * from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ? order by ID', StoreID, ID),
+    })
+  }, everyone),
+
+  remove('/generalize/offer/order/:order', own),
+  remove('/generalize/offer/customerorder/:order', customers),
+]
