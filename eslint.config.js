@@ -13,6 +13,7 @@ const below = {
   'src/datas': ['model', 'src/utils', 'src/runtime', 'src/device'],
   'src/app': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/static'],
   'src/components': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/app', 'src/static'],
+  'src/guests': ['model', 'src/utils', 'src/runtime', 'src/app', 'src/components', 'src/static'],
   'src/pages': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/app', 'src/components', 'src/static'],
 }
 

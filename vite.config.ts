@@ -1,4 +1,4 @@
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Rolldown } from 'vite'
 
@@ -9,12 +9,12 @@ const isForSignIn = (id: string, modules: Rolldown.ChunkingContext) => {
   return needed.has(id)
 }
 
-/** Whether the page of customers who follow a link to their receipt is made of a module. */
+/** Whether the page of customers who follow a link to their sale is made of a module. */
 const isForGuests = (id: string, modules: Rolldown.ChunkingContext) => {
-  const own = ['src/checkOrder.ts', 'src/CheckOrder.vue'].map(file => resolve(file))
-  const needed = new Set(own)
+  const own = resolve('src/guests')
+  const needed = new Set([join(own, 'main.ts')])
   for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
-  return needed.has(id) && !own.some(file => id.startsWith(file))
+  return needed.has(id) && !id.startsWith(own)
 }
 
 export default defineConfig({

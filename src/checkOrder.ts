@@ -1,9 +1,0 @@
-import { createApp } from 'vue'
-import { speakAsPhone } from '#src/app/language.ts'
-import '#src/static/tokens.css'
-import '#src/static/base.css'
-import CheckOrder from './CheckOrder.vue'
-
-/** The small page of customers who follow a link to their receipt: it loads nothing of the app but what it draws. */
-await speakAsPhone()
-createApp(CheckOrder).mount('#app')

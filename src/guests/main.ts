@@ -1,0 +1,9 @@
+import { createApp } from 'vue'
+import { speakAsPhone } from '#src/app/language.ts'
+import '#src/static/tokens.css'
+import '#src/static/base.css'
+import SharedSale from './SharedSale.vue'
+
+/** The small page of customers who follow a link to their sale: it loads nothing of the app but what it draws. */
+await speakAsPhone()
+createApp(SharedSale).mount('#app')
