@@ -1,5 +1,4 @@
 import type { Product } from './goods.ts'
-import type { PageQuery } from './reply.ts'
 import type { ExtraFees } from './sales.ts'
 
 /** The header that all templates share. */
@@ -14,10 +13,12 @@ export interface TemplateHeader {
   CreatedDate: number
   UpdateDate: number
   Status: number
+  /** Grows with each save; absent in what is new. */
+  Version?: number
 }
 
 /** What the goods of a line are today: prices, stock, and the line's remark under the name that carts have for it. */
-type GoodsToday = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock' | 'Description'>
+type GoodsToday = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock' | 'Description' | 'unitName'>
 
 /** Goods and how many of them. What they are today is there only when read. */
 export interface TemplateLine extends Partial<GoodsToday> {
@@ -83,13 +84,6 @@ export interface OfferTemplateLine {
   Desc?: string
   CreatedDate: number
   UpdateDate: number
-}
-
-export interface TemplateQuery extends PageQuery {
-  ModelName: string
-  /** 0 = no limit. */
-  Start: number
-  End: number
 }
 
 /** The bills that are kept as a whole form. */

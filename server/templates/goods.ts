@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
+import { checkVersion } from '#server/edits.ts'
 import { containing, flag, ids, int, money, num, paging, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
@@ -19,7 +20,8 @@ const tablesOf = (table: Table, figure: 'Count' | 'Offer' = 'Count') => `
     Creater integer not null,
     CreatedDate integer not null,
     UpdateDate integer not null,
-    Status integer not null
+    Status integer not null,
+    Version integer not null default 1
   );
   create index if not exists ${table}Store on ${table} (StoreID, ID);
 
@@ -29,7 +31,8 @@ const tablesOf = (table: Table, figure: 'Count' | 'Offer' = 'Count') => `
     SalesModelID integer not null,
     ProductID integer not null,
     ${figure} real not null,
-    Desc text not null
+    Desc text not null,
+    Spec text not null default ''
   );
   create index if not exists ${table}productModel on ${table}product (StoreID, SalesModelID, ID);
   create index if not exists ${table}productProduct on ${table}product (StoreID, ProductID);`
@@ -46,12 +49,12 @@ export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}${
 /** Phones choose from a list that they read at once. */
 const mostTemplates = 999
 
-const header = z.object({ ID: int, ModelName: text, Status: int })
-const line = z.object({ ID: int, ProductID: int, ProductName: text, Desc: text })
+const header = z.object({ ID: int, Version: int, ModelName: text, Status: int })
+const line = z.object({ ID: int, ProductID: int, ProductName: text, Spec: text, Desc: text })
 const lines = z.array(line.extend({ Count: num }))
 
 const stored = ({ db, StoreID }: Call, table: Table, ID: number) =>
-  db.get<TemplateHeader>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该模板已被删除', 404)
+  db.get<Required<TemplateHeader>>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该模板已被删除', 404)
 
 /** Saves a new template, or a changed one with all its lines; answers its number. */
 const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>, goods: readonly z.infer<typeof line>[]) => {
@@ -60,8 +63,9 @@ const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>,
   if (!goods.length && table !== 'offermodel') refuse('请先选择货品')
   const UpdateDate = Math.floor(now.getTime() / 1000)
   if (ID) {
-    stored(call, table, ID)
-    db.update(table, { ModelName, Status: sent.Status, UpdateDate }, { StoreID, ID })
+    const before = stored(call, table, ID)
+    checkVersion(before, sent.Version)
+    db.update(table, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 }, { StoreID, ID })
   } else if ((db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= mostTemplates) {
     refuse(`最多保存${mostTemplates}个模板，请先删除不用的模板`)
   }
@@ -70,16 +74,17 @@ const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>,
   // Lines that stood before keep their numbers: pages delete them by these.
   const known = new Set(db.all<{ ID: number }>(`delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`, StoreID, SalesModelID).map(line => line.ID))
   for (const { ID: lineID, ProductName, ...line } of goods) {
-    describe(call, { ...line, ProductName })
-    db.insert(`${table}product`, { ...line, ID: known.delete(lineID) ? lineID : undefined, StoreID, SalesModelID })
+    // What the goods say of themselves follows them; a line keeps only what was written in its place.
+    const { Spec } = describe(call, { ProductID: line.ProductID, ProductName })
+    db.insert(`${table}product`, { ...line, Spec: line.Spec === Spec ? '' : line.Spec, ID: known.delete(lineID) ? lineID : undefined, StoreID, SalesModelID })
   }
   return SalesModelID
 }
 
 const linesOf = ({ db, StoreID }: Call, table: Exclude<Table, 'offermodel'>, ID: number) => db.all<TemplateLine>(`
   select line.ID, line.StoreID, SalesModelID, line.ProductID, Count, Desc, Desc as Description, 0 as Price, 0 as CreatedDate, 0 as UpdateDate,
-    ProductName, ProductPic, BarCode, Spec, UnitID, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, ${stock()} as Amount
-  from ${table}product as line join product using (StoreID, ProductID)
+    ProductName, ProductPic, BarCode, coalesce(nullif(line.Spec, ''), product.Spec) as Spec, product.UnitID, coalesce(UnitName, '') as unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, ${stock()} as Amount
+  from ${table}product as line join product using (StoreID, ProductID) left join unit on unit.StoreID = line.StoreID and unit.UnitID = product.UnitID
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
 
 /** What all kinds do alike. Like the pages behind them, they are open to all who work in the store. */
@@ -152,7 +157,7 @@ export const goodsTemplateRoutes = [
     const OfferModel = stored(call, 'offermodel', Number(call.params.template))
     return done<OfferTemplate>({ OfferModel, OfferModelProductList: call.db.all<OfferTemplateLine>(`
       select line.ID, line.StoreID, SalesModelID as OfferModelID, line.ProductID, Offer, Offer as RetailPrice, Desc, 0 as CreatedDate, 0 as UpdateDate,
-        ProductName, ProductPic, BarCode, Spec, UnitID
+        ProductName, ProductPic, BarCode, product.Spec, UnitID
       from offermodelproduct as line join product using (StoreID, ProductID)
       where line.StoreID = ? and SalesModelID = ? order by line.ID`, call.StoreID, OfferModel.ID) })
   }, everyone),

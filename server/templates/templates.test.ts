@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DocumentTemplate, OfferTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
+import type { DocumentTemplate, OfferTemplate, ReserveTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
@@ -28,6 +28,9 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
   const [kept] = first?.SalesModelProductList ?? []
   await save({ ID, ModelName: '早市大单' }, [{ ...kept, Count: 5 }, { ...line(service, 2), ID: undefined }])
   expect(await read()).toMatchObject({ SalesModel: { ModelName: '早市大单' }, SalesModelProductList: [{ ID: kept?.ID, Count: 5 }, { ProductID: service, Count: 2 }] })
+
+  // Whoever still shows the first one has to look at the new one before he changes it.
+  expect((await save({ ID, ModelName: '早市', Version: first?.SalesModel.Version }, [line(goods, 3)])).ret).toBe(-409)
   expect(await api('DELETE', `/product/${goods}`)).toMatchObject({ ret: 205, Amount: -8 })
 
   expect((await api('DELETE', `/model/sales/${ID}`)).ret).toBe(200)
@@ -53,6 +56,16 @@ test('a quotation is saved whole each time, under any number that its lines carr
   expect(await save('PUT', ID, [line(999, '1')])).toMatchObject({ ret: -1, Msg: '货品“茶杯”不存在或已被删除' })
   expect([(await save('POST', ID, [])).ret, await read()]).toEqual([201, []])
   await api('DELETE', `/model/offer/${ID}`)
+})
+
+test('a quantity keeps its four decimals, and a line the specification that was written for it', async () => {
+  const read = async (ID = 0) => (await api<ReserveTemplate>('GET', `/model/order/info/${ID}`)).Data?.OrderModelProductList
+  const { Data: ID } = await api<number>('POST', '/model/order', {
+    OrderModel: { ModelName: '散装' }, OrderModelProductList: [{ ProductID: goods, Count: 1.2346, Spec: '大杯' }, { ProductID: service, Count: 1, Spec: '' }],
+  })
+  await api('PUT', '/product', { ProductID: service, Spec: '上门', Before: { Spec: '' } })
+  expect(await read(ID)).toMatchObject([{ Count: 1.2346, Spec: '大杯' }, { Spec: '上门' }])
+  expect((await api('DELETE', `/model/order/${ID}`)).ret).toBe(200)
 })
 
 test('templates are listed by kind, the newest first', async () => {

@@ -1,27 +1,30 @@
 import type { PageQuery } from '#model/reply.ts'
 import type {
-  DocumentTemplate, DocumentTemplateType, OfferTemplate, ReserveTemplate, SalesTemplate, SavedDocumentTemplate, TemplateHeader, TemplateQuery,
+  DocumentTemplate, DocumentTemplateType, OfferTemplate, ReserveTemplate, SalesTemplate, SavedDocumentTemplate, TemplateHeader,
 } from '#model/template.ts'
 import { del, get, post, put } from '#src/datas/http.ts'
+
+/** Lists are neither searched nor narrowed to a time. */
+const whole = { ModelName: '', Start: 0, End: 0 }
 
 /** Adding a template that has an id saves it again; removed lines are deleted first, by their own ids. */
 export const httpModel = {
   addQuoteTemplate: (template: OfferTemplate) => post('/model/offer', template),
   putQuoteTemplate: (template: OfferTemplate) => put('/model/offer', template),
   getQuoteTemplateInfo: (templateID: number) => get<OfferTemplate>(`/model/offer/info/${templateID}`),
-  getQuoteTemplateList: (query: TemplateQuery) => post<TemplateHeader[]>('/model/offer/list', query),
+  getQuoteTemplateList: (query: PageQuery) => post<TemplateHeader[]>('/model/offer/list', { ...whole, ...query }),
   delOfferTemplate: (templateID: number) => del(`/model/offer/${templateID}`),
   delOfferTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/offer/product/${templateID}/${lineIDs.join(',')}`),
 
   addSalesTemplate: (template: SalesTemplate) => post('/model/sales', template),
   getSalesTemplateInfo: (templateID: number) => get<SalesTemplate>(`/model/sales/info/${templateID}`),
-  getSalesTemplateList: (query: TemplateQuery) => post<TemplateHeader[]>('/model/sales/list', query),
+  getSalesTemplateList: (query: PageQuery) => post<TemplateHeader[]>('/model/sales/list', { ...whole, ...query }),
   delSalesTemplate: (templateID: number) => del(`/model/sales/${templateID}`),
   delSalesTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/sales/product/${templateID}/${lineIDs.join(',')}`),
 
   addReserveTemplate: (template: ReserveTemplate) => post('/model/order', template),
   getReserveTemplateInfo: (templateID: number) => get<ReserveTemplate>(`/model/order/info/${templateID}`),
-  getReserveTemplateList: (query: TemplateQuery) => post<TemplateHeader[]>('/model/order/list', query),
+  getReserveTemplateList: (query: PageQuery) => post<TemplateHeader[]>('/model/order/list', { ...whole, ...query }),
   delReserveTemplate: (templateID: number) => del(`/model/order/${templateID}`),
   delReserveTemplateProduct: (templateID: number, lineIDs: readonly number[]) => del(`/model/order/product/${templateID}/${lineIDs.join(',')}`),
 

@@ -22,7 +22,7 @@ export const ofPhone: Key[] = [
 ]
 
 /** Lasts until somebody else signs in. */
-export const ofPerson: Key[] = ['guestSetting', 'oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
+export const ofPerson: Key[] = ['guestSetting', 'oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID', 'currentTemplateType']
 
 /** Lasts until somebody else signs in, or enters another store. */
 export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

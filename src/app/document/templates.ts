@@ -1,37 +1,107 @@
+import type { PageQuery, Reply } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
 import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
-import { multiplication, sum } from '#src/utils/compute.ts'
+import { isDone } from '#src/app/entry.ts'
+import { refused } from '#src/datas/http.ts'
+import { httpModel } from '#src/datas/template.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import type { CartLine, CartSummary } from './cart.ts'
-import type { GoodsForm } from './forms.ts'
+import type { BillLine, GoodsForm } from './forms.ts'
+import { withMoney } from './lines.ts'
 import { feeRecord } from './records.ts'
 import { feeSides } from './savedSale.ts'
 
+/** Goods that are billed again and again; those of a sale with their extra fees. */
+export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExpend'> {
+  ModelName: string
+  /** Each with the number of its line, once it has one. */
+  items: (BillLine & Pick<TemplateLine, 'ID'>)[]
+  header: Omit<TemplateHeader, 'ModelName'>
+}
+
 /** A new template gets its numbers, its store and its times from the server. */
-const newHeader = (ModelName: string): TemplateHeader =>
-  ({ ID: 0, StoreID: 0, GroupID: 0, ModelName, Creater: 0, CreatedDate: 0, UpdateDate: 0, Status: 0 })
+export const newTemplate = (form: Pick<GoodsTemplate, 'ModelName' | 'items' | 'otherIncome' | 'otherExpend'> = { ModelName: '', items: [] }): GoodsTemplate =>
+  ({ ...form, header: { ID: 0, StoreID: 0, GroupID: 0, Creater: 0, CreatedDate: 0, UpdateDate: 0, Status: 0 } })
 
-const templateLine = ({ ProductID, ProductName, ProductPic, BarCode, Spec, UnitID = 0, count, Description: Desc = '' }: CartLine): TemplateLine =>
-  ({ ID: 0, StoreID: 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID, Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc })
+const headerOf = ({ header, ModelName }: GoodsTemplate): TemplateHeader => ({ ...header, ModelName, Status: header.ID ? 1 : 0 })
 
-export const salesTemplate = (ModelName: string, form: GoodsForm): SalesTemplate => {
-  const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = feeRecord(form)
-  return { SalesModel: newHeader(ModelName), SalesIncomeExpendModel: { ...fees, ID, SalesModelID, IsArrival: true }, SalesModelProductList: form.items.map(templateLine) }
-}
+const lineOf = ({ ID = 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID = 0, count, Description: Desc = '' }: GoodsTemplate['items'][number]): TemplateLine =>
+  ({ ID, StoreID: 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID, Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc })
 
-export const reserveTemplate = (ModelName: string, { items }: GoodsForm): ReserveTemplate =>
-  ({ OrderModel: newHeader(ModelName), OrderModelProductList: items.map(templateLine) })
+/** Templates hold no prices: each of the goods costs what it costs everybody today. */
+const itemOf = (line: TemplateLine) => withMoney({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })
 
-/** The goods of a template, for a bill to take: each at what it costs everybody today. */
-export const templateCart = (lines: readonly TemplateLine[]): { shoppingArr: CartLine[], shopping: CartSummary } => {
-  const shoppingArr = lines.map(line => {
-    const { Count: count, RetailPrice: price = 0 } = line
-    return { ...line, count, price, goodsMoney: twoDecimal(multiplication(price, count)) }
-  })
-  return { shoppingArr, shopping: { count: sum(shoppingArr.map(({ count }) => count)), money: sum(shoppingArr.map(({ goodsMoney }) => goodsMoney)) } }
-}
-
-/** The two sides of a template's fees, with their sums. */
-export const templateFees = (fees: SalesTemplate['SalesIncomeExpendModel']) => feeSides(fees, {
-  SalesOtherIncome: sum([fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost, fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost]),
-  SalesOtherExpend: sum([fees.ExpendFreightCost, fees.ExpendMaterialsCost, fees.ExpendPackCost, fees.ExpendInstallCost, fees.ExpendOtherCost]),
+const saleOf = ({ SalesModel: { ModelName, ...header }, SalesIncomeExpendModel: fees, SalesModelProductList }: SalesTemplate): GoodsTemplate => ({
+  ModelName,
+  header,
+  items: SalesModelProductList.map(itemOf),
+  ...feeSides(fees, {
+    SalesOtherIncome: sum([fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost, fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost]),
+    SalesOtherExpend: sum([fees.ExpendFreightCost, fees.ExpendMaterialsCost, fees.ExpendPackCost, fees.ExpendInstallCost, fees.ExpendOtherCost]),
+  }),
 })
+
+const reservationOf = ({ OrderModel: { ModelName, ...header }, OrderModelProductList }: ReserveTemplate): GoodsTemplate =>
+  ({ ModelName, header, items: OrderModelProductList.map(itemOf) })
+
+const saveSale = (template: GoodsTemplate) => {
+  const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = feeRecord(template)
+  return httpModel.addSalesTemplate({
+    SalesModel: headerOf(template), SalesIncomeExpendModel: { ...fees, ID, SalesModelID, IsArrival: true }, SalesModelProductList: template.items.map(lineOf),
+  })
+}
+
+const reading = <T>(ask: (ID: number) => Promise<Reply<T>>, shown: (template: T) => GoodsTemplate) => async (ID: number): Promise<Reply<GoodsTemplate>> => {
+  const reply = await ask(ID)
+  return isDone(reply) && reply.Data ? { ret: reply.ret, Data: shown(reply.Data) } : refused(reply)
+}
+
+export interface TemplateKind {
+  list: (query: PageQuery) => Promise<Reply<TemplateHeader[]>>
+  read: (ID: number) => Promise<Reply<GoodsTemplate>>
+  save: (template: GoodsTemplate) => Promise<Reply>
+  remove: (ID: number) => Promise<Reply>
+  /** What tells the bill that its goods come from a template. */
+  key: 'salesTemplateID' | 'reserveTemplateID'
+  /** Where it is billed, and who may. */
+  bill: `/pages/index/billing/billing?${string}`
+  rights: number[]
+  hasFees: boolean
+  /** A changed one stays on the screen once it is saved. */
+  staysOpen: boolean
+}
+
+export const goodsTemplates: Record<'sale' | 'reservation', TemplateKind> = {
+  sale: {
+    list: httpModel.getSalesTemplateList,
+    read: reading(httpModel.getSalesTemplateInfo, saleOf),
+    save: saveSale,
+    remove: httpModel.delSalesTemplate,
+    key: 'salesTemplateID',
+    bill: '/pages/index/billing/billing?hover=0&saleButtonTag=1&fromTemplate=true',
+    rights: [Right.billSales, Right.sell],
+    hasFees: true,
+    staysOpen: true,
+  },
+  reservation: {
+    list: httpModel.getReserveTemplateList,
+    read: reading(httpModel.getReserveTemplateInfo, reservationOf),
+    save: template => httpModel.addReserveTemplate({ OrderModel: headerOf(template), OrderModelProductList: template.items.map(lineOf) }),
+    remove: httpModel.delReserveTemplate,
+    key: 'reserveTemplateID',
+    bill: '/pages/index/billing/billing?hover=4&fromTemplate=true',
+    rights: [Right.seeReservations, Right.reserve],
+    hasFees: false,
+    staysOpen: false,
+  },
+}
+
+/** Leaves a template for the bill that is shown next. */
+export const handToBill = ({ key }: TemplateKind, { items, otherIncome, otherExpend, header }: GoodsTemplate) => {
+  storage.set('shoppingArr', items)
+  storage.set('shopping', { count: sum(items.map(({ count }) => count)), money: twoDecimal(sum(items.map(({ goodsMoney }) => goodsMoney))) })
+  if (otherIncome) storage.set('otherIncome', otherIncome)
+  if (otherExpend) storage.set('otherExpend', otherExpend)
+  storage.set(key, header.ID)
+}

@@ -1,6 +1,6 @@
 import type { DocumentTemplateType } from '#model/template.ts'
 import type { Reply } from '#model/reply.ts'
-import { reserveTemplate, salesTemplate } from '#src/app/document/templates.ts'
+import { goodsTemplates, newTemplate } from '#src/app/document/templates.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { isStoredParty, type Party } from '#src/app/walkIns.ts'
 import { httpModel } from '#src/datas/template.ts'
@@ -49,7 +49,10 @@ export const keptForm = (form: Forms[keyof Forms], party: Party | undefined) => 
 export const keepTemplate = async (bill: Billing, entry: Entry, name: string): Promise<Reply> => {
   const TemplateType = formType(entry)
   const form = bill.forms[entry.form]
-  if (!TemplateType && 'items' in form) return entry.form === 'pageItem' ? httpModel.addReserveTemplate(reserveTemplate(name, form)) : httpModel.addSalesTemplate(salesTemplate(name, form))
+  if (!TemplateType && 'items' in form) {
+    const { items, otherIncome, otherExpend } = form
+    return goodsTemplates[entry.form === 'pageItem' ? 'reservation' : 'sale'].save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
+  }
   // Another phone can't reach pictures that are only on this one.
   if (!TemplateType || 'imgArr' in form && !await storePictures(form, 'document')) return { ret: 0 }
   return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party]) })
