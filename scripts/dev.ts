@@ -9,7 +9,7 @@ const store = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: 'i
 process.on('exit', () => store.kill())
 
 const vite = await createServer({
-  server: { port, strictPort: true, host: true, proxy: { '/salesapi': `http://localhost:${storePort}` } },
+  server: { port, strictPort: true, host: true, proxy: Object.fromEntries(['/salesapi', '/referrer'].map(path => [path, `http://localhost:${storePort}`])) },
   plugins: [
     { name: 'settings', transformIndexHtml: html => withSettings(html, appSettings()) },
     { name: 'printer', transformIndexHtml: () => [{ tag: 'script', attrs: { type: 'module', src: '/tests/printer/preview.ts' } }] },

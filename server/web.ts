@@ -35,6 +35,9 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     cacheControl: false,
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
+  // The address that a promotion's code holds. Phones without the app read it too: the page that it opens gets it whole.
+  app.get('/referrer/sales/generalize', (request, reply) =>
+    reply.redirect(`../../../#/pages/goods/crud/offerDetail?q=${encodeURIComponent(request.originalUrl)}`))
   for (const [path, file] of [['/', 'index.html'], ['/checkOrder.html', 'checkOrder.html']] as const) {
     const start = join(folder, file)
     app.get(path, async (_request, reply) => {

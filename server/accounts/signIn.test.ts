@@ -142,3 +142,21 @@ test('a cancelled account takes its store along, and signing out still succeeds'
   expect((await signIn('13900000001', digest('A'))).ret).toBe(203)
   expect(db.all('select 1 from warehouse where StoreID = ?', made?.ReturnResult)).toEqual([])
 })
+
+test('a visitor proves his number, once, and has an account with a store of his own', async () => {
+  const { ask, call, prove, signIn, db } = person()
+  const visit = (Mobile: string, Guid: string, token = '') => call<{ StoreID: number }>(token, 'POST', '/generalize/store/creat', { Type: 2, ID: 1, Mobile, Guid, Smscode: '1', PassWord: digest('A') })
+  const proof = await prove('13900000001', 1)
+  const accounts = () => db.get<{ n: number }>('select count(*) as n from user')?.n
+  const before = accounts()
+  expect([(await visit('13900000002', proof)).ret, (await visit('13900000001', '')).ret, accounts()]).toEqual([203, 203, before])
+  const { ret, Data } = await visit('13900000001', proof)
+  expect([ret, (await signIn('13900000001', digest('A'))).Data?.User]).toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
+  expect((await visit('13900000001', proof)).ret).toBe(203)
+
+  // Whoever came through WeChat keeps his account, and is in his store at once.
+  const { Data: known } = await ask<LoginResult>('POST', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
+  const token = known?.Token ?? ''
+  expect((await visit('13900000003', await prove('13900000003', 1), token)).ret).toBe(204)
+  expect((await call(token, 'GET', '/user/info')).Data).toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
+})

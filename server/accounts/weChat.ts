@@ -39,14 +39,25 @@ const signInOrProve = (call: Call, OpenID: string): LoginResult => {
   return account ? signIn(call, account) : { Token: prove(call, OpenID, 'weChat'), User: null }
 }
 
+/** Whoever came through WeChat has an account from then on. */
+const signInOrRegister = (call: Call, OpenID: string, name: string) =>
+  signIn(call, accountByWeChat(call.db, OpenID) ?? accountOf(call.db, addWeChatUser(call, OpenID, name)))
+
+/** Gives an account without a number the one that its holder has proved, and a password to sign in with. */
+export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
+  if (accountOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
+  if (accountByMobile(call.db, Mobile)) refuse('该手机号码已被绑定', 203)
+  spendProof(call, Guid, 'newNumber', Mobile)
+  call.db.update('user', { Mobile, PasswordHash }, { UserID })
+}
+
 const withKey = { Code: text, AppKey: text }
 
 export const weChatRoutes = [
   post('/user/wxapp/login', z.object(withKey), async (call, { Code, AppKey }) => {
     checkKey(call, AppKey)
     const { OpenID, NickName } = await identify(call, Code)
-    const known = accountByWeChat(call.db, OpenID)
-    return done(signIn(call, known ?? accountOf(call.db, addWeChatUser(call, OpenID, NickName))))
+    return done(signInOrRegister(call, OpenID, NickName))
   }, { open: true, waits: true }),
 
   post('/user/wxapplet/login/:clientKey', text, async (call, code) => {
@@ -54,9 +65,10 @@ export const weChatRoutes = [
     return done(signInOrProve(call, (await identify(call, code)).OpenID))
   }, { open: true, waits: true, rawText: true }),
 
-  post('/user/applet/regsiter/login', z.object({ ...withKey, WxName: text }), async (call, { Code, AppKey }) => {
+  post('/user/applet/regsiter/login', z.object({ ...withKey, WxName: text }), async (call, { Code, AppKey, WxName }) => {
     checkKey(call, AppKey)
-    return done(signInOrProve(call, (await identify(call, Code)).OpenID))
+    const { OpenID, NickName } = await identify(call, Code)
+    return done(signInOrRegister(call, OpenID, WxName || NickName))
   }, { open: true, waits: true }),
 
   post('/user/applet/regsiter', z.object({ ...withKey, WxName: text, ImgPath: text }), async (call, { Code, AppKey, WxName, ImgPath }) => {
@@ -102,10 +114,7 @@ export const weChatRoutes = [
     readMobile(Mobile)
     const PasswordHash = await hashPassword(readDigest(PassWord))
     return call.db.transaction(() => {
-      if (accountOf(call.db, call.UserID).Mobile) refuse('账号已绑定手机号', 203)
-      if (accountByMobile(call.db, Mobile)) refuse('该手机号码已被绑定', 203)
-      spendProof(call, Guid, 'newNumber', Mobile)
-      call.db.update('user', { Mobile, PasswordHash }, { UserID: call.UserID })
+      giveNumber(call, call.UserID, { Mobile, Guid, PasswordHash })
       return saved()
     })
   }, { waits: true, storeless: true }),

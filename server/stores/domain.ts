@@ -6,8 +6,9 @@ import { storeRoutes } from '#server/stores/records.ts'
 import { storeSettingRoutes } from '#server/stores/settings.ts'
 import { staffRoutes } from '#server/stores/staff.ts'
 import { storeTables } from '#server/stores/tables.ts'
+import { visitorRoutes } from '#server/stores/visitors.ts'
 
 export const stores: Domain = {
   tables: storeTables + seedTable,
-  routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes],
+  routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes, ...visitorRoutes],
 }

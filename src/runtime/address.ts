@@ -8,7 +8,8 @@ export const pageUrl = (path: Path, query: Query = {}): Url => {
   return pairs.length ? `${path}?${pairs.join('&')}` : path
 }
 
-const decode = (text: string) => {
+/** What can't be decoded stays as it is. */
+export const decode = (text: string) => {
   try {
     return decodeURIComponent(text)
   } catch {

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { promotionCode, readPromotionCode } from '#src/app/promotionCode.ts'
+import { settings } from '#src/runtime/settings.ts'
+
+settings.API_URL = 'https://shop.example/salesapi/'
+
+test.each(['和顺粮油', 'A_B=C', '茶&酒 100%?#+', '50%25'])('the code of the shop %s names it, as written and as a browser rewrites it', name => {
+  const code = promotionCode(123, name)
+  const found = { ID: '123', ShopName: name }
+  expect([readPromotionCode(code), readPromotionCode(new URL(code).href)]).toEqual([found, found])
+})
+
+test.each([
+  ['https://elsewhere.example/?shop=1&code=7_茶馆', { ID: '7', ShopName: '茶馆' }],
+  ['https://elsewhere.example/?params=茶馆', undefined],
+  ['6901234567892', undefined],
+])('%s', (code, found) => { expect(readPromotionCode(code)).toEqual(found) })
