@@ -106,6 +106,14 @@ export const useVerification = (name: keyof typeof kinds) => {
   /** Checks the typed SMS code. Whoever asks while a check is under way gets its outcome. */
   const verifySmsCode = () => checking ??= check().finally(() => { checking = undefined })
 
+  /** What the button does that leads on: answers whether the number is proved, and says what is missing. */
+  const prove = async () => {
+    const missing = kind.number.fits(state.mobile) ? !state.imgCodeTxt ? txt('请输入图形验证码') : !state.code && kind.missingCode : kind.number.wrong
+    if (!missing) return verifySmsCode()
+    void tell(missing)
+    return false
+  }
+
   return {
     kind,
     state,
@@ -115,6 +123,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     getNewImgCode,
     getAuthCode,
     verifySmsCode,
+    prove,
     enterCode: () => {
       if (kind.emptiesAt === undefined || state.code.length === kind.emptiesAt && !state.isChecked) state.code = ''
     },

@@ -1,5 +1,5 @@
 import type { SmsPurpose } from '#model/user.ts'
-import { checkPhoneNumber } from '#src/utils/inputs.ts'
+import { checkPhoneNumber, isMobile11 } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What differs between the pages on which people prove that a mobile number is theirs. */
@@ -16,7 +16,7 @@ export interface VerificationKind {
   wrongCode: string
   /** The SMS code is checked as soon as its field is left; else when the page asks for it. */
   checksOnLeave?: boolean
-  /** What the person hears who leaves that field empty. */
+  /** What the person hears who leaves that field empty, or goes on without a code. */
   missingCode?: string
   /** Entering the field empties it of a code with this length that was never checked; without a length, of any. */
   emptiesAt?: number
@@ -38,11 +38,22 @@ const usual = {
 
 export const kinds = {
   register: { ...usual, purpose: 1, checksOnLeave: true, emptiesAt: 4 },
-  recover: { ...usual, purpose: 2, emptiesAt: 6, chinese: true },
+  recover: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6, chinese: true },
+  cancelAccount: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6, chinese: true },
+  takeDownStore: {
+    ...usual,
+    purpose: 2,
+    number: { maxlength: 11, fits: isMobile11, wrong: txt('请输入正确手机号') },
+    placeholders: txt({ mobile: '手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
+    ask: txt('获取验证码'),
+    wait: txt('获取验证码'),
+    missingCode: txt('请输入短信验证码'),
+    resumes: false,
+  },
   bindMobile: {
     ...usual,
     purpose: 1,
-    number: { maxlength: 11, fits: mobile => /^1\d{10}$/.test(mobile), wrong: txt('请输入正确的手机号') },
+    number: { maxlength: 11, fits: isMobile11, wrong: txt('请输入正确的手机号') },
     placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
     ask: txt('获取验证码'),
     wait: txt('后重新获取'),

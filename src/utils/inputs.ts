@@ -24,6 +24,9 @@ export const limitBH = (text: string) => text.replace(/\W/g, '')
 
 export const checkPhoneNumber = (text: string) => /^\d{6,18}$/.test(text)
 
+/** A mobile number as the country gives them out. */
+export const isMobile11 = (text: string) => /^1\d{10}$/.test(text)
+
 const singleSymbol = /^[\u2100-\u27ff\u2b05-\u2b07\u2934\u2935\u3297-\u3299\u00a9\u00ae\u303d\u3030\u2b55\u2b1c\u2b1b\u2b50]$/
 
 /** True when a text holds an emoji, a keycap, or is nothing but one symbol. */

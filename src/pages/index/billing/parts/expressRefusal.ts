@@ -1,10 +1,11 @@
 import type { ExpressOrder } from '#model/sales.ts'
+import { isMobile11 } from '#src/utils/inputs.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /** Why an express note can't be saved; nothing when it can. */
 export const expressRefusal = ({ ExpressID, CustomerMobile, ExpressCompanyName }: Pick<ExpressOrder, 'ExpressID' | 'CustomerMobile' | 'ExpressCompanyName'>) => {
   if (!ExpressID.trim()) return asWritten('请输入快递单号')
   if (!/^[a-z\d]+$/i.test(ExpressID.trim())) return asWritten('请输入正确的快递单号')
-  if (!/^1\d{10}$/.test(CustomerMobile)) return asWritten('请输入正确的客户手机号')
+  if (!isMobile11(CustomerMobile)) return asWritten('请输入正确的客户手机号')
   return ExpressCompanyName.trim() ? undefined : asWritten('请输入快递公司名称')
 }

@@ -1,0 +1,17 @@
+import { isDone } from '#src/app/entry.ts'
+import { patchLoginInfo } from '#src/app/loginInfo.ts'
+import { noAnswer, reasonOf } from '#src/datas/http.ts'
+import { httpUser } from '#src/datas/user.ts'
+import { device } from '#src/device/device.ts'
+import { whileSaving } from '#src/runtime/dialogs.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Ties the phone's WeChat identity to whoever is signed in. Answers why it did not. */
+export const bindWeChat = async () => {
+  const code = await device.wechat.signInCode()
+  if (!code) return txt('取消授权')
+  const reply = await whileSaving(() => httpUser.wxAppLoginBangding(code))
+  if (!isDone(reply)) return reply.ret ? reasonOf(reply) || txt('绑定失败') : noAnswer
+  const { Data } = await httpUser.getUserInfoList()
+  if (Data) patchLoginInfo({ WxNickName: Data.WxNickName, WxAppOpenID: Data.WxAppOpenID })
+}
