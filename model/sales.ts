@@ -232,6 +232,8 @@ export interface SaleSlip {
   SalesOtherExpend: number
   CardPay: number
   PointTransPrice: number
+  /** What the deposit of a reservation paid. */
+  EarnestPay?: number
   Pay: number
 }
 

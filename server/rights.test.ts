@@ -7,6 +7,8 @@ const { db, StoreID, signIn, api, customer, goods, cash, bank } = await openTest
 const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
 await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID: goods, Amount: 1 }] })
 
+const reserved = (await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ProductID: goods, Amount: 9, TotalPrice: 9 }] })).Data
+
 const [invited, accountant, seller, storekeeper] = [0, 2, 4, 5] as const
 const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
 const loss = { ProductID: goods, ScrapCount: 1 }
@@ -16,6 +18,8 @@ test.each([
   ['somebody invited reads customers', invited, 'GET', '/customers', undefined, -403],
   ['somebody invited adds goods', invited, 'POST', '/product', { ProductName: '茶壶' }, -403],
   ['a seller sells', seller, 'POST', '/salesorderinfo', order, 201],
+  ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
+  ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
   ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
   ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
   ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
@@ -41,12 +45,12 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   const day = '20240101/20991231'
   const read = (as: typeof api) => Promise.all([
     as('GET', '/products'), as('GET', `/product/${goods}`), as('POST', '/product/list/page/v2', { ProductTypeID: -1, ProductStatus: -1 }), as('POST', '/ProductPrice', String(goods)), as('GET', '/storesetting'),
-    as('POST', '/salesorder/statis/list/check', {}), as('GET', '/salesorderinfo/2'), as('GET', `/stat/profit/customer/detail/${day}`), as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
+    as('POST', '/salesorder/statis/list/check', {}), as('GET', `/salesorderinfo/${sold}`), as('GET', `/stat/profit/customer/detail/${day}`), as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
   ])
   const UserID = addUser(db, { UserName: '小王' })
   joinStore(db, StoreID, UserID, seller, new Date())
   const own = signIn(UserID, StoreID)
-  await own('POST', '/salesorderinfo', order)
+  const sold = (await own('POST', '/salesorderinfo', order)).Data
   // He hears that a price is too low, but not what the goods cost.
   await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', PurchaseCost: 4, Before: { PurchaseCost: 0 } })
   const isBelow = async (Price: number) => (await own('POST', '/product/belowcost', [{ ProductID: goods, Price }])).Data

@@ -49,12 +49,14 @@ const notes = 'select FollowUpContent from followuplog where followuplog.StoreID
 /** Who may not see everybody's customers sees his own, whatever the phone asks for. */
 export const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
 
-/** A single record is for whoever finds it in the list, and for whoever sold to this customer. */
+/** A single record is for whoever finds it in the list, and for whoever sold to this customer or took his reservation. */
 export const seenCustomer = (call: Call, CustomerID: number) => {
   const { db, StoreID, UserID } = call
   const customer = customerOf(call, CustomerID)
   if (may(call, Right.seeAllCustomers) || customer.OperatorID === UserID || CustomerID <= WalkInWholesaleCustomerID) return customer
-  return db.get('select 1 from salesorder where StoreID = ? and CustomerID = ? and OperatorID = ? limit 1', StoreID, CustomerID, UserID) ? customer : forbid()
+  const served = (orders: 'salesorder' | 'reserveorder') =>
+    db.get(`select 1 from ${orders} where StoreID = ? and CustomerID = ? and OperatorID = ? limit 1`, StoreID, CustomerID, UserID) !== undefined
+  return served('salesorder') || served('reserveorder') ? customer : forbid()
 }
 
 const page = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {

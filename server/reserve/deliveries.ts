@@ -1,7 +1,11 @@
 import type { ReserveOrderStatus } from '#model/reserve.ts'
+import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { refuse } from '#server/http.ts'
 import type { Books } from '#server/ledger/movements.ts'
+
+/** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */
+export const openingReservations = [Right.seeReservations, Right.reserve, Right.seeFunds]
 
 interface ReservedLine {
   OrderProductID: number

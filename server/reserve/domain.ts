@@ -9,11 +9,9 @@ import { stock } from '#server/goods/records.ts'
 import { created, del, done, everyone, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
+import { openingReservations } from '#server/reserve/deliveries.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
-
-/** Deposits stand among the funds: their list opens reservations too. */
-const seeing = [Right.seeReservations, Right.reserve, Right.seeFunds]
 
 /** Who sees the own reservations only. */
 const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
@@ -61,7 +59,7 @@ export const reserve: Domain = {
         from reserveorderproduct as line left join product using (StoreID, ProductID)
         where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })
-    }, { right: seeing }),
+    }, { right: openingReservations }),
 
     post('/sales/reserveorder', sentReservation, create, { right: Right.reserve }),
 
@@ -70,7 +68,7 @@ export const reserve: Domain = {
       const { OrderID, Version } = sent.ReserveOrder
       saveReservation(call, known(call, OrderID, Version).OrderID, sent)
       return saved()
-    }, { right: [Right.reserve, Right.seeReservations] }),
+    }, { right: openingReservations }),
 
     del('/sales/reserveorder/:order', call => {
       removeReservation(call, known(call, Number(call.params.order)).OrderID)
@@ -115,6 +113,6 @@ export const reserve: Domain = {
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), { right: seeing }),
+      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), { right: openingReservations }),
   ],
 }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { orderedAfter } from '#server/reserve/saving.ts'
+import { joinStore } from '#server/stores/staff.ts'
 
 test.each([
   ['untouched', { Amount: 10, SendedAmount: 4 }, 6, 10],
@@ -24,6 +26,16 @@ test('once goods were delivered, a reservation stays with its customer', async (
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: other, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line] })
   expect(await reserve(customer, 1)).toMatchObject({ ret: -1, Data: '该订单已发货，不能更换客户' })
   expect((await reserve(other, 1)).ret).toBe(204)
+})
+
+test('who took a reservation reads its customer, and what he gets as a member', async () => {
+  const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
+  const seller = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  const read = async () => (await signIn(seller, StoreID)('GET', `/customer/${customer}`)).ret
+  expect(await read()).toBe(-403)
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID: seller }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  expect(await read()).toBe(200)
 })
 
 test('the reports tell what is still to be delivered', async () => {

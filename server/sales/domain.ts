@@ -6,6 +6,7 @@ import { int } from '#server/fields.ts'
 import { created, delWith, done, everyone, forbid, get, may, post, put, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { stock } from '#server/goods/records.ts'
+import { openingReservations } from '#server/reserve/deliveries.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
 import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
 import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
@@ -48,7 +49,7 @@ export const sales: Domain = {
       const OrderID = takeNumber(call, sale.Kind, sent.RequestID)
       saveSale(call, OrderID, sent)
       return created(OrderID)
-    }, { right: [Right.sell, Right.seeReservations] }),
+    }, { right: [Right.sell, ...openingReservations] }),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
       const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)

@@ -42,7 +42,7 @@ export const runShop = (shop: Shop, opened: Date, now: Date) => {
 
   some(shop.customers.filter(({ isTrade }) => isTrade), 4).forEach((customer, index) => {
     const day = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 10, whole(0, 59))
-    trader.reserve(day(index - 4), customer, day(index + 1))
+    trader.reserve(day(index - 4), customer, day(index - 1))
   })
 
   // Whoever starts the store in the early morning finds sales of this day all the same.
