@@ -45,6 +45,7 @@ export interface GoodsFlowRow {
   /** Eight digits. */
   Date: number
   OrderID: number
+  OrderProductID: number
   Name: string
   SalesCount: number
   Price: number

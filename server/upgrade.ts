@@ -39,6 +39,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { before: db => {
     for (const index of ['salesorderDate', 'salesreturnorderDate', 'purchaseorderDate', 'purchasereturnorderDate', 'movementMoney']) db.exec(`drop index if exists ${index}`)
   } },
+  // They are made anew with what is summed by goods.
+  { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
 ]
 
 interface Column {

@@ -35,6 +35,7 @@ export const goodsTables = `
     CopiedFrom integer not null default 0
   );
   create index if not exists productCopied on product (StoreID, CopiedFrom) where CopiedFrom > 0;
+  create index if not exists productOwn on product (StoreID);
   create index if not exists productStore on product (StoreID, ProductTypeID);
   create index if not exists productBarCode on product (StoreID, BarCode);
   create index if not exists productNumber on product (StoreID, ProductNumber);

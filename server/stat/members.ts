@@ -22,7 +22,7 @@ const spendings = {
 const members = <Row>(call: Call, source: Source, figure: string, asked: { Page: number, PageSize: number }) =>
   ({ ...pageOf<Row>(call, source, asked), ...totals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${sum(figure)} as Sum` }) })
 
-const pageInPath = ({ params }: Call) => ({ Page: Number(params.page), PageSize: Number(params.size) })
+export const pageInPath = ({ params }: Call) => ({ Page: Number(params.page), PageSize: Number(params.size) })
 
 const byRecharge = { right: Right.memberRecharge }
 const bySpending = { right: Right.memberConsumption }

@@ -1,14 +1,18 @@
 import { z } from 'zod'
+import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, PurchaseGoodsRow, SalesGoodsRow, SalespersonLine, TrendRow, UserSalesStat } from '#model/stat.ts'
-import { int, paging, readMoment, text } from '#server/fields.ts'
+import { int, limits, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
-import { done, everyone, get, post } from '#server/http.ts'
-import { pageOf } from '#server/paged.ts'
-import { boughtLines, boughtOrders, eightDigits, period, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import { done, everyone, get, post, type Call } from '#server/http.ts'
+import { allOf, pageOf, type Source } from '#server/paged.ts'
+import { pageInPath } from '#server/stat/members.ts'
+import { boughtFlow, boughtLines, boughtOrders, eightDigits, period, soldByGoods, soldFlow, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }
+
+const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' }
 
 /** Sums by day, or by month where the period is given in months. */
 const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
@@ -21,46 +25,57 @@ const trend = (path: string, source: string, guard: { right: number }) => get(`$
 /** Goods with their figures, which sales and purchases name differently. */
 const goods = (path: string, source: string, guard: { right: number }, [picture, amount, price]: readonly [string, string, string]) =>
   get(`${path}/:start/:end`, call => done(call.db.all<SalesGoodsRow | PurchaseGoodsRow>(`
-    select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID, ${amount}, ${price}
-    from (select ProductID, ${sum('Amount', 4)} as ${amount}, ${sum('TotalPriceFinal')} as ${price} from ${source} group by ProductID) join product using (ProductID)
+    select ProductID, ProductName, ProductPic as ${picture}, BarCode, Spec, UnitID, round(traded.Amount, 4) as ${amount}, round(TotalPriceFinal, 2) as ${price}
+    from ${source} as traded join product using (ProductID)
     order by ${price} desc, ProductID`, ...period(call, call.params.start, call.params.end))), guard)
 
-const goodsFlow = (path: string, source: string, party: string, guard: { right: number }) => get(`${path}/:product/:start/:end`, call => done(call.db.all<GoodsFlowRow>(`
-  select ${eightDigits} as Date, OrderID, ${party} as Name, Amount as SalesCount, Price, TotalPrice, TotalPriceFinal, IsReturn, UnitID
-  from ${source} where ProductID = ?4 order by OrderDate desc, OrderID desc`, ...period(call, call.params.start, call.params.end), Number(call.params.product))), guard)
+/** The documents that hold some goods, the first one first. A bestseller has hundreds of thousands in two years: they also come page by page. */
+const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { right: number }) => {
+  const source = (call: Call): Source => ({
+    from: found, order: 'OrderDate, OrderID, OrderProductID', values: [...period(call, call.params.start, call.params.end), Number(call.params.product)],
+  })
+  const read = ({ db, StoreID }: Call, rows: { IsReturn: Flag, OrderID: number, OrderProductID: number }[]) =>
+    rows.flatMap(({ IsReturn, OrderID, OrderProductID }) => db.get<GoodsFlowRow>(lines[IsReturn], StoreID, OrderID, OrderProductID) ?? [])
+  return [
+    get(`${path}/:product/:start/:end`, call => done(read(call, allOf(call, source(call)))), guard),
+    get(`${path}/:product/:start/:end/:size/:page`, call => {
+      const { Data, ...page } = pageOf<Parameters<typeof read>[1][number]>(call, source(call), pageInPath(call))
+      return { ...page, Data: read(call, Data) }
+    }, guard),
+  ]
+}
 
 /** The month before one of six digits. */
 const monthBefore = (month: string) => month.endsWith('01') ? String(Number(month) - 89) : String(Number(month) - 1)
 
 /** What was sold in a month (?4) and in the month before. */
-const months = (source: string, group: string, name = '') => {
-  const figure = (column: string, when: string, places = 2) => `round(total(${column}) filter (where ${when} OrderDate >= ?4), ${places})`
-  return `(
-    select ${group}${name}, ${figure('TotalPriceFinal', '')} as Price, ${figure('TotalPriceFinal', 'not')} as LastPrice,
-      ${figure('Amount', '', 4)} as Amount, ${figure('Amount', 'not', 4)} as LastAmount
-    from ${source} group by ${group}
-  )`
+const months = {
+  Price: 'total(TotalPriceFinal) filter (where OrderDate >= ?4)', LastPrice: 'total(TotalPriceFinal) filter (where OrderDate < ?4)',
+  Amount: 'total(Amount) filter (where OrderDate >= ?4)', LastAmount: 'total(Amount) filter (where OrderDate < ?4)',
 }
+const rounded = 'round(Price, 2) as Price, round(LastPrice, 2) as LastPrice, round(sold.Amount, 4) as Amount, round(LastAmount, 4) as LastAmount'
+const ofCustomers = `(
+  select CustomerID, max(CustomerName) as CustomerName, ${Object.entries(months).map(([name, figure]) => `${figure} as ${name}`).join()}
+  from ${soldOrders} group by CustomerID
+)`
 
 /** Kind 1 ranks by money, 2 by quantity. */
-const rank = <Row>(path: string, ranked: string) => get(`${path}/:start/:end/:kind`, call => {
+const rank = <Row>(path: string, columns: string, from: string) => get(`${path}/:start/:end/:kind`, call => {
   const { end, kind } = call.params
   const month = end?.slice(0, 6) ?? ''
-  return done(call.db.all<Row>(`${ranked} order by ${kind === '2' ? 'Amount' : 'Price'} desc`, ...period(call, monthBefore(month), month), readMoment(month)))
+  return done(call.db.all<Row>(`select ${columns}, ${rounded} from ${from} order by ${kind === '2' ? 'Amount' : 'Price'} desc`, ...period(call, monthBefore(month), month), readMoment(month)))
 }, bySales)
 
 export const salesReports = [
   trend('/stat/sales', soldOrders, bySales),
   trend('/stat/purchases', boughtOrders, byPurchases),
-  goods('/stat/sales/product', soldLines, bySales, ['ProductPic', 'SalesCount', 'TotalPrice']),
-  goods('/stat/purchases/product', boughtLines, byPurchases, ['Img', 'ProductCount', 'PriceCount']),
-  goodsFlow('/stat/sales/product/flow', soldLines, 'CustomerName', bySales),
-  goodsFlow('/stat/purchases/product/flow', boughtLines, 'SupplierName', byPurchases),
+  goods('/stat/sales/product', soldByGoods(sums), bySales, ['ProductPic', 'SalesCount', 'TotalPrice']),
+  goods('/stat/purchases/product', `(select ProductID, total(Amount) as Amount, total(TotalPriceFinal) as TotalPriceFinal from ${boughtLines} group by ProductID)`, byPurchases, ['Img', 'ProductCount', 'PriceCount']),
+  ...goodsFlow('/stat/sales/product/flow', soldFlow, bySales),
+  ...goodsFlow('/stat/purchases/product/flow', boughtFlow, byPurchases),
 
-  rank<ProductRankRow>('/stat/sales/product/rank', `
-    select sold.*, ProductName, UnitID, coalesce(UnitName, '') as UnitName
-    from ${months(soldLines, 'ProductID')} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`),
-  rank<CustomerRankRow>('/stat/sales/customer/rank', `select * from ${months(soldOrders, 'CustomerID', ', max(CustomerName) as CustomerName')}`),
+  rank<ProductRankRow>('/stat/sales/product/rank', `ProductID, ProductName, UnitID, coalesce(UnitName, '') as UnitName`, `${soldByGoods(months)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`),
+  rank<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${ofCustomers} as sold`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
     select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
@@ -76,9 +91,13 @@ export const salesReports = [
   }, asked), { right: Right.salesPerformance }),
 
   /** Open to everybody: the goods statistics ask for no permission. */
-  post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => pageOf<ProductSalesRow>(call, {
-    columns: `ProductID, max(ProductName) as ProductName, ${sum('Amount', 4)} as Amount, ${sum('Profit')} as Profit, ${sum('Cost')} as TotalCost, ${sum('TotalPriceFinal')} as TotalPriceFinal`,
-    from: soldLines, group: 'ProductID', order: 'TotalPriceFinal desc, ProductID', values: period(call, asked.StartDate, asked.EndDate),
-    where: [asked.ProductTypeID !== -1 && [`ProductID in (select ProductID from product where StoreID = ?1 and ProductTypeID in ${subtree('?4')})`, asked.ProductTypeID]],
-  }, asked), everyone),
+  post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
+    const { limit, offset } = limits(asked)
+    const sold = allOf<ProductSalesRow>(call, {
+      columns: `ProductID, ProductName, round(sold.Amount, 4) as Amount, round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
+      from: `${soldByGoods(sums)} as sold join product using (ProductID)`, order: 'TotalPriceFinal desc, ProductID', values: period(call, asked.StartDate, asked.EndDate),
+      where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${subtree('?4')}`, asked.ProductTypeID]],
+    })
+    return { ret: 200, Data: sold.slice(offset, offset + limit), Amount: sold.length }
+  }, everyone),
 ]

@@ -34,11 +34,51 @@ export const soldLines = net(withLines(sale), withLines(salesReturn), [...order,
 export const boughtOrders = net(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
 export const boughtLines = net(withLines(purchase), withLines(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
 
-/** A sum of money, free of the crumbs that sums of fractions leave. */
-export const sum = (column: string, places = 2) => `round(total(${column}), ${places})`
+const soldGoods = `
+  select product.ProductID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost from product cross join saleorderproduct as line using (StoreID, ProductID)
+  where StoreID = ?1 and CostDate between ?2 and ?3`
+const returnedGoods = `
+  select ProductID, OrderDate, line.Amount, line.TotalPriceFinal, line.Cost from salesreturnorder cross join salesreturnorderproduct as line using (StoreID, OrderID)
+  where StoreID = ?1 and OrderDate between ?2 and ?3`
+
+/**
+ * The same rule for each of the goods, over years of sales: `figures` are sums of Amount, TotalPriceFinal and Cost. What was sold is
+ * read from an index alone, which keeps these by goods and by the moment whose cost a line has: of a sale, that is its own.
+ */
+export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
+  const sums = (lines: string, sign: '' | '-') => `select ProductID, ${Object.entries(figures).map(([name, figure]) => `${sign}${figure} as ${name}`).join()} from (${lines}) group by ProductID`
+  return `(
+    select ProductID, ${Object.keys(figures).map(name => `total(${name}) as ${name}`).join()}
+    from (${sums(soldGoods, '')} union all ${sums(returnedGoods, '-')}) group by ProductID
+  )`
+}
 
 /** The day of a document as a number. */
 export const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
+
+/**
+ * The documents that hold some goods. `found` are their lines (?4 = the goods), a sale's from the index alone; each is then read by itself
+ * (?1 to ?3 = store, document, line), from the table of documents or of returns.
+ */
+const flow = (forth: Trade, back: Trade, date = 'OrderDate') => {
+  const found = ({ orders, lines }: Trade, IsReturn: 0 | 1, date: string) => `
+    select ${IsReturn} as IsReturn, ${date} as OrderDate, OrderID, OrderProductID
+    from ${lines} as line ${date === 'OrderDate' ? `cross join ${orders} using (StoreID, OrderID)` : ''}
+    where StoreID = ?1 and ProductID = ?4 and ${date} between ?2 and ?3`
+  const line = ({ orders, lines, party }: Trade, IsReturn: 0 | 1) => {
+    const sign = IsReturn ? '-' : ''
+    return `
+      select ${eightDigits} as Date, OrderID, OrderProductID, ${party} as Name, ${sign}line.Amount as SalesCount, Price,
+        ${sign}line.TotalPrice as TotalPrice, ${sign}line.TotalPriceFinal as TotalPriceFinal, ${IsReturn} as IsReturn, UnitID
+      from ${lines} as line join ${orders} using (StoreID, OrderID) where StoreID = ?1 and OrderID = ?2 and OrderProductID = ?3`
+  }
+  return { found: `(${found(forth, 0, date)} union all ${found(back, 1, 'OrderDate')})`, lines: [line(forth, 0), line(back, 1)] } as const
+}
+export const soldFlow = flow(sale, salesReturn, 'CostDate')
+export const boughtFlow = flow(purchase, purchaseReturn)
+
+/** A sum of money, free of the crumbs that sums of fractions leave. */
+export const sum = (column: string, places = 2) => `round(total(${column}), ${places})`
 
 /** What each day adds to a figure. */
 export const trendOf = (rows: readonly DayFigure[]): DayFigure[] =>

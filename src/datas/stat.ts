@@ -1,3 +1,4 @@
+import type { PageQuery } from '#model/reply.ts'
 import type {
   CustomerProfitRow, CustomerRankRow, ExpenseStat, FundStatRow, GoodsFlowRow, IncomeStat, PeriodQuery, ProductProfitRow, ProductRankRow,
   ProductSalesQuery, ProductSalesRow, ProfitFlowRow, ProfitTotal, PurchaseGoodsRow, RankKind, SalesGoodsRow, SalesIndexRow, TrendRow, UserSalesStat,
@@ -11,7 +12,8 @@ export const httpStat = {
 
   getSalesMonth: (start: string, end: string) => get<TrendRow[]>(`/stat/sales/${start}/${end}`),
   getProductMonth: (start: string, end: string) => get<SalesGoodsRow[]>(`/stat/sales/product/${start}/${end}`),
-  getProductFlowMonth: (productID: number, start: string, end: string) => get<GoodsFlowRow[]>(`/stat/sales/product/flow/${productID}/${start}/${end}`),
+  getProductFlowMonth: (productID: number, start: string, end: string, { PageSize, Page }: PageQuery) =>
+    get<GoodsFlowRow[]>(`/stat/sales/product/flow/${productID}/${start}/${end}/${PageSize}/${Page}`),
   getProductRankMonth: (start: string, end: string, kind: RankKind) => get<ProductRankRow[]>(`/stat/sales/product/rank/${start}/${end}/${kind}`),
   getCustomerRankMonth: (start: string, end: string, kind: RankKind) => get<CustomerRankRow[]>(`/stat/sales/customer/rank/${start}/${end}/${kind}`),
   getUserSale: (start: string, end: string) => get<UserSalesStat[]>(`/stat/user/sales/${start}/${end}`),
@@ -19,8 +21,8 @@ export const httpStat = {
 
   getPurchaseCountList: (start: string, end: string) => get<TrendRow[]>(`/stat/purchases/${start}/${end}`),
   getPurchaseProductList: (start: string, end: string) => get<PurchaseGoodsRow[]>(`/stat/purchases/product/${start}/${end}`),
-  getPurchaseProductFlowList: (productID: number, start: string, end: string) =>
-    get<GoodsFlowRow[]>(`/stat/purchases/product/flow/${productID}/${start}/${end}`),
+  getPurchaseProductFlowList: (productID: number, start: string, end: string, { PageSize, Page }: PageQuery) =>
+    get<GoodsFlowRow[]>(`/stat/purchases/product/flow/${productID}/${start}/${end}/${PageSize}/${Page}`),
 
   getIncomeMonth: (start: string, end: string) => get<IncomeStat[]>(`/stat/incomemonth/${start}/${end}`),
   getSalesIncomeDetailByPage: (query: PeriodQuery) => post<FundStatRow[]>('/stat/sales/incomedetail', query),

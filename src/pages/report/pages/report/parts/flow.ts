@@ -17,12 +17,12 @@ export interface FlowLine {
 
 /** The lines behind the figures of some goods, the first day first; `codes` number documents and their returns. */
 export const flowLines = (rows: readonly GoodsFlowRow[], codes: readonly [string, string], unitOf: (id: number) => string): FlowLine[] =>
-  rows.map((row, place) => {
+  rows.map(row => {
     const isReturn = Number(row.IsReturn) === 1
     const [count, final] = [row.SalesCount, row.TotalPriceFinal].map(figure => isReturn ? -Math.abs(figure) : figure) as [number, number]
     const amount = cents(count * row.Price)
     return {
-      id: `${place}`, day: row.Date, code: `${codes[isReturn ? 1 : 0]}${row.OrderID}`, party: row.Name,
+      id: `${isReturn} ${row.OrderProductID}`, day: row.Date, code: `${codes[isReturn ? 1 : 0]}${row.OrderID}`, party: row.Name,
       sum: `￥${changeTwoDecimal(row.Price)}*${changeTwoDecimal(count)}${unitOf(row.UnitID)}`, amount, discount: cents(amount - final), final,
     }
   }).sort((a, b) => a.day - b.day)
