@@ -34,7 +34,7 @@ test('a sale is kept with its goods and fees, and read with what the goods cost 
   expect(await api('DELETE', `/product/${goods}`)).toMatchObject({ ret: 205, Amount: -8 })
 
   expect((await api('DELETE', `/model/sales/${ID}`)).ret).toBe(200)
-  expect((await api('GET', `/model/sales/info/${ID}`)).ret).toBe(404)
+  expect((await api('GET', `/model/sales/info/${ID}`)).ret).toBe(-1)
 })
 
 test('a quotation is saved whole each time, under any number that its lines carry', async () => {

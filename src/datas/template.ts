@@ -7,7 +7,7 @@ import { del, get, post, put } from '#src/datas/http.ts'
 /** Lists are neither searched nor narrowed to a time. */
 const whole = { ModelName: '', Start: 0, End: 0 }
 
-/** Adding a template that has an id saves it again; removed lines are deleted first, by their own ids. */
+/** Adding a template that has an id saves it again, with these lines only. */
 export const httpModel = {
   addQuoteTemplate: (template: OfferTemplate) => post('/model/offer', template),
   putQuoteTemplate: (template: OfferTemplate) => put('/model/offer', template),
