@@ -47,6 +47,8 @@ declare module '#src/runtime/storageKeys.ts' {
     /** The goods whose label is printed. */
     alonePrintItem: Product
     /** The goods that a promotion is about. */
-    ProductItem: Product
+    ProductItem: Product & { SalePrice?: number }
+    /** The pictures of an introduction, as whole addresses, and its text. */
+    promotionOfferInfo: { currentImgArr: string[], Introduce: string }
   }
 }

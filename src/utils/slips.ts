@@ -10,3 +10,13 @@ export const steadyTaps = () => {
     return isMeant
   }
 }
+
+/** A task that a further tap doesn't begin again while it runs, with the notice at its end. */
+export const singly = <Args extends unknown[]>(task: (...args: Args) => Promise<unknown>) => {
+  let isRunning = false
+  return async (...args: Args) => {
+    if (isRunning) return
+    isRunning = true
+    await task(...args).finally(() => { isRunning = false })
+  }
+}

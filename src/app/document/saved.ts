@@ -36,6 +36,9 @@ export interface ListedDocument {
   Icon?: string
   /** What a stock check came to. */
   tatal?: number
+  /** What was offered to other stores, and when, in Unix seconds. */
+  OfferName?: string
+  Created?: number | string
   /** The document was deleted. */
   IsDelStatus?: boolean
 }

@@ -438,6 +438,7 @@ export const languageMap: Record<string, string> = {
   '品牌介绍': 'Brand Introduction',
   '品牌名称': 'Brand Name',
   '品牌名称，限制21字': 'Brand name (max 21 characters)',
+  '售价:': 'Selling Price:',
   '售价: ￥': 'Selling Price: ￥',
   '商品': 'Product',
   '商品介绍': 'Product Introduction',

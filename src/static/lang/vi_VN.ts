@@ -438,6 +438,7 @@ export const languageMap: Record<string, string> = {
   '品牌介绍': 'Giới thiệu thương hiệu',
   '品牌名称': 'Tên thương hiệu',
   '品牌名称，限制21字': 'Tên thương hiệu, tối đa 21 ký tự',
+  '售价:': 'Giá bán:',
   '售价: ￥': 'Giá bán: ￥',
   '商品': 'Sản phẩm',
   '商品介绍': 'Giới thiệu sản phẩm',

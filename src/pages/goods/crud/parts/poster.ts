@@ -1,0 +1,60 @@
+import type { Product } from '#model/goods.ts'
+import type { Pen } from '#src/device/drawing.ts'
+import { drawQrCode, loadPicture, makePicture, setFont, wrapText } from '#src/device/drawing.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+import { asWritten } from '#src/utils/written.ts'
+
+type Promoted = Pick<Product, 'ProductName' | 'Spec' | 'Introduce'> & { SalePrice?: number }
+
+const [width, side] = [375, 16]
+/** A tall picture leaves room for what stands below it. */
+const highest = 667
+const code = 94
+const [ground, band, ink, label, money] = ['#fff', '#ecf1f5', '#1c2b2a', '#757575', '#c8431a']
+
+/** Writes a caption and its value, over as many lines as it takes; answers where the next one begins. */
+const write = (pen: Pen, y: number, caption: string, value: string, { size = 15, weight = 600 as 400 | 600, colour = ink, height = 22 } = {}) => {
+  setFont(pen, 14)
+  pen.fillStyle = label
+  pen.fillText(caption, side, y)
+  const left = side + pen.measureText(caption).width
+  setFont(pen, size, weight)
+  pen.fillStyle = colour
+  const lines = wrapText(pen, value, width - side - left)
+  for (const [place, line] of lines.entries()) pen.fillText(line, left, y + height * place)
+  return y + height * Math.max(lines.length, 1)
+}
+
+const writeIntroduction = (pen: Pen, y: number, text: string) => {
+  setFont(pen, 14)
+  pen.fillStyle = label
+  const lines = text.split('\n').flatMap(part => wrapText(pen, part, width - 2 * side))
+  for (const [place, line] of lines.entries()) pen.fillText(line, side, y + 20 * place)
+  return y + 20 * lines.length
+}
+
+/** Draws goods with the code that leads to their promotion, in Chinese like everything for customers. Nothing when their picture can't be had. */
+export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }: Promoted, address: string, link: string) => {
+  const [picture, qrCode] = await Promise.all([loadPicture(address), drawQrCode(link).then(loadPicture)])
+  if (!picture || !qrCode) return undefined
+  const scale = Math.min(width / picture.width, highest / picture.height)
+  const [drawnWidth, drawnHeight] = [picture.width * scale, picture.height * scale]
+  const top = Math.max(drawnHeight, code + side)
+  return makePicture(width, pen => {
+    pen.fillStyle = ground
+    pen.fillRect(0, 0, width, 1e5)
+    pen.drawImage(picture, (width - drawnWidth) / 2, 0, drawnWidth, drawnHeight)
+    pen.drawImage(qrCode, width - side - code, top - code, code, code)
+
+    const draw = () => {
+      let y = write(pen, top + 28, asWritten('品名: '), ProductName)
+      y = write(pen, y, asWritten('规格: '), Spec)
+      return write(pen, y + 2, asWritten('售价: '), `￥${changeTwoDecimal(SalePrice)}`, { size: 18, colour: money })
+    }
+    const end = draw() - 4
+    pen.fillStyle = band
+    pen.fillRect(0, top, width, end - top)
+    draw()
+    return writeIntroduction(pen, end + 28, asWritten('货品介绍: ') + (Introduce || asWritten('暂无介绍')))
+  })
+}
