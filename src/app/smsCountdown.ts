@@ -10,29 +10,35 @@ declare module '#src/runtime/storageKeys.ts' {
 
 const seconds = 60
 
-/** How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads. */
-export const useSmsCountdown = ({ resumes = true } = {}) => {
+/** How long people wait before they may ask for another SMS code. The wait goes on across pages and reloads, unless it is the page's `own`. */
+export const useSmsCountdown = ({ own = false, resumes = true } = {}) => {
+  let begun = 0
   /** Seconds left; 0 = a code may be asked for. */
   const time = ref(0)
   let next: ReturnType<typeof setTimeout> | undefined
 
   const tick = () => {
-    const left = seconds - Math.floor((Date.now() - (storage.get('startTime') ?? 0)) / 1000)
+    const left = seconds - Math.floor((Date.now() - (own ? begun : storage.get('startTime') ?? 0)) / 1000)
     // More than a minute left: the phone's clock was set back.
     time.value = left > seconds ? 0 : Math.max(left, 0)
     if (time.value) next = setTimeout(tick, 1000)
-    else storage.remove('startTime')
+    else if (!own) storage.remove('startTime')
   }
 
-  if (resumes) tick()
+  if (resumes && !own) tick()
   onUnmounted(() => clearTimeout(next))
 
   return {
     time,
     start: () => {
       clearTimeout(next)
-      storage.set('startTime', Date.now())
+      begun = Date.now()
+      if (!own) storage.set('startTime', begun)
       tick()
+    },
+    stop: () => {
+      clearTimeout(next)
+      time.value = 0
     },
   }
 }

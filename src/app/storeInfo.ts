@@ -1,0 +1,25 @@
+import { shallowRef } from 'vue'
+import { httpStore } from '#src/datas/store.ts'
+import { drawn, onShow } from '#src/runtime/pages.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+const stored = () => {
+  const store = storage.get('storeInfo')
+  return store?.StoreID === storage.get('loginInfo')?.StoreID ? store : undefined
+}
+
+/** The record of the current store: at once as the phone knows it, then as the server has it. Other pages find it in the phone's storage. */
+export const useStoreInfo = () => {
+  const store = shallowRef(stored())
+  onShow(async () => {
+    store.value = stored()
+    await drawn()
+    const StoreID = storage.get('loginInfo')?.StoreID
+    if (!StoreID) return
+    const { ret, Data } = await httpStore.getStoreInfo(StoreID)
+    if (ret !== 200 || !Data) return
+    storage.set('storeInfo', Data)
+    store.value = Data
+  })
+  return store
+}
