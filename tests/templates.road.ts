@@ -1,19 +1,33 @@
 import { expect, test } from 'vitest'
+import type { TemplateHeader } from '#model/template.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const store = openStore(await startRoad())
 
-const openBill = async () => {
-  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+const manage = '/pages/personal/pages/personal/templateManage'
+
+const openPage = async (...opening: Parameters<typeof store.phone>) => {
+  const page = await store.phone(...opening)
   const screen = page.locator(top)
   return {
     page,
     screen,
     tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
     reads: (text: string) => screen.getByText(text).first().waitFor(),
+    choose: async (counts: Record<string, string>) => {
+      for (const [name, count] of Object.entries(counts)) {
+        const row = screen.locator('.entry', { hasText: name })
+        await row.getByRole('button', { name: '增加' }).tap()
+        await row.getByRole('textbox', { name: '数量' }).fill(count)
+      }
+      await screen.getByRole('button', { name: '选好了' }).tap()
+    },
   }
 }
+
+const openBill = () => openPage('/pages/index/billing/billing?hover=0&saleButtonTag=1')
 
 test('a sale is kept as a template and called up for a customer, at his prices and with its fees', async () => {
   const bun = await store.addGoods({ ProductName: '包子', RetailPrice: 2.5, WholesalePrice: 2, InitialStock: 100, Amount: 100 })
@@ -23,16 +37,11 @@ test('a sale is kept as a template and called up for a customer, at his prices a
   await store.ask('POST', '/customer', { Name: '李记批发', CustomerType: 1 })
   await store.ask('POST', '/customer/offer', { ProductID: bun.ProductID, TargetID, WholesalePrice: 1.85 })
 
-  const { page, screen, tap, reads } = await openBill()
+  const { page, screen, tap, reads, choose } = await openBill()
   await tap('存为模板')
   await hears(page, '请先选择货品')
   await tap('选择货品')
-  for (const [name, count] of [['包子', '20'], ['豆浆', '7'], ['油条', '3']] as const) {
-    const row = screen.locator('.entry', { hasText: name })
-    await row.getByRole('button', { name: '增加' }).tap()
-    await row.getByRole('textbox', { name: '数量' }).fill(count)
-  }
-  await tap('选好了')
+  await choose({ 包子: '20', 豆浆: '7', 油条: '3' })
   await reads('总计金额￥79.07')
   await tap(/^其他收入/)
   await screen.getByRole('textbox', { name: '货运费' }).fill('10')
@@ -67,4 +76,91 @@ test('a sale is kept as a template and called up for a customer, at his prices a
     SaleOrderProducts: [{ Price: 1.85, Amount: 20 }, { Price: 3.3 }, { Price: 1.99 }],
     SalesOtherIncomeExpend: { IncomeFreightCost: 10 },
   })
+})
+
+test('a template is put together, changed and billed at once', async () => {
+  for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
+  const { page, screen, tap, agree, reads, choose } = await openPage(`${manage}/templateManage`)
+  await tap('客户报价')
+  await page.getByRole('dialog').getByText('销售出货').tap()
+  await tap('添加销售模板')
+  await tap('保存')
+  await hears(page, '请输入模板名称')
+  await screen.getByPlaceholder('请输入模板名称').fill('食堂 50% & 每周')
+  await tap('保存')
+  await hears(page, '请添加货品再保存')
+  await tap('选择货品')
+  await choose({ 大米: '10', 菜油: '4' })
+  await tap('其他收入')
+  await screen.getByRole('textbox', { name: '货运费' }).fill('20')
+  await screen.getByPlaceholder('输入备注').fill('送到后门')
+  await tap('保存')
+  await reads('￥20.00')
+  // A hurried thumb makes no second one.
+  await screen.getByRole('button', { name: '保存' }).dblclick()
+  await hears(page, '保存成功')
+  await reads('食堂 50% & 每周')
+  expect(await screen.getByRole('button', { name: /^食堂/ }).count()).toBe(1)
+
+  await tap(/^食堂 50% & 每周/)
+  await tap('删除 大米')
+  await tap('添加')
+  await choose({ 大米: '5', 食盐: '3' })
+  await tap(/^菜油/)
+  await page.getByRole('dialog').getByRole('textbox', { name: '备注' }).fill('要新的')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await page.route('**/model/sales/*', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await tap('开单')
+  await agree()
+  await hears(page, '网络异常')
+  await tap('开单')
+  await agree()
+  // 4 × 52.50 + 5 × 30 + 3 × 2
+  await reads('总计金额￥366.00')
+  expect(await screen.getByRole('textbox', { name: '现金收入' }).inputValue()).toBe('386.00')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(await store.ask('GET', '/salesorderinfo/2')).toMatchObject({
+    SaleOrderProducts: [{ ProductName: '菜油', Amount: 4, Desc: '要新的' }, { ProductName: '大米', Amount: 5 }, { ProductName: '食盐', Amount: 3 }],
+    SalesOtherIncomeExpend: { IncomeFreightCost: 20, IncomeDesc: '送到后门' },
+  })
+})
+
+test('a template for reservations keeps each quantity as it was typed, and what somebody else changed meanwhile', async () => {
+  await store.addGoods({ ProductName: '散装茶', RetailPrice: 100 })
+  const { page, screen, tap, choose } = await openPage(`${manage}/ReserveTemplate/addReserveTemplate`)
+  await screen.getByPlaceholder('请输入模板名称').fill('茶楼')
+  await tap('选择货品')
+  await choose({ 散装茶: '1.2346' })
+  await tap('保存')
+  await hears(page, '保存成功')
+
+  const [{ ID } = { ID: 0 }] = await store.ask<TemplateHeader[]>('POST', '/model/order/list', { PageSize: 20, Page: 1 })
+  const first = await openPage(`${manage}/ReserveTemplate/editReserveTemplate?templateID=${ID}`)
+  const second = await openPage(`${manage}/ReserveTemplate/editReserveTemplate?templateID=${ID}`)
+  for (const phone of [first, second]) await phone.reads('数量：1.2346')
+  await first.screen.getByPlaceholder('请输入模板名称').fill('茶楼二店')
+  await first.tap('保存')
+  await hears(first.page, '修改成功')
+  await second.tap(/^散装茶/)
+  await second.page.getByRole('dialog').getByRole('textbox', { name: '数量' }).fill('2.5')
+  await second.page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await second.tap('保存')
+  await second.reads('数量：1.2346')
+  await second.tap('填入我的修改')
+  expect(await second.screen.getByPlaceholder('请输入模板名称').inputValue()).toBe('茶楼二店')
+  await second.tap('开单')
+  await second.agree()
+  await second.reads('总计金额￥250.00')
+})
+
+test('staff who may not sell look after templates, but bill none', async () => {
+  const [{ ID } = { ID: 0 }] = await store.ask<TemplateHeader[]>('POST', '/model/sales/list', { PageSize: 20, Page: 1 })
+  const keeper = store.signIn(store.employ('老周', 5))
+  const { page, tap } = await openPage(`${manage}/SalesTemplate/editSalesTemplate?templateID=${ID}`, { ...keeper, isMaster: false, roleStr: '16' })
+  await tap('开单')
+  await hears(page, '没有相关权限')
 })
