@@ -8,7 +8,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { withMoney } from './lines.ts'
+import { taken } from './lines.ts'
 import { feeRecord } from './records.ts'
 import { feeSides } from './savedSale.ts'
 
@@ -30,12 +30,12 @@ const lineOf = ({ ID = 0, ProductID, ProductName, ProductPic, BarCode, Spec, Uni
   ({ ID, StoreID: 0, ProductID, ProductName, ProductPic, BarCode, Spec, UnitID, Count: count, SalesModelID: 0, Price: 0, CreatedDate: 0, UpdateDate: 0, Desc })
 
 /** Templates hold no prices: each of the goods costs what it costs everybody today. */
-const itemOf = (line: TemplateLine) => withMoney({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })
+const itemsOf = (lines: readonly TemplateLine[]) => taken(lines.map(line => ({ ...line, count: line.Count, price: line.RetailPrice ?? 0 })))
 
 const saleOf = ({ SalesModel: { ModelName, ...header }, SalesIncomeExpendModel: fees, SalesModelProductList }: SalesTemplate): GoodsTemplate => ({
   ModelName,
   header,
-  items: SalesModelProductList.map(itemOf),
+  items: itemsOf(SalesModelProductList),
   ...feeSides(fees, {
     SalesOtherIncome: sum([fees.IncomeFreightCost, fees.IncomeMaterialsCost, fees.IncomePackCost, fees.IncomeInstallCost, fees.IncomeRecycleCost, fees.IncomeOtherCost]),
     SalesOtherExpend: sum([fees.ExpendFreightCost, fees.ExpendMaterialsCost, fees.ExpendPackCost, fees.ExpendInstallCost, fees.ExpendOtherCost]),
@@ -43,7 +43,7 @@ const saleOf = ({ SalesModel: { ModelName, ...header }, SalesIncomeExpendModel: 
 })
 
 const reservationOf = ({ OrderModel: { ModelName, ...header }, OrderModelProductList }: ReserveTemplate): GoodsTemplate =>
-  ({ ModelName, header, items: OrderModelProductList.map(itemOf) })
+  ({ ModelName, header, items: itemsOf(OrderModelProductList) })
 
 const saveSale = (template: GoodsTemplate) => {
   const { SalesOtherIncomeExpendID: ID, SalesOrderID: SalesModelID, ...fees } = feeRecord(template)
