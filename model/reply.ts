@@ -13,6 +13,8 @@ export interface Reply<T = unknown> {
   Sum?: number
   /** What each day on a page of documents comes to, those on other pages included. */
   Days?: DaySum[]
+  /** What the documents behind a profit come to, those on other pages included. */
+  Total?: { TotalPrice: number, Cost: number, Profit: number }
   /** What each day adds to a figure, the first one first; days without any are left out. */
   Trend?: DayFigure[]
 }

@@ -175,7 +175,9 @@ const addresses = [
   'POST /stat/profit/customer/detail',
   'GET /stat/profit/product/detail/:start/:end',
   'GET /stat/profit/customer/flow/:customer/:start/:end',
+  'GET /stat/profit/customer/flow/:customer/:start/:end/:size/:page',
   'GET /stat/profit/product/flow/:product/:start/:end',
+  'GET /stat/profit/product/flow/:product/:start/:end/:size/:page',
 
   // Sales order and print-conversion services
   'GET /salesorderid',

@@ -70,7 +70,7 @@ const route = (method: Route['method'], path: string, guard: Guard, run: Route['
   run: (call, value) => {
     const answer = run(call, value)
     // Nothing that takes its time tells a cost.
-    if (!(answer instanceof Promise) && !guard.showsProfit) hide(answer.Data, hiddenFrom(call))
+    if (!(answer instanceof Promise) && !guard.showsProfit) hide([answer.Data, answer.Total], hiddenFrom(call))
     return answer
   },
 })

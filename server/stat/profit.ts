@@ -6,8 +6,10 @@ import { sumOf } from '#server/amounts.ts'
 import { paging, text } from '#server/fields.ts'
 import { done, get, may, post, type Call, type Guard } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
-import { eightDigits, listed, period, soldLines, soldOrders, sum, trendOf } from '#server/stat/sold.ts'
+import { pageInPath } from '#server/stat/members.ts'
+import { eightDigits, listed, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
 import { operatorSeen } from '#server/trade/orderLists.ts'
+import { sale, salesReturn } from '#server/trade/orders.ts'
 
 const figures = `${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit`
 
@@ -27,14 +29,26 @@ const customers = (call: Call) => {
   return { ...done(rows), Amount: rows.length }
 }
 
-/** The documents behind a figure; returns are below zero, so that they add up to it. */
-const flow = (path: string, source: string, ID: string, guard: Guard) => get(`${path}/:id/:start/:end`, call => {
-  const rows = allOf<ProfitFlowRow>(call, {
-    columns: `OrderID, OrderDate, IsReturn, max(CustomerName) as CustomerName, ${figures}`, from: source, where: [[`${ID} = ?5`, Number(call.params.id)]], group: 'IsReturn, OrderID',
-    order: 'OrderDate desc, IsReturn, OrderID desc', values: [...period(call, call.params.start, call.params.end), operator(call)],
-  })
-  return { ...done(rows), Amount: rows.length }
-}, guard)
+/** Says of each document whom it was for. */
+const named = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowRow, 'CustomerName'>[]) => rows.map((row): ProfitFlowRow => ({
+  ...row,
+  CustomerName: db.get<{ CustomerName: string }>(`select CustomerName from ${(row.IsReturn ? salesReturn : sale).orders} where StoreID = ? and OrderID = ?`, StoreID, row.OrderID)?.CustomerName ?? '',
+}))
+
+/** The documents behind a figure, all of them or page by page; returns are below zero, so that they add up to it. */
+const flow = (path: string, from: string, ID: string, guard: Guard) => {
+  const source = (call: Call) => ({
+    columns: `OrderID, OrderDate, IsReturn, ${figures}`, from, where: [['?4 in (0, OperatorID)'], [`${ID} = ?5`]], group: 'IsReturn, OrderID',
+    order: 'OrderDate desc, IsReturn, OrderID desc', values: [...period(call, call.params.start, call.params.end), operator(call), Number(call.params.id)],
+  } satisfies Source)
+  return [
+    get(`${path}/:id/:start/:end`, call => done(named(call, allOf<ProfitFlowRow>(call, source(call)))), guard),
+    get(`${path}/:id/:start/:end/:size/:page`, call => {
+      const { Data, ...page } = pageOf<ProfitFlowRow>(call, source(call), pageInPath(call))
+      return { ...page, Data: named(call, Data), Total: totals<ProfitRow>(call, { ...source(call), columns: figures, group: undefined }) }
+    }, guard),
+  ]
+}
 
 const pagedPeriod = z.object({ ...paging, StartDate: text, EndDate: text })
 
@@ -42,7 +56,7 @@ export const profitReports = [
   get('/stat/profit/:start/:end', customers, guard),
 
   get('/stat/profit/customer/detail/:start/:end', customers, ofCustomers),
-  flow('/stat/profit/customer/flow', seenOrders, 'CustomerID', ofCustomers),
+  ...flow('/stat/profit/customer/flow', soldOrders, 'CustomerID', ofCustomers),
 
   post('/stat/profit/customer/detail', pagedPeriod, (call, asked) => {
     const source = { ...byCustomer, values: [...period(call, asked.StartDate, asked.EndDate), 0] }
@@ -59,7 +73,8 @@ export const profitReports = [
   }, guard),
 
   get('/stat/profit/product/detail/:start/:end', call => listed(call.db.all<ProductProfitRow>(`
-    select ProductID, max(ProductName) as ProductName, ${figures} from ${soldLines} group by ProductID order by Profit desc, ProductID`,
+    select ProductID, ProductName, round(TotalPriceFinal, 2) as TotalPrice, round(sold.Cost, 2) as Cost, round(TotalPriceFinal - sold.Cost, 2) as Profit
+    from ${soldByGoods({ TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' })} as sold join product using (ProductID) order by Profit desc, ProductID`,
   ...period(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
-  flow('/stat/profit/product/flow', `(select * from ${soldLines} where ?4 = 0)`, 'ProductID', guard),
+  ...flow('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldWithGoods})`, 'ProductID', guard),
 ]

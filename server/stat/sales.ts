@@ -5,9 +5,9 @@ import type { CustomerRankRow, GoodsFlowRow, ProductRankRow, ProductSalesRow, Pu
 import { int, limits, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
 import { done, everyone, get, post, type Call } from '#server/http.ts'
-import { allOf, pageOf, type Source } from '#server/paged.ts'
+import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { pageInPath } from '#server/stat/members.ts'
-import { boughtFlow, boughtLines, boughtOrders, eightDigits, period, soldByGoods, soldFlow, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import { boughtFlow, boughtLines, boughtOrders, eightDigits, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }
@@ -84,11 +84,19 @@ export const salesReports = [
     from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`, ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */
-  post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => pageOf<SalespersonLine>(call, {
-    columns: `OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
-      (select UserName from user where user.UserID = OperatorID) as OperatorName`,
-    from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: period(call, asked.Start, asked.End),
-  }, asked), { right: Right.salesPerformance }),
+  post('/saleorderproduct/detaillist/:store', z.object({ ...paging, ID: int, Start: text, End: text }), (call, asked) => {
+    const { limit, offset } = limits(asked)
+    const [StoreID, from, to] = period(call, asked.Start, asked.End)
+    const since = (first: string): Source => ({
+      columns: `OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
+        (select UserName from user where user.UserID = OperatorID) as OperatorName`,
+      from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: [StoreID, first, to],
+    })
+    // Every document has a line: what is older than so many documents stands on a later page.
+    const oldest = call.db.get<{ OrderDate: string }>(`
+      select OrderDate from ${soldOrders} where OperatorID = ?4 order by OrderDate desc limit 1 offset ?5`, StoreID, from, to, asked.ID, offset + limit - 1)
+    return { ...pageOf<SalespersonLine>(call, since(oldest?.OrderDate ?? from), asked), ...totals<{ Amount: number }>(call, { ...since(from), from: soldLineCount, columns: 'count(*) as Amount' }) }
+  }, { right: Right.salesPerformance }),
 
   /** Open to everybody: the goods statistics ask for no permission. */
   post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {

@@ -31,14 +31,16 @@ const lineAmounts = { Amount: 'line.Amount', TotalPrice: 'line.TotalPrice', Tota
 
 export const soldOrders = net(sale.orders, salesReturn.orders, [...order, ...customer], { ...amounts, Cost: 'Cost', Profit: 'Profit' })
 export const soldLines = net(withLines(sale), withLines(salesReturn), [...order, ...customer, ...goods], { ...lineAmounts, Cost: 'line.Cost', Profit: 'line.Profit' })
+/** The same lines where only their number counts. */
+export const soldLineCount = net(withLines(sale), withLines(salesReturn), ['OperatorID'], {})
 export const boughtOrders = net(purchase.orders, purchaseReturn.orders, [...order, ...supplier], amounts)
 export const boughtLines = net(withLines(purchase), withLines(purchaseReturn), [...order, ...supplier, ...goods], lineAmounts)
 
 const soldGoods = `
-  select product.ProductID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost from product cross join saleorderproduct as line using (StoreID, ProductID)
+  select product.ProductID, OrderID, CostDate as OrderDate, line.Amount, TotalPriceFinal, Cost from product cross join saleorderproduct as line using (StoreID, ProductID)
   where StoreID = ?1 and CostDate between ?2 and ?3`
 const returnedGoods = `
-  select ProductID, OrderDate, line.Amount, line.TotalPriceFinal, line.Cost from salesreturnorder cross join salesreturnorderproduct as line using (StoreID, OrderID)
+  select ProductID, OrderID, OrderDate, line.Amount, line.TotalPriceFinal, line.Cost from salesreturnorder cross join salesreturnorderproduct as line using (StoreID, OrderID)
   where StoreID = ?1 and OrderDate between ?2 and ?3`
 
 /**
@@ -52,6 +54,12 @@ export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
     from (${sums(soldGoods, '')} union all ${sums(returnedGoods, '-')}) group by ProductID
   )`
 }
+
+/** What each document adds to the figures of its goods. */
+export const soldWithGoods = `(
+  select 0 as IsReturn, ProductID, OrderID, OrderDate, TotalPriceFinal, Cost, TotalPriceFinal - Cost as Profit from (${soldGoods})
+  union all select 1, ProductID, OrderID, OrderDate, -TotalPriceFinal, -Cost, Cost - TotalPriceFinal from (${returnedGoods})
+)`
 
 /** The day of a document as a number. */
 export const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`

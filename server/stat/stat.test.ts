@@ -124,7 +124,9 @@ test('five documents give the same figures on every report, and income less expe
   expect(await api('POST', '/stat/profit/customer/detail', period)).toMatchObject({ Amount: 1, Sum: 140, Data: [{ CustomerID: customer, ...sold }] })
   expect(await api('GET', `/stat/profit/product/detail/${days}`)).toMatchObject({ Amount: 1, Sum: 140, Data: [{ ProductID: rice, ...sold }] })
   for (const [path, ID] of [['customer', customer], ['product', rice]]) {
-    expect(await api('GET', `/stat/profit/${path}/flow/${ID}/${days}`)).toMatchObject({ Amount: 2, Data: [{ IsReturn: 1, CustomerName: '张三', Profit: -35 }, { IsReturn: 0, Profit: 175 }] })
+    const lines = [{ IsReturn: 1, CustomerName: '张三', Profit: -35 }, { IsReturn: 0, Profit: 175 }]
+    expect(await api('GET', `/stat/profit/${path}/flow/${ID}/${days}`)).toMatchObject({ Data: lines })
+    expect(await api('GET', `/stat/profit/${path}/flow/${ID}/${days}/1/2`)).toMatchObject({ Amount: 2, Total: sold, Data: lines.slice(1) })
   }
   expect(await api('GET', `/stat/user/sales/${days}`)).toMatchObject({ Data: [{ TotalPriceFinal: 380, Profit: 140, Count: 1 }] })
 
@@ -173,7 +175,8 @@ test('behind the record of a customer staff find only what the documents come to
   const asked = `${day}/${day}`
   const own = signIn(seller, StoreID)
   expect(await own('GET', `/stat/profit/customer/detail/${asked}`)).toMatchObject({ Data: [{ TotalPrice: 20, Profit: 0, Cost: 0 }] })
-  expect(await own('GET', `/stat/profit/customer/flow/${customer}/${asked}`)).toMatchObject({ Amount: 1, Data: [{ OrderID: 2, Profit: 0 }] })
+  expect(await own('GET', `/stat/profit/customer/flow/${customer}/${asked}`)).toMatchObject({ Data: [{ OrderID: 2, Profit: 0 }] })
+  expect(await own('GET', `/stat/profit/customer/flow/${customer}/${asked}/20/1`)).toMatchObject({ Amount: 1, Total: { TotalPrice: 20, Cost: 0, Profit: 0 } })
   for (const path of [`stat/profit/${asked}`, `stat/profit/product/flow/${goods}/${asked}`, `stat/incomemonth/${asked}`, `stat/expenditure/${asked}`, `stat/user/sales/${asked}`, `customer/expend/stat/${asked}/10/1`, `customer/recharge/stat/${asked}`]) {
     expect(await own('GET', `/${path}`), path).toMatchObject({ ret: -403 })
   }

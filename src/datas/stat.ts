@@ -39,8 +39,8 @@ export const httpStat = {
   getProfitCustomerDetail: (start: string, end: string) => get<CustomerProfitRow[]>(`/stat/profit/customer/detail/${start}/${end}`),
   getProfitCustomerDetailByPage: (query: PeriodQuery) => post<CustomerProfitRow[]>('/stat/profit/customer/detail', query),
   getProfitProductDetail: (start: string, end: string) => get<ProductProfitRow[]>(`/stat/profit/product/detail/${start}/${end}`),
-  getProfitCustomerFlow: (customerID: number, start: string, end: string) =>
-    get<ProfitFlowRow[]>(`/stat/profit/customer/flow/${customerID}/${start}/${end}`),
-  getProfitProductFlow: (productID: number, start: string, end: string) =>
-    get<ProfitFlowRow[]>(`/stat/profit/product/flow/${productID}/${start}/${end}`),
+  getProfitCustomerFlow: (customerID: number, start: string, end: string, { PageSize, Page }: PageQuery) =>
+    get<ProfitFlowRow[]>(`/stat/profit/customer/flow/${customerID}/${start}/${end}/${PageSize}/${Page}`),
+  getProfitProductFlow: (productID: number, start: string, end: string, { PageSize, Page }: PageQuery) =>
+    get<ProfitFlowRow[]>(`/stat/profit/product/flow/${productID}/${start}/${end}/${PageSize}/${Page}`),
 }
