@@ -50,24 +50,31 @@ const goRound = async (page: Page) => {
   return Math.max(...times.map(middle))
 }
 
-/** Milliseconds from the server's answer until the documents tab shows its first rows. */
-const openDocuments = async (page: Page) => {
+/** Pages of the tab bar: what is tapped on the way there, what shows that they are drawn, and the answer for which they wait. */
+const documents = { taps: ['单据'], shown: '[data-route="pages/detail/detail"] .item', answer: '/salesorder/statis' }
+const report = { taps: ['统计', '销售统计'], shown: '[data-route$="saleCount"] rect', answer: '/stat/sales/' }
+
+/** Milliseconds from the server's answer until it is drawn. */
+const openTab = (tab: typeof documents) => async (page: Page) => {
   const times: number[] = []
   for (let round = 0; round < rounds; round++) {
-    times.push(await page.evaluate(async () => {
-      const follow = (name: string) => [...document.querySelectorAll<HTMLElement>('.tab-bar button')].find(button => button.checkVisibility() && button.innerText.trim() === name)?.click()
-      const hasRows = () => document.querySelector('[data-route="pages/detail/detail"] .item')
+    times.push(await page.evaluate(async ({ taps, shown, answer }) => {
+      const follow = async (name: string) => {
+        const button = () => [...document.querySelectorAll<HTMLElement>('button')].find(button => button.checkVisibility() && button.innerText.trim() === name)
+        while (!button()) await nextFrame()
+        button()?.click()
+      }
       performance.clearResourceTimings()
-      follow('单据')
+      for (const name of taps) await follow(name)
       do await nextFrame()
-      while (!hasRows())
+      while (!document.querySelector(shown))
       const drawn = performance.now()
-      const answer = performance.getEntriesByType('resource').find(({ name }) => name.includes('/salesorder/statis'))
-      follow('首页')
+      const answered = performance.getEntriesByType('resource').find(({ name }) => name.includes(answer))
+      await follow('首页')
       do await nextFrame()
-      while (hasRows())
-      return drawn - (answer ? answer.startTime + answer.duration : 0)
-    }))
+      while (document.querySelector(shown))
+      return drawn - (answered ? answered.startTime + answered.duration : 0)
+    }, tab))
     await page.waitForLoadState('networkidle')
   }
   return middle(times)
@@ -80,6 +87,7 @@ export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   return [
     within(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, middle(signIns), 100),
     within(`a page change, the slowest of ${changes.length}`, await phone.on(home, '.entries', goRound), 100),
-    within(`the first of ${sales} sales once they are answered`, await phone.on(home, '.entries', openDocuments), 100),
+    within(`the first of ${sales} sales once they are answered`, await phone.on(home, '.entries', openTab(documents)), 100),
+    within('a report with its chart once it is answered', await phone.on(home, '.entries', openTab(report)), 100),
   ]
 }

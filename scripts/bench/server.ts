@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/app.ts'
 import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
+import { measureReports } from './reports.ts'
 import { middle, typical, within, type Row } from './row.ts'
 
 const measuredSales = 1000
@@ -29,18 +30,6 @@ const sale = () => {
 const purchase = (ProductID: number) => JSON.stringify({
   PurchaseOrder: { TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 }, PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
 })
-
-const digits = (date: Date) => date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate()
-
-/** Last month, whole. */
-const monthlyReports = () => {
-  const now = new Date()
-  const [first, last] = [digits(new Date(now.getFullYear(), now.getMonth() - 1, 1)), digits(new Date(now.getFullYear(), now.getMonth(), 0))]
-  return [
-    'salesindex/0', `sales/${first}/${last}`, `sales/product/${first}/${last}`, `user/sales/${first}/${last}`,
-    `profit/${first}/${last}`, `profit/product/detail/${first}/${last}`, `incomemonth/${first}/${last}`,
-  ]
-}
 
 /** Ways to look for documents in all that the store ever sold. */
 const searches: [path: string, asked: object][] = [
@@ -115,14 +104,12 @@ export const measureServer = async (): Promise<Row[]> => {
     const lists: number[] = []
     for (const [path, asked] of searches) lists.push(await typical(9, () => ask(path, JSON.stringify({ Page: 1, PageSize: 20, ...asked }))))
 
-    const reports: number[] = []
-    for (const path of monthlyReports()) reports.push(await typical(5, () => ask(`/stat/${path}`)))
+    const reports = await measureReports(ask)
     const memory = Number(execFileSync('ps', ['-o', 'rss=', '-p', String(server.pid)])) / 1024
     server.kill()
     await once(server, 'exit')
 
     const bare = bareLoop(join(folder, 'store.db'), next - 1)
-    const slowest = Math.max(...reports)
     return [
       {
         what: `a sale of ${linesPerSale} lines, against its rows in a bare loop`,
@@ -133,7 +120,7 @@ export const measureServer = async (): Promise<Row[]> => {
         measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`, target: 'below 2', reached: often / seldom < 2,
       },
       within(`looking for documents in two years of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
-      { what: `a month's statistics, the slowest of ${reports.length} reports`, measured: `${slowest.toFixed(0)} ms`, target: 'within 100 ms', reached: slowest <= 100 },
+      ...reports,
       { what: 'memory of the server after all that', measured: `${memory.toFixed(0)} MB`, target: 'below 200 MB', reached: memory < 200 },
     ]
   } finally {

@@ -1,0 +1,104 @@
+import type { Locator } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { Right } from '#model/rights.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const reports = '/pages/report/pages/report'
+
+/** Goods are sold, and come back, on some days. */
+const trade = async (...sales: [OrderDate: string, amount: number, CustomerName?: string][]) => {
+  const { ProductID } = await store.addGoods({ ProductName: '龙井茶叶', RetailPrice: 10, InitialStock: 100, Amount: 100 })
+  const customers = new Map<string, number>()
+  for (const [OrderDate, amount, Name = ''] of sales) {
+    if (Name && !customers.has(Name)) customers.set(Name, await store.ask<number>('POST', '/customer', { Name }))
+    const Amount = Math.abs(amount) / 10
+    await store.ask('POST', amount < 0 ? '/salesreturnorderinfo' : '/salesorderinfo', {
+      SalesOrder: { CustomerID: customers.get(Name) ?? 1, OrderDate, TotalPriceFinal: Amount * 10, Pay: Amount * 10, SettleAccountID: 1 },
+      SaleOrderProducts: [{ ProductID, Amount, Price: 10, TotalPrice: Amount * 10, TotalPriceFinal: Amount * 10 }],
+    })
+  }
+}
+
+const open = async (address: string, person = store.owner) => {
+  const page = await store.phone(address, person)
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
+    figures: () => screen.locator('.figures dd').allInnerTexts(),
+  }
+}
+
+const rows = (screen: Locator) => screen.locator('.rank').allInnerTexts().then(texts => texts.map(text => text.replace(/\s+/g, ' ')))
+
+test('a new shop has no figures yet, and staff see only the reports of their rights', async () => {
+  const { screen, reads, figures } = await open(`${reports}/saleCount/saleCount`)
+  await reads('销售笔数')
+  expect(await figures()).toEqual(['￥0.00', '0笔'])
+  expect(await screen.locator('svg rect').count() + await screen.getByText('更多明细').count()).toBe(0)
+
+  const clerk = { ...store.signIn(store.employ('小李', 3)), isMaster: false, roleStr: `${Right.statistics},${Right.purchaseStatistics}` }
+  const phone = await open(`${reports}/goodsCount/goodsCount`, clerk)
+  await phone.reads('暂无数据')
+  expect(await phone.screen.getByRole('tab').allInnerTexts()).toEqual(['货品统计', '本日', '本周', '本月', '本年'])
+  await phone.page.goto(`${road.url}/#${reports}/saleCount/saleCount`)
+  await phone.reads('没有相关权限')
+})
+
+test('two sales and a return come to the same on every page', async () => {
+  const month = new Date().toLocaleDateString('sv-SE').slice(0, 7)
+  await trade([`${month}-01`, 60], [`${month}-02`, 40], [`${month}-02`, -10])
+  const { page, screen, tap, reads, figures } = await open('/pages/index/index')
+  for (const card of ['昨日销售', '本月销售']) {
+    await tap('下一个')
+    await reads(card)
+    await expect.poll(() => screen.getByRole('button', { name: '下一个' }).count()).toBe(1)
+  }
+  await tap(/本月销售\s*￥90.00/)
+
+  await reads('销售笔数')
+  expect(await figures()).toEqual(['￥90.00', '2笔'])
+  for (const [place, reading] of [`${month.slice(5)}月01日 销售额\n￥60.00`, `${month.slice(5)}月02日 销售额\n￥30.00`].entries()) {
+    await screen.locator('rect').nth(place).tap()
+    expect(await screen.locator('.reading').innerText()).toBe(reading)
+  }
+
+  await tap('更多明细')
+  await tap(/龙井茶叶.*出售：9.00.*￥90.00/s)
+  await reads('没有更多了')
+  expect(await screen.getByText(/折后应收/).allInnerTexts()).toEqual(['折后应收：60.00', '折后应收：-10.00', '折后应收：40.00'])
+  await page.goBack()
+  await reads('销售统计详情')
+  await page.goBack()
+  await tap('按货品销售额排行')
+  await reads('龙井茶叶')
+  expect(await rows(screen)).toEqual(['1 龙井茶叶 ￥90.00 ￥0.00'])
+  await page.goBack()
+  await screen.getByRole('tab', { name: '货品统计' }).tap()
+  await reads('当前页 销售总金额￥90')
+})
+
+test('the ranking of customers turns back over the year, by a swipe and by the arrows', async () => {
+  await trade(['2025-11-30', 100, '张三'], ['2025-12-31', 300, '张三'], ['2026-01-01', 50, '张三'], ['2026-01-31', 70, '李四'])
+  const { page, screen, tap, reads } = await open('/pages/login/userProtocol/secret')
+  await page.clock.setFixedTime('2026-01-31T12:00:00')
+  await page.goto(`${road.url}/#${reports}/saleCount/detailRanking?showType=2`)
+  await reads('李四')
+  expect(await rows(screen)).toEqual(['1 李四 ￥70.00 ￥0.00', '2 张三 ￥50.00 ￥300.00'])
+
+  const strip = screen.locator('.months')
+  await strip.dispatchEvent('touchstart', { touches: [{ identifier: 1, clientX: 100, clientY: 60 }] })
+  await strip.dispatchEvent('touchend', { changedTouches: [{ identifier: 1, clientX: 250, clientY: 62 }] })
+  await expect.poll(() => rows(screen)).toEqual(['1 张三 ￥300.00 ￥100.00'])
+  await page.waitForTimeout(500)
+  await tap(/上一个 2025-11/)
+  await expect.poll(() => rows(screen)).toEqual(['1 张三 ￥100.00 ￥0.00'])
+  await screen.getByRole('tab', { name: '按销售总数' }).tap()
+  await expect.poll(() => rows(screen)).toEqual(['1 张三 10.00 0.00'])
+})
