@@ -141,6 +141,8 @@ export interface StoreUser {
   IsValid: '1' | '0' | boolean
   /** Always read as empty; when written, empty leaves it as it is. */
   Password: string
+  /** 1 = the store's owner made the account, and may change it; any other is its holder's to change. */
+  IsMade: Flag
 }
 
 export interface StoreRole {

@@ -79,6 +79,8 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
 export const codeFits = ({ db }: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
   const sent = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 5'
   const values = [Mobile, purpose, ticket, steadyTime(db, lifetime)]
+  // An empty field is no guess.
+  if (!typed.trim()) return false
   if (db.get(`select 1 from sentcode where ${sent} and Code = ?`, ...values, typed.trim())) return true
   db.run(`update sentcode set Misses = Misses + 1 where ${sent}`, ...values)
   return false

@@ -89,5 +89,6 @@ export const signIn = (call: Call, { UserID, Status }: Account): LoginResult => 
     order by storeuser.RoleID > 0 desc, store.StoreID = DefaultStoreID desc, store.Status desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
   const StoreID = store?.StoreID ?? 0
   rememberPhone(call, UserID)
+  if (StoreID) db.update('user', { LastStoreID: StoreID }, { UserID })
   return { Token: openSession(db, UserID, StoreID), User: userRecord(db, UserID, StoreID) }
 }

@@ -20,7 +20,9 @@ export const sms: Domain = {
       SmsWarningMobile: text, SmsWarningCount: int, StockWarningMobile01: text, StockWarningMobile02: text,
       BusinessOfDayMobile01: text, BusinessOfDayMobile02: text, WarningStatus: flag,
     }), ({ db, StoreID }, setting) => {
-      if (setting.WarningStatus && (setting.SmsWarningCount < 1 || !setting.SmsWarningMobile)) refuse('请先完善短信预警设置')
+      const { WarningStatus, SmsWarningCount, SmsWarningMobile, StockWarningMobile01, StockWarningMobile02 } = setting
+      if (WarningStatus && (SmsWarningCount < 1 || !SmsWarningMobile)) refuse('请先完善短信预警设置')
+      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02].some(mobile => mobile && !/^1\d{10}$/.test(mobile))) refuse('请输入有效的手机号码')
       if (!db.update('smssetting', setting, { StoreID })) db.insert('smssetting', { ...setting, StoreID })
       return saved()
     }, { only: 'master' }),

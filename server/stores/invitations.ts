@@ -35,17 +35,19 @@ export const invitationRoutes = [
     if (!store || !codeFits(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
     const password = easyPassword()
     const PasswordHash = await hashPassword(digestOf(password))
-    const isNew = db.transaction(() => {
-      const known = accountByMobile(db, mobile)
+    const joined = db.transaction(() => {
       const ret = hindrance(db, mobile, store.StoreID)
       // Joining twice with one code is joining once.
-      if (ret === -2011) return false
+      if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
+      const UserID = accountByMobile(db, mobile)?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: Number(params.inviter) }, now)
       // Without a role there are no rights: the owner gives one in the staff list.
-      joinStore(db, store.StoreID, known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: Number(params.inviter) }, now), 0, now)
-      return !known
+      joinStore(db, store.StoreID, UserID, 0, now)
+      return 'now'
     })
-    if (isNew) await services.sendSms({ To: mobile, Text: `【Vantrel】您已加入${store.ShopName}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` })
+    // Whose answer got lost still has to hear of the password.
+    const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and Mobile = ? and storeuser.Created = user.Created', store.StoreID, mobile) !== undefined
+    if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: `【Vantrel】您已加入${store.ShopName}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` })
     return created({ ReturnResult: isNew ? 1 : 0 })
   }, { open: true, waits: true }),
 ]

@@ -18,11 +18,16 @@ const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
 
 const storeOf = ({ db, UserID }: Call, StoreID: number) => storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('没有找到该店铺')
 
-const openStoreOf = (call: Call, StoreID: number) => {
+/** Whoever joined by an invitation knows the store's name, and nothing else until he has a role. */
+const storeWithRole = (call: Call, StoreID: number) => {
   const store = storeOf(call, StoreID)
-  if (!store.Status) refuse('该门店已被禁用，请联系管理员')
   const hasRole = call.db.get('select 1 from storeuser where StoreID = ? and UserID = ? and RoleID > 0', StoreID, call.UserID)
-  return hasRole ? store : refuse('老板还没有给您分配权限')
+  return hasRole ? store : refuse('老板还没有给您分配权限', -403)
+}
+
+const openStoreOf = (call: Call, StoreID: number) => {
+  const store = storeWithRole(call, StoreID)
+  return store.Status ? store : refuse('该门店已被禁用，请联系管理员')
 }
 
 const nameOf = (typed: string) => {
@@ -50,7 +55,7 @@ export const storeRoutes = [
   get('/store/list', ({ db, UserID }) => done(storesOf(db, UserID)), { storeless: true }),
 
   get('/store/:store', call => {
-    const { StoreID } = storeOf(call, Number(call.params.store))
+    const { StoreID } = storeWithRole(call, Number(call.params.store))
     return done(call.db.get<Store>('select * from store where StoreID = ?', StoreID))
   }, { storeless: true }),
 

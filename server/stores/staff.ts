@@ -5,8 +5,9 @@ import type { StoreAuth } from '#model/user.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, accountOf, addUser } from '#server/accounts/users.ts'
+import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
+import { edited, oldValues } from '#server/edits.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/roles.ts'
@@ -14,7 +15,9 @@ import { isUpload } from '#server/uploads/files.ts'
 
 const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
   select StoreUserID, storeuser.UserID, storeuser.StoreID, UserName, Mobile, Email, UserPic,
-    case when storeuser.UserID = Creator then 1 else 2 end as Role, RoleID, cast(IsValid as text) as IsValid, '' as Password
+    case when storeuser.UserID = Creator then 1 else 2 end as Role, RoleID, cast(IsValid as text) as IsValid, '' as Password,
+    Maker = Creator and not exists (
+      select 1 from storeuser as place join store as other using (StoreID) where place.UserID = user.UserID and other.Creator <> store.Creator) as IsMade
   from storeuser join user using (UserID) join store using (StoreID)
   where storeuser.StoreID = ? order by StoreUserID`, StoreID)
 
@@ -23,10 +26,6 @@ const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   const member = staffOf(call).find(each => each[key] === id) ?? refuse('没有找到该员工')
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
-
-/** Whether the owner made the account, and it works for nobody else: any other is its holder's to change. */
-const isMadeBy = (db: Db, UserID: number, owner: number) => accountOf(db, UserID).Maker === owner
-  && !db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator <> ?', UserID, owner)
 
 /** Why a number can't join a store: the app knows the reasons by their codes. */
 export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
@@ -59,30 +58,34 @@ export const staffRoutes = [
     RoleName: member.Role === 1 ? '老板' : storeRoles.find(({ RoleID }) => RoleID === member.RoleID)?.RoleName ?? '员工',
   }))), everyone),
 
-  put('/storeuser/info', z.object({ StoreUserID: int, Mobile: text, UserName: text, Email: text, UserPic: text, RoleID: int, IsValid: flag }), (call, body) => {
-    const { db, StoreID, UserID: owner } = call
-    const own = staffOf(call).find(({ StoreUserID, UserID }) => StoreUserID === body.StoreUserID && UserID === owner)
-    const member = own ?? memberOf(call, 'StoreUserID', body.StoreUserID)
-    const { UserID } = member
-    const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入员工名称')
-    const UserPic = isUpload(body.UserPic) ? body.UserPic : ''
-    const person = { UserName, Email: body.Email.trim().slice(0, 32), UserPic }
-    if (own) {
+  put('/storeuser/info', z.object({
+    StoreUserID: int, Mobile: text, UserName: text, Email: text, UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
+  }), (call, { Before, ...sent }) => {
+    const { db, StoreID } = call
+    const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('没有找到该员工')
+    const { UserID, Role } = member
+    const { Mobile, RoleID, IsValid, ...typed } = edited(sent, { ...member, IsValid: flag.parse(member.IsValid) }, Before)
+    const person = {
+      UserName: typed.UserName.trim().slice(0, 20) || refuse('请输入员工名称'),
+      Email: typed.Email.trim().slice(0, 32),
+      UserPic: typed.UserPic === member.UserPic || isUpload(typed.UserPic) ? typed.UserPic : '',
+    }
+    const hasNewMobile = Mobile !== member.Mobile
+    if (Role === 1) {
       // The owner's number changes only with a password and an SMS code.
-      if (body.Mobile !== own.Mobile) refuse('请在“账户与安全”中更换手机号')
+      if (hasNewMobile) refuse('请在“账户与安全”中更换手机号')
       db.update('user', person, { UserID })
       return saved()
     }
-    if (isMadeBy(db, UserID, owner)) {
-      const Mobile = readMobile(body.Mobile)
-      if (Mobile !== member.Mobile && accountByMobile(db, Mobile)) refuse('该手机号已有账号', 202)
-      db.update('user', { ...person, Mobile }, { UserID })
-    } else if (body.Mobile !== member.Mobile || UserName !== member.UserName) {
-      refuse('这是员工自己的账号，姓名和手机号由本人修改')
+    const isChanged = hasNewMobile || person.UserName !== member.UserName || person.Email !== member.Email || person.UserPic !== member.UserPic
+    if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
+    if (hasNewMobile) {
+      if (accountByMobile(db, readMobile(Mobile))) refuse('该手机号已有账号', 202)
+      endOtherSessions(db, UserID)
     }
-    const RoleID = knownRole(body.RoleID) ? body.RoleID : 0
-    db.update('storeuser', { RoleID, IsValid: body.IsValid }, { StoreUserID: member.StoreUserID })
-    if (!body.IsValid) endSessionsIn(db, UserID, StoreID)
+    if (isChanged) db.update('user', { ...person, Mobile }, { UserID })
+    db.update('storeuser', { RoleID: knownRole(RoleID) ? RoleID : 0, IsValid }, { StoreUserID: member.StoreUserID })
+    if (!IsValid) endSessionsIn(db, UserID, StoreID)
     return saved()
   }, { only: 'owner' }),
 
@@ -102,21 +105,20 @@ export const staffRoutes = [
     return db.transaction(() => {
       const ret = hindrance(db, Mobile, StoreID)
       if (ret) return { ret }
-      if (!knownRole(body.RoleID)) refuse('请选择账号权限')
-      if (body.Password.length < 6) refuse('密码最少为6位')
-      const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名')
-      const known = accountByMobile(db, Mobile)
-      if (known && known.Maker !== call.UserID) refuse('该手机号已有账号，请用微信邀请，由本人确认加入')
-      const UserID = known?.UserID ?? addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now)
-      joinStore(db, StoreID, UserID, body.RoleID, now)
+      if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
+      if (body.Password.length < 6) refuse('密码最少为6位', 203)
+      const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名', 203)
+      // Whoever has an account joins by a code of his own: a number could be anybody's.
+      if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      joinStore(db, StoreID, addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now), body.RoleID, now)
       return created()
     })
   }, { everyone: true, waits: true }),
 
   put('/user/password/reset/:user', text, async (call, typed) => {
     const { db } = call
-    const { UserID } = memberOf(call, 'UserID', Number(call.params.user))
-    if (!isMadeBy(db, UserID, call.UserID)) refuse('这是员工自己的账号，密码由本人修改')
+    const { UserID, IsMade } = memberOf(call, 'UserID', Number(call.params.user))
+    if (!IsMade) refuse('这是员工自己的账号，密码由本人修改')
     const PasswordHash = await hashPassword(readDigest(typed))
     return db.transaction(() => {
       // A new password lets somebody who had left work here again.

@@ -38,30 +38,54 @@ test('staff sign in with the rights of their role, until they leave', async () =
   expect(await signIn('13900000001', 'new456')).toMatchObject({ User: { Role: 2 } })
 })
 
+test('an owner changes what he typed in a member\'s record, and nothing that changed meanwhile', async () => {
+  const { api, call, invite, signIn, member } = shop()
+  await invite('13900000001')
+  const row = await member('13900000001')
+  const { Token = '' } = await signIn('13900000001') ?? {}
+  await call(Token, 'PUT', '/user/usrename', { UserName: '李晓梅' })
+  expect((await api('PUT', '/storeuser/info', { ...row, RoleID: 5, Before: { RoleID: 4 } })).ret).toBe(204)
+  expect(await member('13900000001')).toMatchObject({ UserName: '李晓梅', RoleName: '仓库管理员', IsValid: '1' })
+  expect((await call(Token, 'GET', '/customers')).ret).toBe(-403)
+
+  // Another number may be another person's.
+  expect((await api('PUT', '/storeuser/info', { ...row, Mobile: '13900000009', Before: { Mobile: '13900000001' } })).ret).toBe(204)
+  expect((await call(Token, 'GET', '/user/info')).ret).toBe(401)
+})
+
 test('nobody takes over an account by adding its number to a store', async () => {
   const { db, owner, call, api, invite, join, member } = shop()
   const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002' })
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
   expect(await member('13900000002')).toBeUndefined()
 
+  // Nor does the owner bring back, without being asked, whom he has let go.
+  await invite('13900000001')
+  await api('DELETE', `/storeuser/${(await member('13900000001'))?.StoreUserID}`)
+  expect(await invite('13900000001')).toMatchObject({ ret: -1 })
+
   // Who was asked and joined keeps the account.
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000002`)
   expect((await join('13900000002')).ret).toBe(201)
   expect((await api('PUT', `/user/password/reset/${newcomer}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
-  expect((await api('PUT', '/storeuser/info', { ...await member('13900000002'), IsValid: true, Mobile: '13900000003' })).ret).toBe(-1)
+  const row = await member('13900000002')
+  expect((await api('PUT', '/storeuser/info', { ...row, Mobile: '13900000003' })).ret).toBe(-1)
+  expect((await api('PUT', '/storeuser/info', { ...row, RoleID: 4 })).ret).toBe(204)
 })
 
 test('an invited person joins with a code, once and without rights', async () => {
-  const { owner, call, sms, join, signIn } = shop()
+  const { owner, call, sms, join, signIn, StoreID } = shop()
   const address = `/storeuser/acceptinvite/${owner}/13900000004`
   expect(await call('', 'GET', address)).toMatchObject({ ret: 201, Data: 1 })
   expect((await call('', 'GET', address)).ret).toBe(-1)
   expect((await call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/13900000004/x`)).ret).toBe(203)
-  const code = join('13900000004')
-  expect(await code).toMatchObject({ ret: 201, Data: { ReturnResult: 1 } })
+  const twice = await Promise.all([join('13900000004'), join('13900000004')])
+  expect(twice).toMatchObject([{ ret: 201, Data: { ReturnResult: 1 } }, { ret: 201, Data: { ReturnResult: 1 } }])
+  expect(sms).toHaveLength(2)
   const password = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const { Token = '' } = await signIn('13900000004', password) ?? {}
   expect(await call(Token, 'GET', '/store/user/storeauth/list')).toMatchObject({ ret: 200, Data: [] })
+  expect((await call(Token, 'GET', `/store/${StoreID}`)).ret).toBe(-403)
 })
 
 test('erasing a store takes its owner and a code sent to the account\'s number', async () => {

@@ -44,7 +44,7 @@ export const httpStore = {
     const reply = await get<StoreUser[]>('/storeuser/info/list')
     return all ? reply : { ...reply, Data: reply.Data?.filter(isEmployed) }
   },
-  updateStoreUserInfo: (user: StoreUser) => put('/storeuser/info', user),
+  updateStoreUserInfo: (user: Edited<StoreUser>) => put('/storeuser/info', user),
   delStoreUser: (storeUserID: number) => del(`/storeuser/${storeUserID}`),
   postMobileInviteV1: (invitation: StaffInvitation) => post('/v1/storeuser/invitev1', invitation),
   getAcceptInvite: (inviterID: number, mobile: string) => anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}`),
