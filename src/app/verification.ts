@@ -8,6 +8,7 @@ import { noAnswer } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { pageState } from '#src/runtime/pages.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
 import { txt } from '#src/utils/written.ts'
 
 const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在', [-1]: '请求太频繁', [-100]: '请求太频繁' })
@@ -114,10 +115,24 @@ export const useVerification = (name: keyof typeof kinds) => {
     return false
   }
 
+  const missingFor = (password: string) => {
+    if (!kind.number.fits(state.mobile)) return kind.number.wrong
+    if (!state.code) return txt('请输入短信验证码')
+    if (password.length < 6) return txt('请输入6位以上长度的密码')
+  }
+
+  /** For pages that give an account a number and a password: answers the password's digest once all is in order. */
+  const proveFor = async (password: string) => {
+    const missing = missingFor(password)
+    if (missing) void tell(missing)
+    else if (state.isChecked === 2 || await verifySmsCode()) return hexMD5(password)
+  }
+
   return {
     kind,
     state,
     proved,
+    proveFor,
     time: countdown.time,
     tell,
     getNewImgCode,

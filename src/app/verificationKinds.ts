@@ -36,6 +36,20 @@ const usual = {
   resumes: true,
 }
 
+const bindMobile: VerificationKind = {
+  ...usual,
+  purpose: 1,
+  number: { maxlength: 11, fits: isMobile11, wrong: txt('请输入正确的手机号') },
+  placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
+  ask: txt('获取验证码'),
+  wait: txt('后重新获取'),
+  taken: txt('该手机号码已被绑定'),
+  wrongCode: txt('短信验证码错误,请重新输入'),
+  missingCode: txt('请输入短信验证码'),
+  checksOnLeave: true,
+  resumes: false,
+}
+
 export const kinds = {
   register: { ...usual, purpose: 1, checksOnLeave: true, emptiesAt: 4 },
   recover: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6, chinese: true },
@@ -50,17 +64,6 @@ export const kinds = {
     missingCode: txt('请输入短信验证码'),
     resumes: false,
   },
-  bindMobile: {
-    ...usual,
-    purpose: 1,
-    number: { maxlength: 11, fits: isMobile11, wrong: txt('请输入正确的手机号') },
-    placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
-    ask: txt('获取验证码'),
-    wait: txt('后重新获取'),
-    taken: txt('该手机号码已被绑定'),
-    wrongCode: txt('短信验证码错误,请重新输入'),
-    missingCode: txt('请输入短信验证码'),
-    checksOnLeave: true,
-    resumes: false,
-  },
+  bindMobile,
+  bindVisitor: { ...bindMobile, ask: txt('获取短信验证码') },
 } satisfies Record<string, VerificationKind>

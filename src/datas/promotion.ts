@@ -2,7 +2,8 @@ import type {
   Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferOrder, GeneralizeOrderInfo, GeneralizeQuery, VisitorBinding,
 } from '#model/promotion.ts'
 import type { Store } from '#model/store.ts'
-import { del, get, post, put } from '#src/datas/http.ts'
+import { anonymous, del, get, post, put } from '#src/datas/http.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 export const httpGeneralize = {
   // One goods. 203 on copying: it was copied before.
@@ -31,5 +32,6 @@ export const httpGeneralize = {
   postMyorderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/myorder/list', query),
   postOthersOrderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/order/list', query),
 
-  appletBandingMobile: (binding: VisitorBinding) => post<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
+  /** Only who came through WeChat is signed in already. */
+  appletBandingMobile: (binding: VisitorBinding) => (storage.get('token') ? post : anonymous.post)<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
 }

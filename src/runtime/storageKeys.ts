@@ -15,7 +15,7 @@ type Key = keyof StorageKeys
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
   'areabaseList', 'autoLogin', 'buleToothItem', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
-  'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
+  'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
   'loginCheckAgree', 'Mobile', 'openEye', 'pageSizeType', 'permission', 'phone', 'platform',
   'referrerId', 'referrerStoreId', 'settingData', 'showProductStatus', 'source', 'startTime',
   'supplierSetting', 'token', 'zeroStock',

@@ -548,6 +548,7 @@ export const languageMap: Record<string, string> = {
   '已成功加入该门店': 'You have joined this store successfully',
   '已报销': 'Repaid',
   '已有Vantrel账号？立即绑定': 'Already have a Vantrel account? Bind it now!',
+  '已有账号，直接登录': 'I have an account: log in',
   '已结清': 'Fully Paid',
   '已选': 'Selected',
   '已通过短信发送验证码': 'The verification code has been sent by SMS',

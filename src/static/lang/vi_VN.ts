@@ -548,6 +548,7 @@ export const languageMap: Record<string, string> = {
   '已成功加入该门店': 'Đã tham gia cửa hàng này thành công',
   '已报销': 'Đã trả',
   '已有Vantrel账号？立即绑定': 'Đã có tài khoản? Nhập tài khoản để kết nối',
+  '已有账号，直接登录': 'Đã có tài khoản? Đăng nhập',
   '已结清': 'Đã trả hết',
   '已选': 'Đã chọn',
   '已通过短信发送验证码': 'Đã gửi mã xác nhận qua SMS',

@@ -1,0 +1,86 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Product } from '#model/goods.ts'
+import type { GeneralizeOfferOrder } from '#model/promotion.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad({}, { ShowShare: true })
+const sender = openStore(road)
+
+const cup = await sender.addGoods({ ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 4, UnitCost: 4, RetailPrice: 10, Introduce: '手工制作' })
+const pot = await sender.addGoods({ ProductName: '紫砂壶', PurchaseCost: 50, RetailPrice: 88 })
+
+const lineOf = ({ ProductID, ProductName, Spec }: Product, OfferPrice: number, Count: number) => ({ ProductID, ProductName, Spec, OfferPrice, Count, Image: '', PriceType: 1 })
+
+const customersOrders = () => sender.ask<GeneralizeOfferOrder[]>('POST', '/generalize/offer/order/list', { Page: 1, PageSize: 20 })
+
+const screen = (page: Page) => {
+  const onTop = page.locator(top)
+  return {
+    type: (placeholder: string, text: string) => onTop.getByPlaceholder(placeholder, { exact: true }).fill(text),
+    button: (name: string) => onTop.getByRole('button', { name, exact: true }),
+    tap: (name: string) => onTop.getByRole('button', { name, exact: true }).tap(),
+    answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap(),
+    reads: (text: string) => onTop.getByText(text).first().waitFor(),
+    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+  }
+}
+
+test('a poster is scanned by a phone without an account: a proved number is enough to order, once, at the offered price', async () => {
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize', { ...lineOf(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true })
+  const page = await road.phone()
+  const { type, button, tap, answer, reads, at } = screen(page)
+  await page.goto(`${road.url}/referrer/sales/generalize/?params=${ID}_晨光_百货`)
+  await reads('您没有绑定手机号码,请绑定后再操作')
+  await answer('去绑定')
+
+  await at('goods/BindingMobile/BindingMobile')
+  await type('输入手机号码', '13900000001')
+  await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
+  await type('输入图形验证码', road.db.get<{ Code: string }>("select Code from imagecode where Code <> ''")?.Code ?? '')
+  await tap('获取短信验证码')
+  await hears(page, '验证码已发送')
+  await type('输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
+  await type('请设置登录密码', 'abc123')
+  await button('绑定验证').dblclick()
+
+  await at('goods/crud/offerDetail')
+  await reads('晨光_百货')
+  await reads('￥54.00')
+  await button('确认下单').dblclick()
+  await hears(page, '下单成功')
+  await at('index/index')
+  await reads('13900000001')
+  expect(await customersOrders()).toMatchObject([{ StoreName: '13900000001', Price: 54 }])
+})
+
+test('a store opens an offer twice, changes what it wants, and has the goods once in its own catalogue', async () => {
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '新春报价', IsCopy: true }, OfferProducts: [lineOf(cup, 9, 6), lineOf(pot, 66, 1)] })
+  const UserID = addUser(road.db, { UserName: '茶老板', Mobile: '13900000009' })
+  const StoreID = createStore(road.db, UserID, { ShopName: '街角茶馆' }, storeSeeds)
+  const link = `/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货&referrerId=1&referrerStoreId=1`
+  const page = await sender.phone(link, { token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), Mobile: '13900000009' })
+  const { tap, button, reads, at } = screen(page)
+  await reads('￥120.00')
+  await tap('增加 茶杯')
+  await reads('￥129.00')
+  // A look at the goods keeps what was changed.
+  await page.locator(top).getByRole('button', { name: /^紫砂壶/ }).tap()
+  await at('goods/quotation/detail')
+  await reads('该商品暂无介绍')
+  await page.goBack()
+  await reads('￥129.00')
+  await button('复制货品').dblclick()
+  await hears(page, '复制成功')
+  await page.reload()
+  await tap('复制货品')
+  await hears(page, '该商品已复制')
+  expect(road.db.all('select ProductName, PurchaseCost from product where StoreID = ? order by PurchaseCost', StoreID))
+    .toEqual([{ ProductName: '茶杯', PurchaseCost: 9 }, { ProductName: '紫砂壶', PurchaseCost: 66 }])
+  expect(road.db.all('select GeneralizeOfferID from generalizereceive where StoreID = ?', StoreID)).toEqual([{ GeneralizeOfferID: ID }])
+})
