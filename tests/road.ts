@@ -87,3 +87,14 @@ export const hears = async (page: Page, text: string) => {
     return at >= 0 && window.notices.splice(0, at + 1).length > 0
   }, text)
 }
+
+/** Types a number and the two codes that prove it: the one that the picture shows, and the one that the SMS brings. */
+export const proveNumber = async ({ db, sms }: Pick<Awaited<ReturnType<typeof startRoad>>, 'db' | 'sms'>, page: Page, mobile: string) => {
+  const [number, picture, code] = [0, 1, 2].map(place => page.locator(`${top} input`).nth(place))
+  await number?.fill(mobile)
+  await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
+  await picture?.fill(db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? '')
+  await page.locator(top).getByRole('button', { name: '获取短信验证码' }).tap()
+  await hears(page, '验证码已发送')
+  await code?.fill(/码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? '')
+}

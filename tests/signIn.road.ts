@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, proveNumber, startRoad, top } from './road.ts'
 
 let closed = false
 const road = await startRoad({
@@ -20,18 +20,6 @@ const screen = (page: Page) => {
     reads: (text: string) => onTop.getByText(text).waitFor(),
     route: (path: string) => page.locator(`${top}[data-route="${path}"]`).waitFor(),
   }
-}
-
-/** Types a number and the two codes that prove it: the one that the picture shows, and the one that the SMS brings. */
-const prove = async (page: Page, mobile: string) => {
-  const { type, tap } = screen(page)
-  await type('请输入手机号', mobile)
-  await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  const picture = road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")
-  await type('请输入图形验证码', picture?.Code ?? '')
-  await tap('获取短信验证码')
-  await hears(page, '验证码已发送')
-  await type('请输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
 }
 
 test('the language is chosen before anybody signs in, and stays', async () => {
@@ -52,7 +40,7 @@ test('a newcomer follows a link, registers, signs in and opens one store, howeve
   await tap('立即登录')
   await tap('免费注册')
 
-  await prove(page, '13900000001')
+  await proveNumber(road, page, '13900000001')
   await type('请输入密码', 'abc123')
   await type('请确认密码', 'abc123')
   await reads('短信验证码验证成功')
@@ -132,7 +120,7 @@ test('a forgotten password gives way to a new one', async () => {
   await page.goto(road.url)
   await tap('立即登录')
   await tap('忘记密码')
-  await prove(page, '13900000001')
+  await proveNumber(road, page, '13900000001')
   await tap('下一步')
   await type('请输入新密码', 'abc12345')
   await type('请确认新密码', 'abc12345')

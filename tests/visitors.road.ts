@@ -2,20 +2,30 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { GeneralizeOfferOrder } from '#model/promotion.ts'
+import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, proveNumber, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad({}, { ShowShare: true })
+const road = await startRoad({ weChatIdentity: async OpenID => ({ OpenID, NickName: '' }) }, { ShowShare: true })
 const sender = openStore(road)
 
-const cup = await sender.addGoods({ ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 4, UnitCost: 4, RetailPrice: 10, Introduce: '手工制作' })
+const dot = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
+const photograph = async () => {
+  const body = new FormData()
+  body.append('file', new Blob([dot]), 'cup.png')
+  const { Data }: Reply<string> = await (await fetch(`${road.url}/salesapi/api/upload/image/1/${sender.owner.token}`, { method: 'POST', body })).json()
+  return Data ?? ''
+}
+const picture = await photograph()
+
+const cup = await sender.addGoods({ ProductName: '茶杯', ProductPic: picture, ImageList: picture, Spec: '白瓷', PurchaseCost: 4, UnitCost: 4, RetailPrice: 10, Introduce: '手工制作' })
 const pot = await sender.addGoods({ ProductName: '紫砂壶', PurchaseCost: 50, RetailPrice: 88 })
 
-const lineOf = ({ ProductID, ProductName, Spec }: Product, OfferPrice: number, Count: number) => ({ ProductID, ProductName, Spec, OfferPrice, Count, Image: '', PriceType: 1 })
+const lineOf = ({ ProductID, ProductName, Spec, ProductPic: Image }: Product, OfferPrice: number, Count: number) => ({ ProductID, ProductName, Spec, OfferPrice, Count, Image, PriceType: 1 })
 
 const customersOrders = () => sender.ask<GeneralizeOfferOrder[]>('POST', '/generalize/offer/order/list', { Page: 1, PageSize: 20 })
 
@@ -34,18 +44,13 @@ const screen = (page: Page) => {
 test('a poster is scanned by a phone without an account: a proved number is enough to order, once, at the offered price', async () => {
   const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize', { ...lineOf(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true })
   const page = await road.phone()
-  const { type, button, tap, answer, reads, at } = screen(page)
+  const { type, button, answer, reads, at } = screen(page)
   await page.goto(`${road.url}/referrer/sales/generalize/?params=${ID}_晨光_百货`)
   await reads('您没有绑定手机号码,请绑定后再操作')
   await answer('去绑定')
 
   await at('goods/BindingMobile/BindingMobile')
-  await type('输入手机号码', '13900000001')
-  await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  await type('输入图形验证码', road.db.get<{ Code: string }>("select Code from imagecode where Code <> ''")?.Code ?? '')
-  await tap('获取短信验证码')
-  await hears(page, '验证码已发送')
-  await type('输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
+  await proveNumber(road, page, '13900000001')
   await type('请设置登录密码', 'abc123')
   await button('绑定验证').dblclick()
 
@@ -82,5 +87,42 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   await hears(page, '该商品已复制')
   expect(road.db.all('select ProductName, PurchaseCost from product where StoreID = ? order by PurchaseCost', StoreID))
     .toEqual([{ ProductName: '茶杯', PurchaseCost: 9 }, { ProductName: '紫砂壶', PurchaseCost: 66 }])
+  // The pictures are its own: they stay when the sender's go.
+  const { ProductPic } = road.db.get<{ ProductPic: string }>("select ProductPic from product where StoreID = ? and ProductName = '茶杯'", StoreID) ?? {}
+  expect(ProductPic).not.toBe(picture)
+  expect(Buffer.from(await (await fetch(`${road.url}/salesapi/${ProductPic}`)).arrayBuffer())).toEqual(dot)
   expect(road.db.all('select GeneralizeOfferID from generalizereceive where StoreID = ?', StoreID)).toEqual([{ GeneralizeOfferID: ID }])
+})
+
+test('where WeChat vouches for a visitor, his first visit gives that account the number', async () => {
+  const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '', IsCopy: false }, OfferProducts: [lineOf(cup, 9, 6)] })
+  const page = await road.phone()
+  await page.context().addInitScript(() => {
+    const profile = { nickName: '陈小姐', avatarUrl: '' }
+    globalThis.vantrelDevice = { wechat: { isAvailable: async () => true, signInCode: async () => 'chen', profile: async () => profile, openSupport: async () => false } }
+  })
+  const { type, tap, answer, reads, at } = screen(page)
+  await page.goto(`${road.url}#/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`)
+  await answer('去绑定')
+  await tap('授权')
+  await at('goods/BindingMobile/BindingMobile')
+  await proveNumber(road, page, '13900000002')
+  await type('请设置登录密码', 'abc123')
+  await tap('绑定验证')
+  await at('goods/quotation/quotationBilling')
+  await reads('￥54.00')
+  expect(road.db.all("select Mobile, WxNickName from user where WxAppOpenID = 'chen'")).toEqual([{ Mobile: '13900000002', WxNickName: '陈小姐' }])
+
+  // Without an answer nothing is lost, and the next try orders.
+  await page.context().setOffline(true)
+  await tap('确认下单')
+  await hears(page, '网络异常')
+  await page.context().setOffline(false)
+  await sender.ask('PUT', '/generalize/offer', { GeneralizeOffer: { ID, Version: 1, IsCopy: false }, OfferProducts: [lineOf(cup, 8, 6)] })
+  await tap('确认下单')
+  await hears(page, '对方刚修改了报价')
+  await reads('￥48.00')
+  await tap('确认下单')
+  await hears(page, '下单成功')
+  expect(await customersOrders()).toMatchObject([{ Price: 48 }, { Price: 54 }])
 })

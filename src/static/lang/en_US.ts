@@ -1294,6 +1294,7 @@ export const languageMap: Record<string, string> = {
   '该客户不是会员，无记录': 'This customer is not a member and has no records',
   '该客户暂无商品报价': 'This customer has no product quotations',
   '该手机号码已被绑定': 'This mobile number is already bound',
+  '该推广已结束': 'This promotion has ended',
   '该程序将获取以下授权：': 'This app will get the following permissions:',
   '该订单已经分享过': 'This order has already been shared',
   '该设备无法连接': 'Unable to connect to this device',

@@ -1294,6 +1294,7 @@ export const languageMap: Record<string, string> = {
   '该客户不是会员，无记录': 'Khách hàng này không phải thành viên, không có lịch sử',
   '该客户暂无商品报价': 'Khách hàng này chưa có báo giá sản phẩm',
   '该手机号码已被绑定': 'Số điện thoại này đã được liên kết',
+  '该推广已结束': 'Chương trình quảng bá này đã kết thúc',
   '该程序将获取以下授权：': 'Ứng dụng này sẽ nhận các quyền sau:',
   '该订单已经分享过': 'Đơn hàng này đã được chia sẻ',
   '该设备无法连接': 'Không thể kết nối thiết bị này',
