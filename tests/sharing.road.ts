@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/amounts.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
+import { readCode } from './codes.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -19,10 +19,9 @@ const sell = (...goods: Product[]) => {
   return store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { CustomerID, TotalPrice, TotalPriceFinal: TotalPrice }, SaleOrderProducts: lines })
 }
 
-const readCode = async (page: Page) => {
+const shownCode = async (page: Page) => {
   const drawn = await page.getByRole('img', { name: '二维码' }).getAttribute('src') ?? ''
-  prepareZXingModule({ overrides: { wasmBinary: readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm').buffer } })
-  return (await readBarcodes(Buffer.from(drawn.split(',')[1] ?? '', 'base64')))[0]?.text ?? ''
+  return readCode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
 
 const ways = (page: Page) => ({
@@ -58,7 +57,7 @@ test('a sale is billed and shared by a code; its customer reads it on a phone th
     await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
     await guest.getByRole('button', { name: '确定' }).tap()
   }
-  await guest.goto(await readCode(page))
+  await guest.goto(await shownCode(page))
   await guest.getByText('请输入查看密码').waitFor()
   expect(answers).toEqual([JSON.stringify({ ret: 203, Data: { ShopName: '晨光百货' } })])
   await open('2580')

@@ -1,0 +1,125 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { GeneralizeOfferInfo } from '#model/promotion.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/app.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { readCode } from './codes.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad({}, { ShowShare: true })
+const store = openStore(road)
+
+const ways = (page: Page) => ({
+  tap: (name: string | RegExp) => page.locator(top).getByRole('button', { name }).first().tap(),
+  fill: (name: string, text: string) => page.locator(top).getByLabel(name).fill(text),
+  at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+})
+
+/** Takes the place of the phone's own sharing; the window's name holds the address. */
+const catchLink = (page: Page) => page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
+
+const upload = async (file: string) => {
+  const form = new FormData()
+  form.append('file', new Blob([readFileSync(file)]), file)
+  const answer = await fetch(`${road.url}${apiRoot}/upload/image/1/${store.owner.token}`, { method: 'POST', body: form })
+  const { Data }: { Data: string } = await answer.json()
+  return Data
+}
+
+test('six pieces at 9.00 become one promotion, with a poster whose code leads to it', async () => {
+  const ProductName = '不锈钢保温杯大容量家用办公两用带茶隔礼盒装送杯刷一把'
+  const { ProductID } = await store.addGoods({ ProductName, RetailPrice: 12, Introduce: '当季新品，保温十二小时。', ImageList: await upload('docs/screens.jpg') })
+  const page = await store.phone(`/pages/goods/crud/detail?id=${ProductID}`)
+  const { tap, fill, at } = ways(page)
+  await page.getByRole('tab', { name: '货品详情' }).tap()
+  await tap('单品推广')
+  await page.getByRole('tab', { name: '自定义' }).tap()
+  await tap('保存')
+  await hears(page, '请输入商品报价')
+  await fill('商品报价', '9')
+  await fill('报价数量', '6')
+  await page.locator(top).getByRole('button', { name: '保存' }).dblclick()
+  await at('goods/crud/shareOffer')
+
+  await page.getByRole('img', { name: ProductName }).waitFor()
+  const saving = page.waitForEvent('download')
+  await tap('保存手机')
+  const promotions = road.db.all<{ ID: number }>('select ID, OfferPrice, OfferCount from generalize')
+  expect(promotions).toEqual([expect.objectContaining({ OfferPrice: 9, OfferCount: 6 })])
+  expect(await readCode(readFileSync(await (await saving).path()))).toBe(`${road.url}/referrer/sales/generalize/?params=${promotions[0]?.ID}_晨光百货`)
+  await catchLink(page)
+  await tap('分享好友')
+  await page.waitForFunction(ID => window.name.includes(`offerDetail?ID=${ID}`), promotions[0]?.ID)
+})
+
+test('an offer is put together, handed on, changed and deleted; what a customer orders on it stands in the list', async () => {
+  await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
+  await store.addGoods({ ProductName: '茶壶', RetailPrice: 88 })
+  const page = await store.phone('/pages/goods/goods')
+  const { tap, at } = ways(page)
+  await page.getByRole('article').filter({ hasText: '茶杯' }).getByRole('button', { name: '推广' }).tap()
+  await at('index/billing/selectGoods/selectGoods')
+  await tap('增加 茶壶')
+  await tap('选好了')
+  await tap(/^茶杯/)
+  await page.getByRole('dialog').getByRole('tab', { name: '自定义' }).tap()
+  await page.getByRole('dialog').getByLabel('数量').fill('6')
+  await page.getByRole('dialog').getByLabel('报价').fill('9')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await page.locator(top).getByText('￥142.00').waitFor()
+  await page.locator(top).getByRole('button', { name: '确认报价单' }).dblclick()
+  await at('goods/quotation/sendQuotation')
+  await catchLink(page)
+  await tap('分享报价')
+  await at('goods/goods')
+  const offers = road.db.all<{ ID: number }>('select ID from generalizeoffer')
+  expect(offers).toHaveLength(1)
+  expect(await page.evaluate(() => window.name)).toContain(`quotationBilling?ID=${offers[0]?.ID}&`)
+
+  const buyer = addUser(road.db, { UserName: '赵老板', Mobile: '13900000001' })
+  const token = openSession(road.db, buyer, createStore(road.db, buyer, { ShopName: '街角茶馆' }, storeSeeds))
+  const ask = async (path: string, payload: object): Promise<{ ret: number, Data: GeneralizeOfferInfo }> =>
+    (await road.server.inject({ method: 'POST', url: `${apiRoot}/generalize/offer${path}/${token}`, payload })).json()
+  const { Data } = await ask(`/receive/${offers[0]?.ID}`, {})
+  const [cup] = Data.OfferProducts
+  expect((await ask('/order', { GeneralizeOfferOrder: { GeneralizeOfferID: Data.GeneralizeOffer.ID }, OfferOrderProducts: [{ ID: cup?.ID, Price: 9, Count: 6 }] })).ret).toBe(201)
+
+  const documents = await store.phone('/pages/detail/detail?index=4')
+  const list = ways(documents)
+  await documents.getByRole('tab', { name: '发出推广' }).tap()
+  await list.tap(/^晨光百货/)
+  await list.fill('报价名称', '新春报价')
+  await list.tap('删除 茶壶')
+  await list.tap('继续转发')
+  await list.at('goods/quotation/sendQuotation')
+  await documents.goBack()
+  await documents.goBack()
+  await list.tap(/^新春报价/)
+  await list.tap('删除报价')
+  await documents.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await hears(documents, '删除成功')
+  await documents.locator(top).getByText('无记录').waitFor()
+
+  // The order outlives the offer, as it was placed.
+  await documents.getByRole('tab', { name: '下单', exact: true }).tap()
+  await documents.getByRole('tab', { name: '客户下单' }).tap()
+  await list.tap(/街角茶馆/)
+  await documents.locator(top).getByText('￥54.00').waitFor()
+})
+
+test('a store that shares nothing sees no trace of it', async () => {
+  const plain = openStore(await startRoad())
+  const { ProductID } = await plain.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
+  const page = await plain.phone('/pages/goods/goods')
+  for (const [route, shown] of [['goods/goods', '茶杯'], [`goods/crud/detail?id=${ProductID}`, '货品编号'], ['detail/detail', '资金']]) {
+    await page.goto(page.url().replace(/#.*/, `#/pages/${route}`))
+    await page.locator(top).getByText(shown ?? '').first().waitFor()
+    expect(await page.getByText(/推广|^下单$/).count(), route).toBe(0)
+    expect(await page.getByRole('tab', { name: '货品详情' }).count()).toBe(0)
+  }
+})
