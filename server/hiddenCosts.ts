@@ -17,7 +17,7 @@ export const hiddenFrom = ({ Role, isMaster, roleStr }: Caller) =>
 
 /** Empties figures wherever they stand in an answer. */
 export const hide = (value: unknown, names: readonly string[]) => {
-  if (typeof value !== 'object' || value === null) return
+  if (typeof value !== 'object' || value === null || !names.length) return
   // The fee of a transfer is a `Cost` too: what goods cost stands beside the profit.
   for (const name of names) if (name in value && (name !== 'Cost' || 'Profit' in value)) Reflect.set(value, name, 0)
   for (const each of Object.values(value)) hide(each, names)

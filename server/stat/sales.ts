@@ -14,12 +14,12 @@ const byPurchases = { right: Right.purchaseStatistics }
 
 const sums = { Amount: 'total(Amount)', TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' }
 
-/** Sums by day, or by month where the period is given in months. */
+/** Sums by day, or by month where the period is given in months; the last one first. */
 const trend = (path: string, source: string, guard: { right: number }) => get(`${path}/:start/:end`, call => {
   const { start, end } = call.params
   return done(call.db.all<TrendRow>(`
     select ${start?.length === 6 ? `${eightDigits} / 100` : eightDigits} as Date, count(*) filter (where not IsReturn) as Count, ${sum('TotalPriceFinal')} as Price
-    from ${source} group by 1 order by 1`, ...period(call, start, end)))
+    from ${source} group by 1 order by 1 desc`, ...period(call, start, end)))
 }, guard)
 
 /** Goods with their figures, which sales and purchases name differently. */
