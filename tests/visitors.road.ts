@@ -75,9 +75,9 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   await tap('增加 茶杯')
   await reads('￥129.00')
   // A look at the goods keeps what was changed.
-  await page.locator(top).getByRole('button', { name: /^紫砂壶/ }).tap()
+  await page.locator(top).getByRole('button', { name: /^茶杯/ }).tap()
   await at('goods/quotation/detail')
-  await reads('该商品暂无介绍')
+  await reads('手工制作')
   await page.goBack()
   await reads('￥129.00')
   await button('复制货品').dblclick()
