@@ -1,6 +1,7 @@
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { Reply } from '#model/reply.ts'
 import type { MoneyRow } from '#src/app/moneyRows.ts'
+import { formatNumToUnit } from '#src/utils/numbers.ts'
 
 /** A document behind a figure. */
 export interface DocumentLine {
@@ -13,6 +14,10 @@ export interface DocumentLine {
   /** As the lists of funds know it, to be opened alike. */
   row: MoneyRow
 }
+
+/** A figure amid words reads from left to right in every language. */
+export const inText = (figure: string) => `\u2066${figure}\u2069`
+export const moneyInText = (sum: number) => inText(`￥${formatNumToUnit(sum)}`)
 
 /** Returns stand in lists of money under the code of what they give back. */
 const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }

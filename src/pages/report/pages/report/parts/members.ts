@@ -4,9 +4,8 @@ import type { MemberSaleRow } from '#model/stat.ts'
 import { labelTxt, translateTxt } from '#src/app/language.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'
-import { formatNumToUnit } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { numberOf, type DocumentLine } from './documents.ts'
+import { moneyInText, numberOf, type DocumentLine } from './documents.ts'
 
 /** A member, with what he bought or paid onto his card. */
 export interface MemberSum {
@@ -19,8 +18,6 @@ export interface MemberSum {
 type ReadMembers = (start: string, end: string, page: PageQuery) => Promise<Reply<MemberSum[]>>
 type ReadLines = (member: { id: number, name: string }, start: string, end: string) => Promise<Reply<DocumentLine[]>>
 
-const money = (sum: number) => `￥${formatNumToUnit(sum)}`
-
 /** So many documents of a member are shown. */
 const most = 1000
 
@@ -28,7 +25,7 @@ const spent: ReadMembers = async (start, end, { Page, PageSize }) => {
   const { Data, ...reply } = await httpCustomer.cutomerExpendStatByPage(start, end, PageSize, Page)
   return {
     ...reply,
-    Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) => ({ id, name, sum, end: labelTxt('余额') + money(CardBalance) })),
+    Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) => ({ id, name, sum, end: labelTxt('余额') + moneyInText(CardBalance) })),
   }
 }
 
@@ -51,7 +48,7 @@ const rechargeLine = (name: string, { LogID, Pay, GrantMoney = 0, GrantPoints, P
   id: `CZD${LogID}`,
   date: timeToYYYYMMDD(Created),
   title: translateTxt(Pay < 0 ? '退款' : '充值'),
-  note: [translateTxt(SettleAccountName), GrantMoney && labelTxt('赠送金额') + money(GrantMoney), OperatorName].filter(Boolean).join(' · '),
+  note: [translateTxt(SettleAccountName), GrantMoney && labelTxt('赠送金额') + moneyInText(GrantMoney), OperatorName].filter(Boolean).join(' · '),
   amount: Pay,
   // Its page shows what the row says.
   row: { OrderType: 'CZD', OrderID: LogID, name, Counterparty: PayType, SettleAccountName, Pay, GrantMoney, GrantPoints },

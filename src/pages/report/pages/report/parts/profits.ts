@@ -1,14 +1,13 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitRow } from '#model/stat.ts'
-import { labelTxt } from '#src/app/language.ts'
+import { labelTxt, translateTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
-import { formatNumToUnit } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { whole } from './documents.ts'
+import { inText, moneyInText, whole } from './documents.ts'
 
 /** What a customer, or some goods, earned. */
 export interface Earned {
@@ -41,7 +40,7 @@ export type ProfitOf = keyof typeof profits
 export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${(Profit / TotalPrice * 100).toFixed(1)}%` : '-'
 
 export const rankedOf = ({ name, row }: Earned) => ({
-  name, sum: row.Profit, note: `${labelTxt('销售额')}￥${formatNumToUnit(row.TotalPrice)}`, end: labelTxt('毛利率') + marginOf(row),
+  name: translateTxt(name), sum: row.Profit, note: labelTxt('销售额') + moneyInText(row.TotalPrice), end: labelTxt('毛利率') + inText(marginOf(row)),
 })
 
 /** Opens the documents of a customer, or of some goods. */
