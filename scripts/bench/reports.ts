@@ -3,6 +3,8 @@ import { typical, within, type Row } from './row.ts'
 
 type Ask = (path: string, body?: string) => Promise<unknown>
 
+const firstPage = (StartDate: string, EndDate: string) => ({ StartDate, EndDate, Page: 1, PageSize: 20 })
+
 /** What each report asks for between two days; `isMonthly` where it never covers more than a month. */
 const reports: readonly { what: string, path: (start: string, end: string) => string, body?: (start: string, end: string) => object, isMonthly?: true }[] = [
   { what: 'the home cards', path: () => '/stat/salesindex/0', isMonthly: true },
@@ -16,6 +18,14 @@ const reports: readonly { what: string, path: (start: string, end: string) => st
   { what: 'profit by customer', path: (start, end) => `/stat/profit/${start}/${end}` },
   { what: 'profit by goods', path: (start, end) => `/stat/profit/product/detail/${start}/${end}` },
   { what: 'income', path: (start, end) => `/stat/incomemonth/${start}/${end}` },
+  { what: 'expense', path: (start, end) => `/stat/expenditure/${start}/${end}` },
+  { what: 'the documents behind an income', path: () => '/stat/sales/incomedetail', body: firstPage },
+  { what: 'profit by day', path: () => '/v1/stat/profit/customer/detail', body: firstPage },
+  { what: 'the profit of a bestseller', path: (start, end) => `/stat/profit/product/flow/${popular}/${start}/${end}/100/1` },
+  { what: 'the lines of a salesperson', path: () => '/saleorderproduct/detaillist/1', body: (Start, End) => ({ ID: 1, Start, End, Page: 1, PageSize: 20 }) },
+  { what: 'purchases of members', path: (start, end) => `/customer/expend/stat/${start}/${end}/10/1` },
+  { what: 'goods that were lost', path: () => '/scraporder/search/list', body: (Start, End) => ({ Start, End, OrderTypeID: 1 }) },
+  { what: 'stock warnings', path: () => '/getstockwarninglist', body: () => ({ Status: 0, Page: 1, PageSize: 5 }), isMonthly: true },
 ]
 
 const digits = (date: Date) => String(date.getFullYear() * 10_000 + (date.getMonth() + 1) * 100 + date.getDate())

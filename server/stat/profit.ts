@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitFlowRow, ProfitRow, ProfitTotal } from '#model/stat.ts'
 import { sumOf } from '#server/amounts.ts'
-import { paging, text } from '#server/fields.ts'
+import { limits, paging, text } from '#server/fields.ts'
 import { done, get, may, post, type Call, type Guard } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { pageInPath } from '#server/stat/members.ts'
@@ -37,15 +37,18 @@ const named = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowRow, 'Custom
 
 /** The documents behind a figure, all of them or page by page; returns are below zero, so that they add up to it. */
 const flow = (path: string, from: string, ID: string, guard: Guard) => {
-  const source = (call: Call) => ({
-    columns: `OrderID, OrderDate, IsReturn, ${figures}`, from, where: [['?4 in (0, OperatorID)'], [`${ID} = ?5`]], group: 'IsReturn, OrderID',
-    order: 'OrderDate desc, IsReturn, OrderID desc', values: [...period(call, call.params.start, call.params.end), operator(call), Number(call.params.id)],
-  } satisfies Source)
+  const documents = `select OrderID, OrderDate, IsReturn, ${figures} from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5 group by IsReturn, OrderID`
+  const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
+  const asked = (call: Call) => [...period(call, call.params.start, call.params.end), operator(call), Number(call.params.id)] as const
   return [
-    get(`${path}/:id/:start/:end`, call => done(named(call, allOf<ProfitFlowRow>(call, source(call)))), guard),
+    get(`${path}/:id/:start/:end`, call => done(named(call, call.db.all<ProfitFlowRow>(newestFirst, ...asked(call)))), guard),
     get(`${path}/:id/:start/:end/:size/:page`, call => {
-      const { Data, ...page } = pageOf<ProfitFlowRow>(call, source(call), pageInPath(call))
-      return { ...page, Data: named(call, Data), Total: totals<ProfitRow>(call, { ...source(call), columns: figures, group: undefined }) }
+      const { limit, offset } = limits(pageInPath(call))
+      const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6 offset ?7`, ...asked(call), limit, offset)
+      // A bestseller has tens of thousands: one look at them gives their number and their total.
+      const { Amount = 0, ...Total } = call.db.get<ProfitRow & { Amount: number }>(`
+        select count(*) as Amount, ${sum('TotalPrice')} as TotalPrice, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit from (${documents})`, ...asked(call)) ?? { TotalPrice: 0, Cost: 0, Profit: 0 }
+      return { ...done(named(call, rows)), Amount, Total }
     }, guard),
   ]
 }
