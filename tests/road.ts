@@ -88,13 +88,16 @@ export const hears = async (page: Page, text: string) => {
   }, text)
 }
 
+/** The code of the SMS that went out last. */
+export const smsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startRoad>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+
 /** Types a number and the two codes that prove it: the one that the picture shows, and the one that the SMS brings. */
-export const proveNumber = async ({ db, sms }: Pick<Awaited<ReturnType<typeof startRoad>>, 'db' | 'sms'>, page: Page, mobile: string) => {
+export const proveNumber = async (road: Pick<Awaited<ReturnType<typeof startRoad>>, 'db' | 'sms'>, page: Page, mobile: string) => {
   const [number, picture, code] = [0, 1, 2].map(place => page.locator(`${top} input`).nth(place))
   await number?.fill(mobile)
   await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  await picture?.fill(db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? '')
+  await picture?.fill(road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? '')
   await page.locator(top).getByRole('button', { name: '获取短信验证码' }).tap()
   await hears(page, '验证码已发送')
-  await code?.fill(/码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? '')
+  await code?.fill(smsCode(road))
 }

@@ -3,24 +3,13 @@ import { expect, test } from 'vitest'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hears, proveNumber, startRoad, top } from './road.ts'
+import { screen } from './screen.ts'
 
 let closed = false
 const road = await startRoad({
   maintenance: () => closed,
   weChatIdentity: async code => code === 'good' || code === 'new' ? { OpenID: code, NickName: code === 'new' ? '陈小姐' : '晨光' } : undefined,
 })
-
-const screen = (page: Page) => {
-  const onTop = page.locator(top)
-  return {
-    type: (placeholder: string, text: string) => onTop.getByPlaceholder(placeholder, { exact: true }).fill(text),
-    button: (name: string) => onTop.getByRole('button', { name, exact: true }),
-    tap: (name: string) => onTop.getByRole('button', { name, exact: true }).tap(),
-    tick: () => onTop.getByRole('checkbox').check(),
-    reads: (text: string) => onTop.getByText(text).waitFor(),
-    route: (path: string) => page.locator(`${top}[data-route="${path}"]`).waitFor(),
-  }
-}
 
 test('the language is chosen before anybody signs in, and stays', async () => {
   const page = await road.phone()
