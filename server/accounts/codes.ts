@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { isOwnPhone } from '#server/accounts/phones.ts'
+import { knownBy } from '#server/accounts/phones.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
 import { refuse, type Call } from '#server/http.ts'
@@ -64,8 +64,9 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const { db, services } = call
   const account = accountByMobile(db, Mobile)
   const network = networkOf(call)
-  const who = account && isOwnPhone(call, account.UserID) ? 'own' : network
-  const many = who === 'own' ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], ['codes', 2000, day]] as const
+  const known = account && knownBy(call, account.UserID)
+  const who = known ?? network
+  const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], ['codes', 2000, day]] as const
   if (tooMany(call, [`code to ${Mobile} ${who}`, 1, 1])) return 'tooSoon'
   if (tooMany(call, [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
   const Code = digits(6)

@@ -1,7 +1,7 @@
 import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { isOwnPhone, type Asker } from '#server/accounts/phones.ts'
+import { knownBy, type Asker } from '#server/accounts/phones.ts'
 import type { Db } from '#server/db.ts'
 import { refuse } from '#server/http.ts'
 
@@ -32,8 +32,9 @@ export const matches = async (digest: string, kept: string) => {
 export const passwordFits = async (call: Asker, name: string, text: string, account?: { UserID: number, PasswordHash: string }) => {
   const subject = `password ${name}`
   const network = networkOf(call)
-  const who = account && isOwnPhone(call, account.UserID) ? 'own' : network
-  const many = who === 'own' ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
+  const known = account && knownBy(call, account.UserID)
+  const who = known ?? network
+  const many = known ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   if (tooMany(call, [`${subject} ${who}`, 10, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
   const fits = await matches(text.trim().toUpperCase(), account?.PasswordHash ?? '')
   if (fits) forgive(call.db, `${subject} ${who}`)

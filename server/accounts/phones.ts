@@ -19,9 +19,14 @@ const lifetime = 90 * 24 * 60
 /** What a request tells of who asks. */
 export type Asker = Pick<Call, 'db' | 'UserID' | 'phone' | 'address'>
 
-/** Whether the account's own people ask: they are signed in to it, or were on this phone. Strangers' attempts never count against them. */
-export const isOwnPhone = ({ db, phone, UserID: caller }: Asker, UserID: number) =>
-  caller === UserID || phone !== '' && db.get('select 1 from phone where UserID = ? and Phone = ? and Seen >= ?', UserID, hash(phone), steadyTime(db, lifetime)) !== undefined
+/**
+ * How the account's own people are known: they are signed in to it, or were on this phone. Nobody else's attempts count
+ * against them, nor does a stolen sign-in count against those who sign in.
+ */
+export const knownBy = ({ db, phone, UserID: caller }: Asker, UserID: number) => {
+  if (caller === UserID) return 'signIn'
+  return phone && db.get('select 1 from phone where UserID = ? and Phone = ? and Seen >= ?', UserID, hash(phone), steadyTime(db, lifetime)) ? 'phone' : undefined
+}
 
 export const rememberPhone = ({ db, phone }: Call, UserID: number) => {
   db.run('delete from phone where Seen < ?', steadyTime(db, lifetime))

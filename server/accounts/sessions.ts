@@ -20,7 +20,8 @@ export const sessionTables = `
     TokenHash text primary key,
     UserID integer not null,
     StoreID integer not null,
-    Seen text not null
+    Seen text not null,
+    Phone text not null default ''
   ) without rowid;
   create index if not exists sessionUser on session (UserID);`
 
@@ -35,12 +36,17 @@ const dayOf = (db: Db, daysAgo = 0) => steadyTime(db, daysAgo * 24 * 60).slice(0
 /** A phone that was not used for so many days signs in anew. */
 const lifetime = 90
 
-export const openSession = (db: Db, UserID: number, StoreID: number) => {
+/** The token is given to a phone, which is known by its secret. */
+export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
   const token = randomBytes(24).toString('hex')
   db.run('delete from session where Seen < ?', dayOf(db, lifetime))
-  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(db) })
+  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(db), Phone: phone && hash(phone) })
   return token
 }
+
+/** Whether a token comes from the phone that it was given to; without a known phone it is good anywhere. */
+export const isFromItsPhone = (db: Db, token: string, phone: string) =>
+  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hash(token), hash(phone)) !== undefined
 
 export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hash(token) })
 

@@ -131,6 +131,22 @@ test('a WeChat identity moves to the account that its owner signs in to, but nev
   expect((await weChat('ming')).Data?.User?.Mobile).toBe('13900000001')
 })
 
+test('a token alone, without the phone that it was given to, ties no other way in to the account, and keeps nobody from signing in', async () => {
+  const { app, register } = person()
+  await register('13900000001', digest('A'))
+  const from = async (phone: string, path: string, payload: object, method: 'POST' | 'PUT' = 'POST') =>
+    (await app.inject({ method, url: `/salesapi/api${path}`, payload: JSON.stringify(payload), headers: { phone } })).json<Reply<LoginResult>>()
+  const signIn = () => from('own', `/user/applet/login/${key}`, { Mobile: '13900000001', Password: digest('A') })
+  const token = (await signIn()).Data?.Token
+  const bind = (phone: string) => from(phone, `/user/wxapp/banding/${token}`, { Code: 'thief', AppKey: key })
+  expect((await bind('')).ret).toBe(203)
+  expect((await bind('another')).ret).toBe(203)
+  expect((await bind('own')).ret).toBe(200)
+
+  for (let guess = 0; guess < 11; guess++) await from('', `/user/password/${token}`, { OldPassword: digest('B'), NewPassword: digest('B') }, 'PUT')
+  expect((await signIn()).ret).toBe(200)
+})
+
 test('a cancelled account takes its store along, and signing out still succeeds', async () => {
   const { register, signIn, call, db } = person()
   await register('13900000001', digest('A'))

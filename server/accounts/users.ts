@@ -90,5 +90,5 @@ export const signIn = (call: Call, { UserID, Status }: Account): LoginResult => 
   const StoreID = store?.StoreID ?? 0
   rememberPhone(call, UserID)
   if (StoreID) db.update('user', { LastStoreID: StoreID }, { UserID })
-  return { Token: openSession(db, UserID, StoreID), User: userRecord(db, UserID, StoreID) }
+  return { Token: openSession(db, UserID, StoreID, call.phone), User: userRecord(db, UserID, StoreID) }
 }

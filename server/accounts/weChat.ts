@@ -2,13 +2,18 @@ import { z } from 'zod'
 import type { LoginResult } from '#model/user.ts'
 import { prove, spendProof } from '#server/accounts/codes.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
-import { endOtherSessions } from '#server/accounts/sessions.ts'
+import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, accountByWeChat, accountOf, addUser, signIn } from '#server/accounts/users.ts'
 import { text } from '#server/fields.ts'
 import { created, done, post, put, refuse, saved, type Call } from '#server/http.ts'
 
 const failed = '微信登录失败，请使用手机号登录'
+
+/** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
+const mayAddWayIn = ({ db, token, phone }: Call) => {
+  if (!isFromItsPhone(db, token, phone)) refuse('请重新登录后再绑定', 203)
+}
 
 const identify = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse(failed, 203)
 
@@ -88,6 +93,7 @@ export const weChatRoutes = [
 
   post('/user/wxapplet/bandingv1', z.object({ AppletKey: text, Code: text, WxNickName: text }), async (call, { AppletKey, Code, WxNickName }) => {
     checkKey(call, AppletKey)
+    mayAddWayIn(call)
     const { OpenID, NickName } = await identify(call, Code)
     return call.db.transaction(() => {
       bind(call, OpenID, call.UserID, WxNickName || NickName)
@@ -97,6 +103,7 @@ export const weChatRoutes = [
 
   post('/user/wxapp/banding', z.object(withKey), async (call, { Code, AppKey }) => {
     checkKey(call, AppKey)
+    mayAddWayIn(call)
     const { OpenID, NickName } = await identify(call, Code)
     return call.db.transaction(() => {
       bind(call, OpenID, call.UserID, NickName)
@@ -112,6 +119,7 @@ export const weChatRoutes = [
 
   put('/user/appletbandingmobilev1', z.object({ Mobile: text, Guid: text, PassWord: text }), async (call, { Mobile, Guid, PassWord }) => {
     readMobile(Mobile)
+    mayAddWayIn(call)
     const PasswordHash = await hashPassword(readDigest(PassWord))
     return call.db.transaction(() => {
       giveNumber(call, call.UserID, { Mobile, Guid, PasswordHash })

@@ -13,7 +13,10 @@ declare module '#src/runtime/storageKeys.ts' {
     token: string
     /** Sign in again at the next start. */
     autoLogin: boolean
-    /** A secret of this phone, sent with each sign-in: the server counts its wrong passwords apart from everybody else's. */
+    /**
+     * A secret of this phone, by which the server knows it again: it counts its wrong passwords apart from everybody else's, and
+     * ties another way to sign in to an account only where somebody signed in.
+     */
     phone: string
   }
 }
@@ -69,11 +72,11 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
 const unanswered = new Map<string, string>()
 
 /** The same request, sent again because no answer came, keeps its id. Once something else was saved, it is meant as a new one. */
-const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string, phone?: string) => {
+const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
   const id = unanswered.get(what) ?? newRequestID()
   unanswered.set(what, id)
-  const answer = await request({ method, url, body, id, phone })
+  const answer = await request({ method, url, body, id, phone: phoneSecret() })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) unanswered.clear()
   else if (ret) unanswered.delete(what)
@@ -83,11 +86,10 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
 const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
 const calls = (signedIn: boolean) => {
-  const phone = () => signedIn ? undefined : phoneSecret()
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    ask<T>(path, url => write(method, path, url, body, phone()), { signedIn })
+    ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: phone() }), {
+    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret() }), {
       signedIn,
       // The store's settings tell of an ended sign-in by 404.
       expired: path.startsWith('/storesetting') ? [401, 404] : [401],
