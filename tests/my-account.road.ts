@@ -56,7 +56,8 @@ test('an account moves to another number, which signs in from then on, and the o
   await tap('完成')
   await hears(page, '密码错误')
   await type('输入当前账号密码', 'abc123')
-  await page.route('**/user/mobile/**', call => call.abort(), { times: 1 })
+  // Done, but the answer is lost.
+  await page.route('**/user/mobile/**', async call => { await call.fetch(); await call.abort() }, { times: 1 })
   await tap('完成')
   await hears(page, '网络异常')
   await button('完成').dblclick()
