@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { GeneralizeOfferInfo } from '#model/promotion.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { addUser } from '#server/accounts/users.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -22,6 +22,17 @@ const ways = (page: Page) => ({
 
 /** Takes the place of the phone's own sharing; the window's name holds the address. */
 const catchLink = (page: Page) => page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
+
+let buyers = 0
+/** Another store, which gets offers. */
+const openBuyer = (ShopName: string) => {
+  const userId = addUser(road.db, { UserName: '赵老板', Mobile: `1390000000${++buyers}` })
+  const StoreID = createStore(road.db, userId, { ShopName }, storeSeeds)
+  const person = { token: openSession(road.db, userId, StoreID), loginInfo: userRecord(road.db, userId, StoreID), userId }
+  const ask = async (path: string, payload: object): Promise<{ ret: number, Data: GeneralizeOfferInfo }> =>
+    (await road.server.inject({ method: 'POST', url: `${apiRoot}/generalize/offer${path}/${person.token}`, payload })).json()
+  return { person, ask }
+}
 
 const upload = async (file: string) => {
   const form = new FormData()
@@ -81,10 +92,7 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   expect(offers).toHaveLength(1)
   expect(await page.evaluate(() => window.name)).toContain(`quotationBilling?ID=${offers[0]?.ID}&`)
 
-  const buyer = addUser(road.db, { UserName: '赵老板', Mobile: '13900000001' })
-  const token = openSession(road.db, buyer, createStore(road.db, buyer, { ShopName: '街角茶馆' }, storeSeeds))
-  const ask = async (path: string, payload: object): Promise<{ ret: number, Data: GeneralizeOfferInfo }> =>
-    (await road.server.inject({ method: 'POST', url: `${apiRoot}/generalize/offer${path}/${token}`, payload })).json()
+  const { ask } = openBuyer('街角茶馆')
   const { Data } = await ask(`/receive/${offers[0]?.ID}`, {})
   const [cup] = Data.OfferProducts
   expect((await ask('/order', { GeneralizeOfferOrder: { GeneralizeOfferID: Data.GeneralizeOffer.ID }, OfferOrderProducts: [{ ID: cup?.ID, Price: 9, Count: 6 }] })).ret).toBe(201)
@@ -110,6 +118,32 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await documents.getByRole('tab', { name: '客户下单' }).tap()
   await list.tap(/街角茶馆/)
   await documents.locator(top).getByText('￥54.00').waitFor()
+})
+
+test('a received offer is ordered once from the list of documents, where the order stands until it is deleted', async () => {
+  const cup = await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
+  const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true }, OfferProducts: [{ ProductID: cup.ProductID, ProductName: '茶杯', OfferPrice: 9, Count: 6, PriceType: 1 }],
+  })
+  const { person, ask } = openBuyer('糖水铺')
+  await ask(`/receive/${ID}`, {})
+  const page = await store.phone('/pages/detail/detail?index=4', person)
+  const { tap, at } = ways(page)
+  await tap(/^元宵报价/)
+  await at('detail/offer/receiveOffer/receiveOffer')
+  await tap('增加 茶杯')
+  await page.locator(top).getByText('￥63.00').waitFor()
+  await tap('确认下单')
+  await tap('确认下单')
+  await hears(page, '下单成功')
+  await at('detail/detail')
+  await page.getByRole('tab', { name: '下单', exact: true }).tap()
+  await tap(/^晨光百货/)
+  await page.locator(top).getByText('￥63.00').waitFor()
+  await tap('删除')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await hears(page, '删除成功')
+  await page.locator(top).getByText('无记录').waitFor()
 })
 
 test('a store that shares nothing sees no trace of it', async () => {

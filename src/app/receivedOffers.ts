@@ -1,4 +1,4 @@
-import type { GeneralizeOrderInfo, OfferProduct } from '#model/promotion.ts'
+import type { GeneralizeOfferInfo, GeneralizeOrderInfo, OfferProduct } from '#model/promotion.ts'
 import type { Reply } from '#model/reply.ts'
 import { isDone } from '#src/app/entry.ts'
 import { refused } from '#src/datas/http.ts'
@@ -22,13 +22,17 @@ export interface ReceivedOffer {
   lines: Pick<OfferProduct, 'ID' | 'StoreID' | 'ProductID' | 'ProductName' | 'OfferPrice' | 'Count' | 'Spec' | 'Image' | 'unitName'>[]
 }
 
-/** Enters an offer among those that the store received. */
-export const receiveOffer = async (offerID: number): Promise<Reply<ReceivedOffer>> => {
-  const reply = await httpGeneralize.postGeneralizeOrderInfo(offerID)
+const asReceived = (reply: Reply<GeneralizeOfferInfo>): Reply<ReceivedOffer> => {
   if (!isDone(reply) || !reply.Data) return refused(reply)
   const { GeneralizeOffer: { ID, StoreID, Created, IsCopy }, OfferProducts: lines } = reply.Data
   return { ret: reply.ret, Data: { ID, StoreID, Created, IsCopy, lines } }
 }
+
+/** Enters an offer among those that the store received. */
+export const receiveOffer = async (offerID: number) => asReceived(await httpGeneralize.postGeneralizeOrderInfo(offerID))
+
+/** An offer that the store received before. */
+export const readReceived = async (offerID: number) => asReceived(await httpGeneralize.getGeneralizeOrderInfo(offerID))
 
 /** The promotion of one goods is its own only line. */
 export const receivePromotion = async (promotionID: number): Promise<Reply<ReceivedOffer>> => {
