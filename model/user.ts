@@ -26,6 +26,8 @@ export interface User {
   WxOpenID?: string
   /** 0 = closed to this user. */
   LoginStatus?: number
+  /** 1 = the account of the demo store, which stays as it is. */
+  IsDemo?: Flag
 }
 
 export interface LoginResult {

@@ -66,7 +66,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
       }
       const call: Call = { ...asked, db, services, seeds: storeSeeds, whenSaved: task => tasks.push(task) }
       try {
-        checkGuard(route, call)
+        checkGuard(route, call, Number(headers.store ?? 0))
         if (route.reads && read) {
           reply.type('application/json; charset=utf-8')
           return await read({ ...asked, route: `${route.method} ${route.path}`, raw }, () => request.socket.destroyed)

@@ -2,8 +2,8 @@ import type { Db } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
-/** What a store keeps when only its business data is erased. */
-const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'picture']
+/** What a store keeps when only its business data is erased: its people and its settings. */
+const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate']
 
 const tablesWithStores = (db: Db) => db.all<{ name: string }>(`
   select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns
@@ -15,8 +15,10 @@ const erase = (db: Db, StoreID: number, tables: string[]) => {
   for (const table of tables) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
 }
 
-export const eraseBusiness = (db: Db, StoreID: number) =>
-  erase(db, StoreID, tablesWithStores(db).filter(table => !lasting.includes(table)))
+export const eraseBusiness = (call: Call, StoreID: number) => {
+  removePictures(call, StoreID)
+  erase(call.db, StoreID, tablesWithStores(call.db).filter(table => !lasting.includes(table)))
+}
 
 export const removeStore = (call: Call, StoreID: number) => {
   removePictures(call, StoreID)

@@ -119,8 +119,10 @@ export const forbid = () => refuse('没有相关权限', -403)
 /** Whether the caller holds a permission; without a number, whether he is owner or master. */
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
 
-export const checkGuard = (route: Guard, call: Call) => {
+/** `shown` is the store that the phone shows, 0 if it doesn't tell: when the answer to its change of store got lost, it still works in the one before. */
+export const checkGuard = (route: Guard, call: Call, shown = 0) => {
   if ('open' in route || 'storeless' in route) return
+  if (shown && shown !== call.StoreID) refuse('门店已切换，请重新选择门店')
   if (!call.StoreID) refuse('您还没有进入店铺', -403)
   // Whoever joined by an invitation sees nothing until the owner has given him a role.
   if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
-import { eraseBusiness } from '#server/erase.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing.ts'
@@ -28,8 +27,8 @@ const valueOf = ({ name, type }: { name: string, type: string }, table: string) 
   if (type.toLowerCase() === 'text') return /Date|Created|Time/.test(name) ? `${day}T10:00:00` : name === 'Account' ? 'stock' : secret
   return /ID$|No$/.test(name) ? id : 1
 }
-eraseBusiness(db, victim)
 db.exec('pragma foreign_keys = off')
+for (const table of tables) db.run(`delete from "${table}"`)
 for (const table of tables) db.insert(table, Object.fromEntries(columnsOf(table).map(column => [column.name, valueOf(column, table)])))
 
 const records = () => Object.fromEntries(tables.map(table => [table, db.all(`select * from "${table}" where StoreID = ?`, victim)]))

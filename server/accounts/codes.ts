@@ -104,6 +104,9 @@ export const spendProof = ({ db }: Call, Guid: string, purpose: Purpose, subject
   return Subject
 }
 
-/** For requests that carry no proof: whether the number passed a check just now. */
-export const spendAnyProof = ({ db }: Call, subject: string, purpose: Purpose) =>
-  db.run('delete from proof where Subject = ? and Purpose = ? and Created >= ?', subject, purpose, steadyTime(db, lifetime)) > 0
+/** For requests that carry no proof: whether the number passed a check just now. That check and its code are used up. */
+export const spendAnyProof = ({ db }: Call, subject: string, purpose: Purpose) => {
+  const spent = db.run('delete from proof where Subject = ? and Purpose = ? and Created >= ?', subject, purpose, steadyTime(db, lifetime)) > 0
+  if (spent) db.run('delete from sentcode where Mobile = ? and Purpose = ?', subject, purpose)
+  return spent
+}

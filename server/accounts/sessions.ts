@@ -60,6 +60,10 @@ export const endOtherSessions = (db: Db, UserID: number, token = '') =>
 export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
   db.run('delete from session where UserID = ? and StoreID = ?', UserID, StoreID)
 
+/** Sends everybody in a store, but for the phone that asks, through a new sign-in. */
+export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
+  db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hash(token))
+
 export const callerOf = (db: Db, token: string): Caller | undefined => {
   const TokenHash = hash(token)
   const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, RoleID: number | null }>(`

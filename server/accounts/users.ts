@@ -66,7 +66,7 @@ export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('u
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'IsDefault'>>(`
-    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus
+    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus, IsDemo
     from user where UserID = ?`, UserID) ?? refuse('账号不存在')
   const store = db.get<{ ShopName: string, Creator: number }>('select ShopName, Creator from store where StoreID = ?', StoreID)
   const chosen = db.get(`

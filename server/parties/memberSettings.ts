@@ -7,13 +7,14 @@ import { done, everyone, get, put, saved } from '#server/http.ts'
 
 const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 }
 
-export const seedMemberSetting = (db: Db, StoreID: number) => {
-  db.insert('membersetting', { StoreID, ...usual })
-}
-
 export const memberSettingOf = (db: Db, StoreID: number) => {
   const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>('select * from membersetting where StoreID = ?', StoreID)
   return row && { ...row, ISDiscount: Boolean(row.ISDiscount), ISPoint: Boolean(row.ISPoint) }
+}
+
+/** A store whose data was erased still has its own. */
+export const seedMemberSetting = (db: Db, StoreID: number) => {
+  if (!memberSettingOf(db, StoreID)) db.insert('membersetting', { StoreID, ...usual })
 }
 
 const setting = z.object({

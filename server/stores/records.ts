@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import type { Store, StoreListRow } from '#model/store.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
-import { enterStore } from '#server/accounts/sessions.ts'
+import { endSessionsOf, enterStore } from '#server/accounts/sessions.ts'
 import { accountOf, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
+import { edited, oldValues } from '#server/edits.ts'
 import { eraseBusiness, removeStore } from '#server/erase.ts'
 import { int, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
@@ -75,9 +76,11 @@ export const storeRoutes = [
 
   put('/store', z.object({
     StoreID: int, ShopName: written, IndustryID: z.coerce.number().int().optional(), BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
-    Address: written, Tel: written, QQ: written, LogoPath: written, DeliveryMan: written, DeliveryMobile: written, DeliveryAddress: written,
-  }), ({ db, StoreID }, { StoreID: edited, ShopName, ...fields }) => {
-    if (edited !== StoreID) refuse('请先进入该店铺，再修改它的信息')
+    Address: written, Tel: written, QQ: written, LogoPath: written, DeliveryMan: written, DeliveryMobile: written, DeliveryAddress: written, Before: oldValues,
+  }), ({ db, StoreID }, { Before, ...sent }) => {
+    if (sent.StoreID !== StoreID) refuse('请先进入该店铺，再修改它的信息')
+    const stored = db.get<Store>('select * from store where StoreID = ?', StoreID) ?? refuse('没有找到该店铺')
+    const { ShopName, ...fields } = edited(sent, stored, Before)
     db.update('store', { ...fields, ShopName: ShopName === undefined ? undefined : nameOf(ShopName) }, { StoreID })
     return saved()
   }, everyone),
@@ -101,8 +104,10 @@ export const storeRoutes = [
 
   del('/store/data/clear/:store', call => {
     const StoreID = mayTakeDown(call)
-    eraseBusiness(call.db, StoreID)
+    eraseBusiness(call, StoreID)
     plant(call.db, StoreID, call.seeds, call.now)
+    // Other phones still hold goods and accounts that are gone: they begin anew as well.
+    endSessionsOf(call.db, StoreID, call.token)
     return done()
   }, everyone),
 

@@ -45,6 +45,12 @@ export const logout = () => {
   storage.remove('token', 'loginInfo', 'userId', 'storeRoleID', 'unitList', 'loginCheckAgree')
 }
 
+/** The store or the account is gone: nothing of either stays on the phone. */
+export const forgetSignIn = () => {
+  logout()
+  storage.keepOnly(ofPhone)
+}
+
 export const logoutConfirm = async () => {
   if (!await showModal({ content: translateTxt('是否退出当前登录账号') })) return
   const { ret } = await httpUser.unlogin()

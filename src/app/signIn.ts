@@ -1,7 +1,7 @@
 import type { StoreListRow } from '#model/store.ts'
 import type { User } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { updataRolejudge } from '#src/app/rights.ts'
+import { keepRights, updataRolejudge } from '#src/app/rights.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/session.ts'
 import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
@@ -60,15 +60,17 @@ const enterStore = async (user: User, StoreID: number) => {
   return Data.User
 }
 
-/** Goes on in another store, which from now on is the one that a sign-in enters. Answers why it did not. */
+/** Goes on in another store, which from now on is the one that a sign-in enters. Answers why it did not: then the phone stays as it was. */
 export const switchStore = async (StoreID: number) => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
   if (!user) return reply.ret === 0 ? translateTxt(noAnswer) : reasonOf(reply) || translateTxt('该门店已停用')
+  const rights = await httpStore.getStoreAuthList()
+  if (rights.ret === 0) return translateTxt(noAnswer)
   clearStorage(user)
   keepUser(user)
+  keepRights(rights)
   void httpStore.putStoreDefault(StoreID)
-  if (!await updataRolejudge()) return translateTxt(noAnswer)
   // No page of the store that was left stays below.
   reLaunch('/pages/index/index')
 }

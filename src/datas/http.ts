@@ -33,6 +33,9 @@ const phoneSecret = () => {
   return phone
 }
 
+/** The store that the phone shows. */
+const store = () => storage.get('loginInfo')?.StoreID
+
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
 /** The sign-ins that ended so far: what was asked during one of them is not told of again. */
@@ -76,7 +79,7 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   const what = JSON.stringify([method, path, body])
   const id = unanswered.get(what) ?? newRequestID()
   unanswered.set(what, id)
-  const answer = await request({ method, url, body, id, phone: phoneSecret() })
+  const answer = await request({ method, url, body, id, phone: phoneSecret(), store: store() })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) unanswered.clear()
   else if (ret) unanswered.delete(what)
@@ -89,7 +92,7 @@ const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
     ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret() }), {
+    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), store: store() }), {
       signedIn,
       // The store's settings tell of an ended sign-in by 404.
       expired: path.startsWith('/storesetting') ? [401, 404] : [401],

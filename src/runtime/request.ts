@@ -8,6 +8,8 @@ export interface Call {
   id?: string
   /** The secret by which the server knows this phone again. */
   phone?: string
+  /** The store that the phone shows: the server does nothing in another one. */
+  store?: number
   timeout?: number
 }
 
@@ -21,8 +23,11 @@ const send = async (url: string, init: RequestInit, timeout: number): Promise<un
   }
 }
 
-export const request = ({ method, url, body, id, phone, timeout = requestTimeout }: Call) =>
-  send(url, { method, body, headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone } } }, timeout)
+export const request = ({ method, url, body, id, phone, store, timeout = requestTimeout }: Call) => send(url, {
+  method,
+  body,
+  headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...store && { store: String(store) } },
+}, timeout)
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string) => {

@@ -184,7 +184,7 @@ const everyRoute = txt({
   'pages/personal/pages/personal/wxInvite/wxInviteVerify': { title: 'Vantrel邀请' },
   'pages/personal/pages/personal/wxInvite/wxInvite': { title: 'Vantrel邀请' },
   'pages/personal/pages/personal/storeList/storeList': { title: '选择门店' },
-  'pages/personal/pages/personal/storeList/creatBrand/creatBrand': {},
+  'pages/personal/pages/personal/storeList/creatBrand/creatBrand': { title: '添加门店' },
   'pages/personal/pages/personal/memberSetting/memberRecharge': { title: '会员充值' },
   'pages/personal/pages/personal/memberSetting/memberSetting': { title: '会员设置' },
   'pages/personal/pages/personal/systemNotice/noticeInfo': { title: '公告' },

@@ -1,0 +1,48 @@
+import type { Area, Store } from '#model/store.ts'
+import type { User } from '#model/user.ts'
+import { isMobile11 } from '#src/utils/inputs.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A store's address for deliveries, as a person fills it in. */
+export interface Delivery {
+  name: string
+  tel: string
+  /** Province, city and county, as many as are chosen. */
+  places: string[]
+  address: string
+}
+
+export const levels = txt([
+  { label: '省', missing: '请选择省份' },
+  { label: '市', missing: '请选择市区' },
+  { label: '区/县', missing: '请选择区/县' },
+])
+
+/** The record joins all parts by commas; those after the third belong to the street. */
+export const deliveryOf = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Store, user?: Pick<User, 'UserName' | 'Mobile'>): Delivery => {
+  const parts = DeliveryAddress ? DeliveryAddress.split(',') : []
+  return {
+    name: DeliveryMan || user?.UserName || '',
+    tel: DeliveryMobile || user?.Mobile || '',
+    places: parts.slice(0, levels.length),
+    address: parts.slice(levels.length).join(','),
+  }
+}
+
+export const fieldsOf = ({ name, tel, places, address }: Delivery) =>
+  ({ DeliveryMan: name, DeliveryMobile: tel, DeliveryAddress: [...places, address].join(',') })
+
+/** What can be chosen below the given places: without any, the provinces. */
+export const areasIn = (areas: readonly Area[], places: readonly string[]) => {
+  const rowsOf = (parent?: number) => areas.filter(({ ParentCode }) => ParentCode === parent)
+  return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
+}
+
+/** Why an address can't be used; nothing for a good one. */
+export const deliveryError = ({ name, tel, places, address }: Delivery) => {
+  if (!name.trim()) return txt('收货人不能为空')
+  if (!isMobile11(tel.trim())) return txt('请填写正确的手机号码')
+  const missing = levels.find((_level, depth) => !places[depth])
+  if (missing) return missing.missing
+  if (!address.trim()) return txt('详细地址不能为空')
+}
