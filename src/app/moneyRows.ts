@@ -13,9 +13,7 @@ type Way = (row: MoneyRow) => Url
 const to = (path: Path, parameter = 'orderID'): Way => ({ OrderID }) => pageUrl(path, { [parameter]: OrderID })
 const fund = (path: Path): Way => ({ OrderID, OrderType }) => pageUrl(path, { id: OrderID, type: OrderType })
 
-const saleReturn = to('/pages/detail/sales/returnOrder/returnOrder')
 const purchase = to('/pages/detail/purchases/purchaseOrder/purchaseOrder')
-const purchaseReturn = to('/pages/detail/purchases/returnOrder/returnOrder')
 const express = to('/pages/index/billing/express', 'orderId')
 
 /** A recharge isn't read again: its page shows what the row says. There, `Counterparty` is the account. */
@@ -26,10 +24,10 @@ const recharge: Way = row => {
 
 const ways: Partial<Record<DocumentTypeCode, Way>> = {
   XSD: to('/pages/detail/sales/saleOrder/saleOrder'),
-  XTD: saleReturn,
+  XTD: to('/pages/detail/sales/returnOrder/returnOrder'),
   SKD: to('/pages/detail/sales/salePayment/salePayment'),
   JHD: purchase,
-  JTD: purchaseReturn,
+  JTD: to('/pages/detail/purchases/returnOrder/returnOrder'),
   FKD: to('/pages/detail/purchases/salePayment/salePayment'),
   CGYF: purchase,
   KDD: express,
@@ -46,9 +44,14 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
 }
 
 /** Returns stand in lists of money under the code of what they give back. */
-const returns: Partial<Record<DocumentTypeCode, Way>> = { XSD: saleReturn, JHD: purchaseReturn }
+const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }
 
-const wayOf = (row: MoneyRow) => row.IsReturn && returns[row.OrderType] || ways[row.OrderType]
+const codeOf = ({ OrderType, IsReturn }: MoneyRow) => IsReturn && returnCodes[OrderType] || OrderType
+
+/** The number of a document as it is printed. */
+export const numberOf = (row: MoneyRow) => `${codeOf(row)}${row.OrderID}`
+
+const wayOf = (row: MoneyRow) => ways[codeOf(row)]
 
 /** Whether a row of money has a document to open. */
 export const hasDocument = (row: MoneyRow) => wayOf(row) !== undefined

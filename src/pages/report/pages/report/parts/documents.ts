@@ -1,4 +1,3 @@
-import type { DocumentTypeCode } from '#model/document.ts'
 import type { Reply } from '#model/reply.ts'
 import type { MoneyRow } from '#src/app/moneyRows.ts'
 import { formatNumToUnit } from '#src/utils/numbers.ts'
@@ -18,12 +17,6 @@ export interface DocumentLine {
 /** A figure amid words reads from left to right in every language. */
 export const inText = (figure: string) => `\u2066${figure}\u2069`
 export const moneyInText = (sum: number) => inText(`￥${formatNumToUnit(sum)}`)
-
-/** Returns stand in lists of money under the code of what they give back. */
-const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }
-
-/** The number of a document as it is printed. */
-export const numberOf = ({ OrderType, OrderID, IsReturn }: MoneyRow) => `${IsReturn && returnCodes[OrderType] || OrderType}${OrderID}`
 
 /** A list that comes all at once: no page follows the first one. */
 export const whole = <Row>({ Amount: _, ...reply }: Reply<Row[]>): Reply<Row[]> => reply

@@ -1,9 +1,10 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { FundStatRow } from '#model/stat.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { numberOf } from '#src/app/moneyRows.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/written.ts'
-import { numberOf, whole, type DocumentLine } from './documents.ts'
+import { whole, type DocumentLine } from './documents.ts'
 
 /** What came in, or went out, for one thing. */
 export interface FundKind {

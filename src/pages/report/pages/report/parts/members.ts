@@ -2,10 +2,11 @@ import type { MemberLog } from '#model/member.ts'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { MemberSaleRow } from '#model/stat.ts'
 import { labelTxt, translateTxt } from '#src/app/language.ts'
+import { numberOf } from '#src/app/moneyRows.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
-import { moneyInText, numberOf, type DocumentLine } from './documents.ts'
+import { moneyInText, type DocumentLine } from './documents.ts'
 
 /** A member, with what he bought or paid onto his card. */
 export interface MemberSum {

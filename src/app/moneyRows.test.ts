@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest'
+import { numberOf } from './moneyRows.ts'
+
+it.each([
+  ['XSD', 0, 'XSD7'],
+  ['XSD', 1, 'XTD7'],
+  ['JHD', 1, 'JTD7'],
+] as const)('names a document of %s (return: %i) as it is printed', (OrderType, IsReturn, number) => {
+  expect(numberOf({ OrderType, IsReturn, OrderID: 7 })).toBe(number)
+})
