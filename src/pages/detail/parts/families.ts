@@ -25,7 +25,7 @@ export const families: readonly [Family, ...Family[]] = [
   { text: txt('资金'), right: Right.seeFunds, lists: [incomes, expenses] },
   { text: txt('盘点'), right: Right.seeStockChecks, lists: [checks, losses] },
   { text: txt('推广'), isHidden: !ShowShare, lists: [receivedOffers, sentOffers] },
-  { text: txt('下单'), isHidden: !ShowShare, lists: [ownOrders, customerOrders] },
+  { text: txt('下单'), lists: [ownOrders, customerOrders] },
   { text: txt('报销'), lists: [allClaims, openClaims, paidClaims] },
 ]
 
