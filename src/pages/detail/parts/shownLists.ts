@@ -76,10 +76,11 @@ export const useShownLists = (firstFamily: number) => {
       sought.value.labels = labels
       return ask()
     },
-    /** This month, and nothing that is looked for among sales and purchases. */
-    beginAnew: () => {
+    /** This month, and nothing that is looked for among sales and purchases, but for the sales to a customer. */
+    beginAnew: (customer = '') => {
       state.range = { ...firstRange(), isChosen: state.range.isChosen }
       for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) soughtIn(list).text = ''
+      soughtIn(families[0].lists[0]).text = customer
     },
   }
 }
