@@ -1,5 +1,6 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
 import type { Reply } from '#model/reply.ts'
+import { writeBack } from '#src/app/document/saved.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { storePictures } from '#src/app/pictures.ts'
@@ -58,7 +59,9 @@ export const useClaims = (overtake?: () => Promise<unknown>) => {
     },
     remove: async ({ ID }: ClaimForm) => {
       if (!await showModal({ content: translateTxt('确定删除此单据吗？'), danger: true })) return
-      if (await send(() => httpBaoXiao.delExpensesInvoiceList(ID), txt('操作失败'))) await finish(txt('删除成功'))
+      if (!await send(() => httpBaoXiao.delExpensesInvoiceList(ID), txt('操作失败'))) return
+      writeBack({ IsDelStatus: true })
+      await finish(txt('删除成功'))
     },
   }
 }

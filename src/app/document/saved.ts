@@ -34,6 +34,9 @@ export interface ListedDocument {
   GrantPoints?: number
   /** The icon of the item under which an income or expense is booked. */
   Icon?: string
+  /** What a claim asks for, and whether it was paid back. */
+  Price?: number
+  Status?: number
   /** What a stock check came to. */
   tatal?: number
   /** What was offered to other stores, and when, in Unix seconds. */
