@@ -34,6 +34,8 @@ interface PeriodOptions {
   week?: () => DateRange
   /** What 本年 stands for, where it isn't the year up to today. */
   year?: () => DateRange
+  /** The choice that is marked while the days are chosen by hand. */
+  byHand?: QuickPeriod
   /** Why nothing can be asked for a range. */
   refuse?: typeof rangeRefusal
   /** A range that is refused stays in sight, to be mended at its other end. */
@@ -51,7 +53,7 @@ export const usePeriod = (changed: (period: Period) => unknown, options: PeriodO
   const set = (next: Period) => {
     const refusal = refuse(next.startDate, next.endDate)
     if (refusal) void tell(refusal)
-    if (!refusal || isMendable && next.startDate <= next.endDate) Object.assign(period, next, { lit: undefined })
+    if (!refusal || isMendable && next.startDate <= next.endDate) Object.assign(period, next, { lit: next.kind === -1 ? options.byHand : undefined })
     return refusal ? undefined : changed(period)
   }
 
