@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { anonymous, del, delObj, get, post, put, uploadFile } from '#src/datas/http.ts'
+import { anonymous, del, delObj, get, post, put, reasonOf, uploadFile } from '#src/datas/http.ts'
 import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
@@ -72,6 +72,12 @@ test('a request keeps its name until it is answered or something else was saved'
   await put('/storesetting', { CustomerID: 4 })
   await put('/storesetting', goods)
   expect(idOf(5)).not.toBe(idOf(3))
+})
+
+test('the reason of a refusal is never taken for data', async () => {
+  answer({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
+  const reply = await get<object[]>('/productcheckstockpagelist')
+  expect([reply.Data?.map(row => row), reasonOf(reply)]).toEqual([undefined, '没有相关权限'])
 })
 
 test('every outcome is a reply whose ret is a number', async () => {

@@ -53,11 +53,12 @@ const endSignIn = async (signIn: number) => {
   reLaunch('/pages/login/login')
 }
 
-/** Answers are not checked here: the server builds them from the same types. */
-const readReply = <T>(answer: unknown): Reply<T> =>
-  typeof answer === 'object' && answer !== null && 'ret' in answer
-    ? { ...answer as Reply<T>, ret: Number(answer.ret) }
-    : { ret: 0 }
+/** Answers are not checked here: the server builds them from the same types. A refusal has its reason also where others have their data. */
+const readReply = <T>(answer: unknown): Reply<T> => {
+  if (typeof answer !== 'object' || answer === null || !('ret' in answer)) return { ret: 0 }
+  const { Data, ...reply } = answer as Reply<T>
+  return { ...reply, ret: Number(reply.ret), ...Data !== reply.Msg && { Data } }
+}
 
 /** Never fails: no answer is a reply with `ret` 0, and an expired sign-in leads away from the page that waits. */
 const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
