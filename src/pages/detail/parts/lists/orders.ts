@@ -72,7 +72,7 @@ const orderList = <Row extends Order>({ code, view, otherView, of, moves, sign =
   const row = drawing<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
-    title: textOverflow(order.CustomerName || order.SupplierName, 15) || nobody,
+    title: order.CustomerName || textOverflow(order.SupplierName, 15) || nobody,
     tag: tag?.(order),
     notes: [`${code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,
