@@ -1,4 +1,5 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -34,7 +35,7 @@ const row = drawing<ExpensesInvoice>(claim => {
     group: monthOf(claim),
     title: textOverflow(claim.ClerkUserName, 15) ?? '',
     tag: states[claim.Status],
-    notes: [`BX${claim.InvoiceNo}`, claim.ExpensesInvoiceTypeName, `${month}-${day}`, claim.Desc],
+    notes: [`BX${claim.InvoiceNo}`, translateTxt(claim.ExpensesInvoiceTypeName ?? ''), `${month}-${day}`, claim.Desc],
     amount: claim.Price,
     aside: claim.SettleAccountName,
   }
