@@ -1,0 +1,25 @@
+import type { Reply } from '#model/reply.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { troubleOf } from '#src/datas/http.ts'
+import { device } from '#src/device/device.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { asWritten } from '#src/utils/written.ts'
+
+/** Hands on a card by which somebody joins the owner's store. He proves his own number there. */
+export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? '') => {
+  const mobile = storage.get('loginInfo')?.Mobile ?? ''
+  return device.sharing.share({
+    title: `${mobile}${translateTxt('邀请您加入店铺[')}${storeName}]`,
+    path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', { userId: storage.get('userId') ?? 0, storeName, mobile }),
+  })
+}
+
+const refusals: Partial<Record<number, string>> = asWritten({
+  [-202]: '权限不足，您不是老板身份',
+  [-2011]: '当前用户已经加入该门店，无需重复加入',
+  [-2012]: '当前用户已经加入其他门店',
+})
+
+/** Why somebody can't join the store. */
+export const joiningRefusal = (reply: Reply, otherwise: string) => refusals[reply.ret] ?? troubleOf(reply, otherwise)
