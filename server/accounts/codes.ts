@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { day, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
@@ -67,12 +67,19 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const known = account && knownBy(call, account.UserID)
   const who = known ?? network
   const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], ['codes', 2000, day]] as const
-  if (tooMany(call, [`code to ${Mobile} ${who}`, 1, 1])) return 'tooSoon'
+  const lately = `code to ${Mobile} ${who}`
+  if (tooMany(call, [lately, 1, 1])) return 'tooSoon'
   if (tooMany(call, [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
   const Code = digits(6)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
   db.run('insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)', Mobile, purpose, ticket, Code, steadyTime(db))
-  await services.sendSms({ To: Mobile, Text: `【Vantrel】您的验证码是${Code}，10分钟内有效。如非本人操作，请忽略本短信。` })
+  try {
+    await services.sendSms({ To: Mobile, Text: `【Vantrel】您的验证码是${Code}，10分钟内有效。如非本人操作，请忽略本短信。` })
+  } catch (error) {
+    // Nobody waits for a message that never left.
+    forgive(db, lately)
+    throw error
+  }
   return 'sent'
 }
 

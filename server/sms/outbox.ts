@@ -49,12 +49,12 @@ export const outbox = ({ dataDir, gateway, perDay }: Outbox): SendSms => {
   return async message => {
     const today = stamp(new Date()).slice(0, 10)
     if (today !== day) [day, sent] = [today, 0]
-    if (++sent > perDay) refuse('今天的短信已经发完，请明天再试')
+    if (++sent > perDay) refuse('今天的短信已经发完，请明天再试', -100)
     try {
       await send(message)
     } catch (error) {
       console.error(`A message was not sent: ${error instanceof Error ? error.message : String(error)}`)
-      refuse('短信没有发出去，请稍后再试')
+      refuse('短信没有发出去，请稍后再试', -100)
     }
   }
 }

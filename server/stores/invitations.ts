@@ -16,7 +16,7 @@ const invite = async (call: Call) => {
   const store = invitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
   // The answer tells whether a number works somewhere: nobody goes through them all.
-  if (tooMany(call, [`invitations by ${store.StoreID}`, 50, day], [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
+  if (tooMany(call, [`invitations by ${store.StoreID}`, 50, day], [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试', -100)
   const ret = hindrance(call.db, Mobile, store.StoreID)
   if (ret) return { ret }
   const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
