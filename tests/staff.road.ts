@@ -1,0 +1,183 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+const personal = '/pages/personal/pages/personal'
+
+const hands = (page: Page) => {
+  const onTop = page.locator(top)
+  const button = (name: string | RegExp) => onTop.getByRole('button', { name }).first()
+  return {
+    onTop,
+    button,
+    tap: (name: string | RegExp) => button(name).tap(),
+    reads: (text: string | RegExp) => onTop.getByText(text).first().waitFor(),
+    type: (placeholder: string, text: string) => onTop.getByPlaceholder(placeholder, { exact: true }).fill(text),
+    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+    answer: (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).last().tap(),
+    /** Signs in on the form, on a phone that nobody used before. */
+    signIn: async (mobile: string, password: string) => {
+      await onTop.getByPlaceholder('请输入手机号').fill(mobile)
+      await onTop.getByPlaceholder('请输入密码').fill(password)
+      await onTop.getByRole('checkbox').check()
+      await button(/^登录$/).tap()
+    },
+  }
+}
+
+const lastSms = (form: RegExp) => form.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? ''
+
+/** The owner opens a member's record, and gives him another role or his leave. */
+const change = async (boss: Page, name: string | RegExp, field: RegExp, value: string) => {
+  const owner = hands(boss)
+  await owner.tap(name)
+  const sheet = boss.getByRole('dialog', { name: '编辑员工' })
+  await sheet.getByRole('button', { name: field }).tap()
+  await boss.getByRole('option', { name: value, exact: true }).tap()
+  await sheet.getByRole('button', { name: '保存' }).tap()
+  await hears(boss, '保存成功')
+  await sheet.waitFor({ state: 'hidden' })
+}
+
+test('a seller is taken on and sells without seeing profits; what his role and his job allow ends with the next tap', async () => {
+  await store.addGoods({ ProductName: '苹果', RetailPrice: 5, PurchaseCost: 3, InitialStock: 100, Amount: 100 })
+  const boss = await store.phone(`${personal}/userManage/userManage`)
+  const owner = hands(boss)
+  await owner.tap('添加手机账号')
+  await owner.type('输入要填的手机号码（必填）', '13900000001')
+  await owner.type('输入要添加人的姓名', '小李')
+  await owner.type('请输入密码 (6-16个字符)', 'abc123')
+  await owner.type('请再次确认密码', 'abc123')
+  await owner.onTop.getByRole('button', { name: '添加', exact: true }).dblclick()
+  await hears(boss, '加入成功')
+  await owner.reads('营业员')
+
+  const phone = await road.phone()
+  const seller = hands(phone)
+  await phone.goto(road.url)
+  await seller.tap('立即登录')
+  await seller.signIn('13900000001', 'abc123')
+  await seller.at('index/index')
+  expect(await seller.onTop.innerText()).not.toContain('利润')
+
+  const enter = async (count: string) => {
+    await phone.goto(`${road.url}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
+    await seller.tap('选择货品')
+    const row = seller.onTop.locator('.entry', { hasText: '苹果' })
+    await row.getByRole('button', { name: '增加' }).tap()
+    await row.getByRole('textbox', { name: '数量' }).fill(count)
+    await seller.tap('选好了')
+  }
+  await enter('2')
+  await seller.tap('保存')
+  await hears(phone, '保存单据成功')
+  await seller.at('index/index')
+  await enter('7')
+  await change(boss, '小李', /^员工权限/, '仓库管理员')
+  await seller.tap('保存')
+  await phone.getByText('没有相关权限').first().waitFor()
+  await seller.reads('￥35.00')
+  expect(road.db.all('select TotalPriceFinal from salesorder')).toEqual([{ TotalPriceFinal: 10 }])
+
+  await change(boss, '小李', /^是否在职/, '否')
+  await owner.reads('离职')
+  await phone.goto(`${road.url}/#/pages/index/index`)
+  await phone.getByText('登录已过期，请重新登录').waitFor()
+})
+
+test('an invited person joins once, however often he taps, and sees nothing before he has a role', async () => {
+  const boss = await store.phone(`${personal}/userManage/userManage`, store.owner, { permissions: ['clipboard-read', 'clipboard-write'] })
+  const owner = hands(boss)
+  await owner.reads('王店长')
+  await boss.evaluate(() => { Object.defineProperty(navigator, 'share', { value: async (card: ShareData) => { Object.assign(window, { card }) } }) })
+  await owner.tap('分享')
+  const card = await boss.evaluate(() => 'card' in window ? window.card as ShareData : undefined)
+  expect(card?.title).toBe('13800000001邀请您加入店铺[晨光百货]')
+
+  const phone = await road.phone()
+  const guest = hands(phone)
+  await phone.goto(card?.url ?? '')
+  await guest.reads('13800000001邀请你加入[晨光百货]')
+  await guest.type('请输入您的手机号码', '13900000002')
+  await guest.tap('接受邀请')
+  await guest.reads('已通过短信发送验证码')
+  await guest.type('请输入验证码', lastSms(/码是(\d+)/))
+  await guest.button('加入').dblclick()
+  await phone.getByText('加入成功，密码已通过短信的方式发送至您的手机').waitFor()
+  await guest.answer('知道了')
+  expect(road.db.all("select RoleID from storeuser join user using (UserID) where Mobile = '13900000002'")).toEqual([{ RoleID: 0 }])
+
+  await guest.at('login/login')
+  if (await guest.button('立即登录').count()) await guest.tap('立即登录')
+  await guest.signIn('13900000002', lastSms(/密码是(\w+)/))
+  await hears(phone, '老板还没有给您分配权限')
+  await boss.reload()
+  await change(boss, /^139/, /^员工权限/, '营业员')
+  await guest.tap(/^登录$/)
+  await guest.at('index/index')
+})
+
+test('a number that has an account is not added but invited', async () => {
+  const page = await store.phone(`${personal}/userManage/phoneAdd/phoneAdd`)
+  const { type, tap, answer } = hands(page)
+  road.db.run("insert into user (UserName, Mobile, Created) values ('外人', '13900000003', '')")
+  await type('输入要填的手机号码（必填）', '13900000003')
+  await type('输入要添加人的姓名', '小王')
+  await type('请输入密码 (6-16个字符)', 'abc123')
+  await type('请再次确认密码', 'abc123')
+  await tap(/^添加$/)
+  await page.getByText('该手机号已有账号，请发送邀请，由本人确认加入').waitFor()
+  await answer('发送邀请')
+  await hears(page, '复制')
+})
+
+test('a notice shows its text and pictures, says where its links lead, and runs nothing', async () => {
+  const body = '&lt;p onclick="hacked=1"&gt;盘点&lt;/p&gt;<script>hacked=1</script><img src="x" onerror="hacked=1"><img style="width:2000px" src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><a href="https://shop.example/plan">看安排</a><a href="javascript:hacked=1">点我</a>'
+  road.db.insert('storenotice', { StoreID: store.StoreID, Title: '月底盘点', Context: body, UserName: '刘敏', Created: '2026-12-24T08:00:00' })
+  const page = await store.phone(`${personal}/systemNotice/systemNotice?tag=1`)
+  const { tap, reads, onTop } = hands(page)
+  await onTop.getByLabel('未读').waitFor()
+  await tap(/月底盘点/)
+  await reads('盘点')
+  await reads('刘敏')
+  await onTop.getByText('点我').tap()
+  await onTop.getByText('盘点', { exact: true }).tap()
+  const seen = await onTop.locator('article').evaluate(article => ({
+    ran: 'hacked' in window,
+    widest: Math.max(...[...article.querySelectorAll('img')].map(({ width }) => width)) <= article.clientWidth,
+    leadsTo: [...article.querySelectorAll('a')].map(link => getComputedStyle(link, '::after').content),
+  }))
+  expect(seen).toEqual({ ran: false, widest: true, leadsTo: ['" (shop.example)"', 'none'] })
+  await page.goBack()
+  await reads('2026-12-24')
+  await onTop.getByLabel('未读').waitFor({ state: 'detached' })
+})
+
+test('the numbers for warnings are changed, and never written when they were not read', async () => {
+  const page = await store.phone('/pages/index/index')
+  const { tap, reads, type, onTop } = hands(page)
+  await page.route('**/sms/smssetting/**', route => route.abort())
+  await page.goto(`${road.url}/#${personal}/messageSetting/messageSetting`)
+  await reads('网络异常，请稍后再试')
+  expect(await onTop.getByRole('button', { name: '保存' }).count()).toBe(0)
+  await page.unroute('**/sms/smssetting/**')
+  await tap('重试')
+
+  const warning = onTop.getByRole('switch', { name: '短信预警开关' })
+  await warning.tap()
+  await hears(page, '请先完善短信预警设置')
+  expect(await warning.isChecked()).toBe(false)
+  await type('请输入短信预警手机号码', '13900000009')
+  await type('请输入短信预警条数', '50')
+  await warning.tap()
+  await tap('保存')
+  await hears(page, '保存成功')
+  expect(road.db.all('select SmsWarningMobile, SmsWarningCount, WarningStatus from smssetting')).toEqual([{ SmsWarningMobile: '13900000009', SmsWarningCount: 50, WarningStatus: 1 }])
+
+  await onTop.getByRole('tab', { name: '自动发送' }).tap()
+  await onTop.getByRole('switch', { name: /库存只剩/ }).tap()
+  await hears(page, '关闭成功')
+})
