@@ -5,7 +5,7 @@ import type { Caller } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
 import type { Services } from '#server/services.ts'
-import type { StoreSeeds } from '#server/stores/newStore.ts'
+import type { StoreSeeds } from '#server/stores/seeds.ts'
 
 /** What a handler knows of a request. Every read and write stays inside the caller's `StoreID`. */
 export interface Call extends Caller {

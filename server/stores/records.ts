@@ -8,7 +8,8 @@ import { edited, oldValues } from '#server/edits.ts'
 import { eraseBusiness, removeStore } from '#server/erase.ts'
 import { int, text } from '#server/fields.ts'
 import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { createStore, plant } from '#server/stores/newStore.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { plant } from '#server/stores/seeds.ts'
 
 /** The default store first, then those that are open: the app enters the first. */
 const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`

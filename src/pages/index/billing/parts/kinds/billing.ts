@@ -1,11 +1,8 @@
 import type { MemberSetting } from '#model/member.ts'
 import type { ButtonTag, Hover } from '#src/app/billing.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
-import type { Terms } from '#src/app/document/amounts.ts'
 import type { Freight } from '#src/app/document/freight.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
-import type { Entry, GoodsEntry } from './kind.ts'
 
 /** What is entered on the page: each kind of document has a form of its own. */
 export interface Forms {
@@ -53,17 +50,4 @@ export interface Billing {
   /** The return takes back goods of one document. */
   relation: boolean
   forms: Forms
-}
-
-/** Suppliers give neither discount, card nor points, and reserved goods are paid for when they are delivered. */
-export const termsOf = ({ customer, memberSetting, defaultReceive }: Billing, { form, party, isReturn = false }: Entry): Terms => {
-  if (form === 'pageItem') return { isReturn, defaultReceive: true }
-  return party === 'customer' ? { customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn } : { isReturn, defaultReceive: false }
-}
-
-/** At whose prices goods stand on a bill. Reservations know retail and wholesale only, and wholesale until it is known whose they are. */
-export const buyerOf = ({ customer }: Billing, { form }: GoodsEntry): ChosenCustomer => {
-  if (form !== 'pageItem') return customer
-  if (!isStoredCustomer(customer)) return { CustomerID: 0, Name: '', CustomerType: 1 }
-  return customer.CustomerType === 0 ? customer : { ...customer, CustomerType: 1 }
 }

@@ -1,6 +1,7 @@
 import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { buyerOf, type Billing } from './billing.ts'
+import type { Billing } from './billing.ts'
+import { buyerOf } from './terms.ts'
 import type { GoodsEntry } from './kind.ts'
 
 /** Goods are sold at the customer's prices, and bought at their own. */

@@ -5,7 +5,8 @@ import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { pricedFor } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { buyerOf, termsOf, type Billing } from './billing.ts'
+import type { Billing } from './billing.ts'
+import { buyerOf, termsOf } from './terms.ts'
 import type { GoodsEntry } from './kind.ts'
 
 /** Changes the lines of a bill that has some, and all that is due for them. */

@@ -4,7 +4,7 @@ import { sellsBelowCost } from '#src/app/document/belowCost.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from './billing.ts'
+import { termsOf } from './terms.ts'
 import type { GoodsEntry, Kind } from './kind.ts'
 import SaleBill from './SaleBill.vue'
 

@@ -2,7 +2,7 @@ import { returnRefusal } from '#src/app/document/checks.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from './billing.ts'
+import { termsOf } from './terms.ts'
 import GoodsBill from './GoodsBill.vue'
 import type { GoodsEntry, Kind } from './kind.ts'
 
