@@ -132,7 +132,7 @@ test('a WeChat identity moves to the account that its owner signs in to, but nev
 })
 
 test('a token alone, without the phone that it was given to, ties no other way in to the account, and keeps nobody from signing in', async () => {
-  const { app, register } = person()
+  const { app, register, prove } = person()
   await register('13900000001', digest('A'))
   const from = async (phone: string, path: string, payload: object, method: 'POST' | 'PUT' = 'POST') =>
     (await app.inject({ method, url: `/salesapi/api${path}`, payload: JSON.stringify(payload), headers: { phone } })).json<Reply<LoginResult>>()
@@ -142,6 +142,13 @@ test('a token alone, without the phone that it was given to, ties no other way i
   expect((await bind('')).ret).toBe(203)
   expect((await bind('another')).ret).toBe(203)
   expect((await bind('own')).ret).toBe(200)
+
+  // Who came through WeChat has no number yet: it is not for a thief to give him one.
+  const { Data: known } = await from('own', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })
+  const Guid = await prove('13900000002', 1)
+  const giveNumber = (phone: string) => from(phone, `/generalize/store/creat/${known?.Token}`, { ID: 1, Mobile: '13900000002', Guid, PassWord: digest('A') })
+  expect((await giveNumber('')).ret).toBe(203)
+  expect((await giveNumber('own')).ret).toBe(204)
 
   for (let guess = 0; guess < 11; guess++) await from('', `/user/password/${token}`, { OldPassword: digest('B'), NewPassword: digest('B') }, 'PUT')
   expect((await signIn()).ret).toBe(200)

@@ -50,6 +50,7 @@ const signInOrRegister = (call: Call, OpenID: string, name: string) =>
 
 /** Gives an account without a number the one that its holder has proved, and a password to sign in with. */
 export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
+  if (call.UserID) mayAddWayIn(call)
   if (accountOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
   if (accountByMobile(call.db, Mobile)) refuse('该手机号码已被绑定', 203)
   spendProof(call, Guid, 'newNumber', Mobile)
@@ -119,7 +120,6 @@ export const weChatRoutes = [
 
   put('/user/appletbandingmobilev1', z.object({ Mobile: text, Guid: text, PassWord: text }), async (call, { Mobile, Guid, PassWord }) => {
     readMobile(Mobile)
-    mayAddWayIn(call)
     const PasswordHash = await hashPassword(readDigest(PassWord))
     return call.db.transaction(() => {
       giveNumber(call, call.UserID, { Mobile, Guid, PasswordHash })

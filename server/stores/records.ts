@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Store, StoreListRow } from '#model/store.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
-import { endSessionsOf, enterStore } from '#server/accounts/sessions.ts'
+import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { accountOf, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
@@ -49,6 +49,8 @@ const mayTakeDown = (call: Call) => {
   const { Mobile, IsDemo } = accountOf(call.db, call.UserID)
   if (storeOf(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
   if (IsDemo) refuse('体验店铺不能删除')
+  // The proof may have been meant for something else, while somebody with a stolen token waits for it.
+  if (!isFromItsPhone(call.db, call.token, call.phone)) refuse('请重新登录后再删除')
   if (!spendAnyProof(call, Mobile, 'account')) refuse('请先用您账号的手机号通过短信验证')
   return StoreID
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { StoreUser } from '#model/store.ts'
 import type { LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
+import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { digestOf } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
@@ -89,7 +90,7 @@ test('an invited person joins with a code, once and without rights', async () =>
 })
 
 test('erasing a store takes its owner and a code sent to the account\'s number', async () => {
-  const { db, api, StoreID, invite, signIn, call } = shop()
+  const { db, api, StoreID, owner, invite, signIn, call } = shop()
   await invite('13900000001', 1)
   const master = (await signIn('13900000001'))?.Token ?? ''
   await api('POST', '/unit', { UnitID: 0, UnitName: '麻袋' })
@@ -101,6 +102,8 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect((await call(master, 'DELETE', `/store/${StoreID}`)).ret).toBe(-1)
   expect((await erase()).ret).toBe(-1)
   proveNumber('13800000001')
+  const stolen = openSession(db, owner, StoreID, 'the owner\'s phone')
+  expect((await call(stolen, 'DELETE', `/store/data/clear/${StoreID}`)).ret).toBe(-1)
   expect(await units()).toContain('麻袋')
   expect((await erase()).ret).toBe(200)
   expect(await units()).not.toContain('麻袋')
