@@ -1,10 +1,12 @@
 import type { Icon } from '@tabler/icons-vue'
 import type { DaySum, PageQuery, Reply } from '#model/reply.ts'
+import { goToBilling, type ButtonTag, type Hover } from '#src/app/billing.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** A document as the tab draws it. */
 export interface Listed {
@@ -76,6 +78,9 @@ export interface DocumentList {
   /** The way to a new document; the lists begin anew after it, unless they are to stay. */
   add?: { text: string, right?: number, open: () => void, stays?: boolean }
 }
+
+/** The way to a new document of a list. */
+export const bill = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({ text: txt('开单'), right, open: () => goToBilling(hover, tag) })
 
 type Drawn = Omit<Listed, 'open' | 'changed' | 'day'>
 

@@ -6,8 +6,7 @@ import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherIncome } from '#src/datas/finance.ts'
 import { textOverflow } from '#src/utils/texts.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
-import { drawing, drawn, type DocumentList } from '../documentList.ts'
-import { bill } from './orders.ts'
+import { bill, drawing, drawn, type DocumentList } from '../documentList.ts'
 import { numberIn, orderQuery } from './queries.ts'
 
 const fields = txt([

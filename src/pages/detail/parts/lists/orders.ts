@@ -1,6 +1,5 @@
 import type { Flag, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { goToBilling, type ButtonTag, type Hover } from '#src/app/billing.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -11,11 +10,8 @@ import type { Path, Url } from '#src/runtime/routes.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
 import { removeComma, textOverflow } from '#src/utils/texts.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
-import { drawing, drawn, type Asked, type DocumentList, type Listed } from '../documentList.ts'
+import { bill, drawing, drawn, type Asked, type DocumentList, type Listed } from '../documentList.ts'
 import { orderQuery, soughtIn } from './queries.ts'
-
-/** The way to a new document of a list. */
-export const bill = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({ text: txt('开单'), right, open: () => goToBilling(hover, tag) })
 
 interface Order extends ListedDocument {
   /** Goods that a supplier's store has reserved stand among the purchases with that store's number. */

@@ -8,8 +8,7 @@ import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { isNumber } from '#src/utils/numbers.ts'
 import { removeComma, textOverflow } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
-import { bill } from './orders.ts'
+import { bill, drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
 import { orderQuery } from './queries.ts'
 
 /** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
