@@ -66,6 +66,8 @@ export interface ProductPageQuery extends PageQuery {
   ProductTypeID: number
   /** 1 or "" on sale, -1 stopped ones too. */
   ProductStatus: number | ''
+  /** Only these goods, joined by ",". */
+  ProductIDs?: string
 }
 
 export interface ProductPage {

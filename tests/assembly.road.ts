@@ -21,7 +21,7 @@ const hand = (page: Page) => {
 }
 
 test('a gift box is made of its parts and taken apart again; who sold it can no longer void it', async () => {
-  const tea = await store.addGoods({ ProductName: '龙井', Amount: 10, UnitCost: 20, RetailPrice: 40 })
+  const tea = await store.addGoods({ ProductName: '龙井', Amount: 5, UnitCost: 20, RetailPrice: 40 })
   const cup = await store.addGoods({ ProductName: '瓷杯', Amount: 20, UnitCost: 5, RetailPrice: 10 })
   const box = await store.addGoods({ ProductName: '茶礼盒', RetailPrice: 80 })
   const goods = () => Promise.all([tea, cup, box].map(async ({ ProductID }) => (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount))
@@ -46,7 +46,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await page.getByRole('button', { name: '知道了' }).tap()
   await field('数量').fill('3')
   await field('组合费用').fill('6')
-  // The answer gets lost: the next tap finds the same assembly saved.
+  // The answer gets lost: the next tap finds the same assembly saved, though too little tea is left for another.
   await page.route('**/productassemble/*', async call => {
     await call.fetch()
     await call.abort()
@@ -56,7 +56,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await tap('确认保存')
   await hears(page, '保存成功')
   await at('goods/crud/detail')
-  expect([await goods(), await cash(), (await store.ask<Product>('GET', `/product/${box.ProductID}`)).UnitCost]).toEqual([[7, 14, 3], -6, 32])
+  expect([await goods(), await cash(), (await store.ask<Product>('GET', `/product/${box.ProductID}`)).UnitCost]).toEqual([[2, 14, 3], -6, 32])
 
   const open = async () => {
     await page.goto(`${road.url}/#/pages/assemble/assemble`)
@@ -67,7 +67,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   }
   await open()
   await hears(page, '已作废')
-  expect([await goods(), await cash()]).toEqual([[10, 20, 0], 0])
+  expect([await goods(), await cash()]).toEqual([[5, 20, 0], 0])
 
   await store.ask('POST', '/productassemble', {
     data: {}, items: [{ ProductID: tea.ProductID, Amount: 3, Price: 40, Type: 0 }, { ProductID: cup.ProductID, Amount: 6, Price: 10, Type: 0 }, { ProductID: box.ProductID, Amount: 3, Price: 80, Type: 1 }],
@@ -77,7 +77,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   })
   await open()
   await hears(page, '【茶礼盒】库存数量不足，当前库存为:1')
-  expect(await goods()).toEqual([7, 14, 1])
+  expect(await goods()).toEqual([2, 14, 1])
 
   await page.goto(`${road.url}/#/pages/goods/crud/detail?id=${box.ProductID}`)
   await page.reload()
@@ -85,7 +85,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await screen.getByText('拆分数量').waitFor()
   await tap('确认保存')
   await hears(page, '保存成功')
-  expect(await goods()).toEqual([8, 16, 0])
+  expect(await goods()).toEqual([3, 16, 0])
 })
 
 test('a second warehouse is opened, taken out of use with its goods in it, and the main one stays', async () => {

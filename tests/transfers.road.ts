@@ -35,6 +35,12 @@ const on = (page: Page) => {
   }
 }
 
+/** The server does what it is asked, but its answer gets lost on the way. */
+const loseAnswer = (page: Page, path: string) => page.route(path, async call => {
+  await call.fetch()
+  await call.abort()
+}, { times: 1 })
+
 test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
   const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail')
   const { screen, tap, choose, agree } = on(page)
@@ -54,11 +60,8 @@ test('goods go to another warehouse for a fee, and come back when the transfer i
   await hears(page, '【茶杯】库存不足！')
   await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('5')
 
-  // The answer gets lost on its way: what was entered stays, and the next tap makes no second transfer.
-  await page.route('**/stocktransfer/*', async call => {
-    await call.fetch()
-    await call.abort()
-  }, { times: 1 })
+  // What was entered stays, and the next tap makes no second transfer.
+  await loseAnswer(page, '**/stocktransfer/*')
   await tap('确认保存')
   await hears(page, '网络异常')
   await tap('确认保存')
@@ -103,8 +106,8 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   await first.tap('确认出库')
   await hears(first.screen.page(), '保存成功')
   await second.tap('确认出库')
-  await hears(second.screen.page(), '出库数量不能大于待出库数量')
-  await second.screen.getByRole('alert').getByText('已出库').waitFor()
+  await hears(second.screen.page(), '已出库')
+  await second.screen.getByText('无记录').waitFor()
   expect((await state())[0]).toBe(10)
 })
 
@@ -115,6 +118,9 @@ test('what has left one warehouse can enter the other, and the rest waits to lea
   const { screen, tap } = on(page)
   await tap(/^调拨单 DBD/)
   await screen.getByRole('textbox', { name: '数量 茶杯' }).fill('6')
+  await loseAnswer(page, '**/stockinout/out/*')
+  await tap('确认出库')
+  await hears(page, '网络异常')
   await tap('确认出库')
   await hears(page, '保存成功')
   await screen.getByRole('button', { name: /^调拨单 DBD.*剩余.*4/ }).waitFor()

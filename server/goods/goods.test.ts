@@ -20,7 +20,7 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
   const drinks = await addCategory('饮料')
   const beer = await addCategory('啤酒', drinks)
   const second = (await api('POST', '/warehouse', { WarehouseName: '二库', Status: 1, Rank: 2 })).Data
-  await add('可乐', { ProductTypeID: drinks, Amount: 10, UnitCost: 2, BarCode: '6901', ProductNumber: '9' })
+  const cola = await add('可乐', { ProductTypeID: drinks, Amount: 10, UnitCost: 2, BarCode: '6901', ProductNumber: '9' })
   await add('青岛啤酒', { ProductTypeID: beer, Amount: 3, UnitCost: 5, WarehouseID: second, ProductNumber: '10' })
   await add('50%毛巾', { Spec: '大', ProductNumber: '8' })
   await add('送货费', { IsZeroStock: 1 })
@@ -40,6 +40,7 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
     [{ Name: '0%' }, '50%毛巾'],
     [{ Name: '%' }, '50%毛巾'],
     [{ ProductTypeID: drinks }, '可乐,青岛啤酒'],
+    [{ ProductIDs: String(cola) }, '可乐'],
     [{ ProductTypeID: 0 }, '50%毛巾,送货费'],
     [{ Zero: 1 }, '50%毛巾,可乐,青岛啤酒'],
     [{ Zero: 2 }, '可乐,青岛啤酒,送货费'],

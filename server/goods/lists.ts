@@ -31,10 +31,11 @@ const matching = (hasNone: string) => `
   where StoreID = ?1 and ${found('?2')}
     and (?3 = -1 or ProductTypeID in ${subtree('?3')})
     and (?4 = -1 or Status = 1)
+    and (?7 = '[]' or ProductID in (select value from json_each(?7)))
     and not (?6 & 1 and IsZeroStock = 1)
     and not (?6 & 2 and IsZeroStock = 0 and Amount ${hasNone})`
 
-const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text })
+const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids })
 
 /** What the stock is worth is for the owner and store masters. */
 const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
@@ -42,12 +43,12 @@ const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 /** One page of the goods that match, and totals over all of them. */
 const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0') => {
   const { db, StoreID } = call
-  const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus } = asked
-  const values = [StoreID, containing(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero]
+  const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, ProductIDs } = asked
+  const values = [StoreID, containing(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, JSON.stringify(ProductIDs)]
   const goods = matching(hasNone)
   const { limit, offset } = limits(asked)
   const order = orders[OrderBy]
-  const Products = db.all<ProductRow>(`${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?7 offset ?8`, ...values, limit, offset).map(asProduct)
+  const Products = db.all<ProductRow>(`${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?8 offset ?9`, ...values, limit, offset).map(asProduct)
   const stat = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
     select count(*) as Rows, round(total(Amount * UnitCost), 4) as TotalCost, round(total(Amount), 4) as StockAmount from (${goods})`, ...values)
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = stat ?? {}

@@ -22,10 +22,12 @@ interface EntryOptions {
   isChinese?: boolean
   /** Shows anew what somebody else has saved since it was read. */
   overtake?: () => Promise<unknown>
+  /** Reads anew what a refusal may have come from. Without an answer nothing is read: what was sent may be saved, and is sent again as it was. */
+  refused?: () => Promise<unknown>
 }
 
 /** What all pages do alike on which something is entered: speak, send it once, go on. */
-export const useEntry = ({ isChinese = false, overtake }: EntryOptions = {}) => {
+export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   let isSending = false
@@ -44,6 +46,7 @@ export const useEntry = ({ isChinese = false, overtake }: EntryOptions = {}) => 
     if (isDone(reply)) return reply
     void tell(typeof refusal === 'string' || !reply.ret ? troubleOf(reply, String(refusal)) : refusal(reply))
     if (reply.ret === -409) await overtake?.()
+    else if (reply.ret) await refused?.()
     return undefined
   }
 

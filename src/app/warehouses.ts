@@ -25,12 +25,16 @@ export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
 /** Reads the warehouses in use; nothing without an answer. */
 export const readWarehouses = async () => (await readAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
-/** What lies of some goods in a warehouse; nothing without an answer. */
-export const stockIn = async (WarehouseID: number, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => {
+/** Tells what lies of each of these goods in a warehouse; nothing without an answer. */
+export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[]) => {
+  if (!goods.length) return () => 0
   const { ret, Data } = await httpProduct.getWarehouseGoodsList({
-    WarehouseID, Name: ProductName, OrderBy: 4, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: 100,
+    WarehouseID, ProductIDs: goods.map(({ ProductID }) => ProductID).join(','),
+    Name: '', OrderBy: 0, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: goods.length,
   })
-  return ret === 200 ? Data?.Products.find(goods => goods.ProductID === ProductID)?.Amount : undefined
+  if (ret !== 200 || !Data) return undefined
+  const stocks = new Map(Data.Products.map(({ ProductID, Amount }) => [ProductID, Amount]))
+  return ({ ProductID }: Pick<Product, 'ProductID'>) => stocks.get(ProductID) ?? 0
 }
 
 /** All warehouses, also those that are out of use: documents go on naming them. */

@@ -2,7 +2,7 @@ import type { Reply } from '#model/reply.ts'
 import type { ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo } from '#model/stock.ts'
 import { withDifference } from '#src/app/counting.ts'
 import type { CountedLine } from '#src/app/goods.ts'
-import { stockIn } from '#src/app/warehouses.ts'
+import { stocksIn } from '#src/app/warehouses.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { transDate } from '#src/utils/dates.ts'
@@ -20,13 +20,11 @@ export interface CheckForm {
 
 /** The lines with what the books say of another warehouse. What was counted already stays. Nothing without an answer. */
 export const rebooked = async (lines: readonly CountedLine[], WarehouseID: number) => {
-  const stocks = await Promise.all(lines.map(line => stockIn(WarehouseID, line)))
-  const found = lines.flatMap((line, place) => {
-    const depositCount = stocks[place]
-    if (depositCount === undefined) return []
-    return [withDifference({ ...line, depositCount, realCount: line.realCount === line.depositCount ? depositCount : line.realCount })]
+  const stockOf = await stocksIn(WarehouseID, lines)
+  return stockOf && lines.map(line => {
+    const depositCount = stockOf(line)
+    return withDifference({ ...line, depositCount, realCount: line.realCount === line.depositCount ? depositCount : line.realCount })
   })
-  return found.length === lines.length ? found : undefined
 }
 
 export const checkInfo = ({ RequestID, date, WarehouseID, OperatorID, Remark, lines }: CheckForm, count: number, money: number): ProductCheckStockInfo => ({
