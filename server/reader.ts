@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { Call } from '#server/http.ts'
 
@@ -21,8 +22,10 @@ export const startReader = (file: string) => {
   let rest: NodeJS.Timeout | undefined
   let last: Promise<unknown> = Promise.resolve()
 
+  // Whoever looks at the first figures waits for the thread: it starts in half the time when its program is kept compiled.
+  const env = { ...process.env, NODE_COMPILE_CACHE: join(dirname(file), 'compiled') }
   const start = () =>
-    new Worker(new URL('./readerThread.ts', import.meta.url), { workerData: file, resourceLimits: { maxYoungGenerationSizeMb: 4 } })
+    new Worker(new URL('./readerThread.ts', import.meta.url), { workerData: file, env, resourceLimits: { maxYoungGenerationSizeMb: 4 } })
       .on('error', () => { thread = undefined })
 
   const ask = async (question: Question): Promise<string> => {
