@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { StoreUser } from '#model/store.ts'
+import type { Store, StoreUser } from '#model/store.ts'
 import type { LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { openSession } from '#server/accounts/sessions.ts'
@@ -108,9 +108,24 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect((await erase()).ret).toBe(200)
   expect(await units()).not.toContain('麻袋')
   expect((await api('GET', '/settleaccounts')).Data).not.toEqual([])
+  // Other phones hold goods that are gone: they begin anew.
+  expect((await call(master, 'GET', '/units')).ret).toBe(401)
 
   proveNumber('13800000001')
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
   expect((await api('GET', '/store/list')).ret).toBe(401)
   expect(db.all('select 1 from storeuser where StoreID = ?', StoreID)).toEqual([])
+})
+
+test('the demo store stays, and a record keeps what a phone did not change', async () => {
+  const { db, api, owner, StoreID } = shop()
+  const loaded = (await api<Store>('GET', `/store/${StoreID}`)).Data
+  await api('PUT', '/store', { ...loaded, ShopName: '晨光粮油', Before: { ShopName: '晨光百货' } })
+  await api('PUT', '/store', { ...loaded, DeliveryMan: '小李', Before: { DeliveryMan: '' } })
+  expect(await api('GET', `/store/${StoreID}`)).toMatchObject({ Data: { ShopName: '晨光粮油', DeliveryMan: '小李' } })
+  expect((await api('PUT', '/store', { ShopName: '无名' })).ret).toBe(-1)
+
+  db.update('user', { IsDemo: 1 }, { UserID: owner })
+  prove({ db }, '13800000001', 'account')
+  for (const path of ['/store/data/clear', '/store']) expect(await api('DELETE', `${path}/${StoreID}`)).toMatchObject({ Msg: '体验店铺不能删除' })
 })

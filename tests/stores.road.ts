@@ -1,0 +1,212 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { apiRoot } from '#server/app.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+road.db.update('user', { PasswordHash: await hashPassword(hexMD5('abc123')) }, { UserID: store.owner.userId })
+
+const home = '/pages/index/index'
+const record = '/pages/personal/pages/personal/security/stort/stort'
+
+const screen = (page: Page) => {
+  const onTop = page.locator(top)
+  const button = (name: string | RegExp) => onTop.getByRole('button', { name }).first()
+  return {
+    onTop,
+    button,
+    tap: (name: string | RegExp) => button(name).tap(),
+    type: (name: string, text: string) => onTop.getByRole('textbox', { name }).fill(text),
+    reads: (text: string) => onTop.getByText(text).first().waitFor(),
+    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
+  }
+}
+
+/** Proves the owner's number in the dialog that asks for it. */
+const prove = async (page: Page) => {
+  // A number gets one SMS a minute.
+  road.db.run('delete from attempt')
+  const dialog = page.getByRole('dialog', { name: '确认删除' })
+  const type = (name: string, text: string) => dialog.getByRole('textbox', { name }).fill(text)
+  await type('手机号码', '13800000001')
+  const shown = dialog.locator('img[src^="data:image/jpg"]')
+  await shown.waitFor()
+  await expect.poll(async () => {
+    await type('输入图形验证码', road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '')
+    return dialog.getByRole('textbox', { name: '输入图形验证码' }).inputValue()
+  }).not.toBe('')
+  await dialog.getByRole('button', { name: '获取验证码' }).tap()
+  await hears(page, '验证码已发送')
+  await type('输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
+  return dialog.getByRole('button', { name: '删除', exact: true })
+}
+
+const signIn = async (page: Page) => {
+  const { onTop, tap, at } = screen(page)
+  await at('login/login')
+  const enter = onTop.getByPlaceholder('请输入密码')
+  if (!await enter.isVisible()) await tap('立即登录')
+  await onTop.getByPlaceholder('请输入手机号').fill('13800000001')
+  await enter.fill('abc123')
+  await onTop.getByRole('checkbox').check()
+  await onTop.getByRole('button', { name: '登录', exact: true }).tap()
+}
+
+test('a store that moves and changes its trade says so everywhere', async () => {
+  const page = await store.phone(home)
+  const { onTop, tap, type, reads, at } = screen(page)
+  await tap('我的')
+  await tap('晨光百货')
+  await type('店铺名称', '晨光，粮油')
+  await tap('完成')
+  await hears(page, '不能输入特殊字符')
+  await type('店铺名称', '晨光粮油')
+  await tap('行业范围')
+  await onTop.getByRole('radio', { name: '食品酒水' }).tap()
+  await tap('经营方式')
+  await onTop.getByRole('radio', { name: '批零兼营' }).tap()
+  await tap('店铺地址')
+  const dialog = page.getByRole('dialog', { name: '编辑地址' })
+  await dialog.getByRole('textbox').fill('幸福路3号')
+  await dialog.getByRole('button', { name: '保存' }).tap()
+  await tap('完成')
+  await at('personal/pages/personal/personal')
+  await reads('晨光粮油')
+  await page.goBack()
+  await onTop.getByRole('heading', { name: '晨光粮油' }).waitFor()
+})
+
+test('whoever may not take a store down has no button for it, and a record that never came can\'t be saved', async () => {
+  const seller = store.employ('小李', 4)
+  const page = await store.phone('/pages/login/userProtocol/secret', store.signIn(seller))
+  await page.route(`**/api/store/${store.StoreID}/*`, call => call.abort())
+  await page.goto(`${road.url}/#${record}`)
+  const { button, reads, tap } = screen(page)
+  await reads('网络异常，请稍后再试')
+  expect(await button('完成').count()).toBe(0)
+  await page.unroute(`**/api/store/${store.StoreID}/*`)
+  await tap('重试')
+  await button('完成').waitFor()
+  expect(await button(/删除/).count()).toBe(0)
+})
+
+const storeID = (name: string) => road.db.get<{ StoreID: number }>('select StoreID from store where ShopName = ?', name)?.StoreID ?? 0
+
+test('a second store joins the brand of the first and has nothing of it', async () => {
+  await store.addGoods({ ProductName: '花生油', RetailPrice: 60, InitialStock: 5, Amount: 5 })
+  const page = await store.phone(home, store.signIn(store.owner.userId))
+  const { onTop, button, tap, type, reads, at } = screen(page)
+  const named = (name: string) => onTop.getByRole('heading', { name }).waitFor()
+  await tap('货品查询')
+  await reads('花生油')
+  await page.goBack()
+  await tap('切换门店')
+  await tap('添加')
+  await at('personal/pages/personal/storeList/creatBrand/creatBrand')
+  await tap('确认')
+  await hears(page, '请输入品牌名称')
+  await type('品牌名称', '晨光')
+  await button('确认').dblclick()
+  await hears(page, '创建成功')
+  await at('personal/pages/personal/storeList/storeList')
+  await tap('添加')
+  await onTop.getByPlaceholder('请输入您的店铺名称').fill('晨光二店')
+  await button('确定').dblclick()
+  await at('personal/pages/personal/storeList/storeList')
+  await reads('晨光二店')
+  expect(road.db.all('select ShopName, GroupName from store join storegroup using (GroupID)')).toEqual([
+    { ShopName: '晨光粮油', GroupName: '晨光' }, { ShopName: '晨光二店', GroupName: '晨光' },
+  ])
+
+  await tap('晨光二店')
+  await named('晨光二店')
+  await button(/^货品.*数量\D*0/).waitFor()
+  await tap('货品查询')
+  await reads('无记录')
+  expect(await page.getByText(/花生油|晨光粮油/).count()).toBe(0)
+  await page.goBack()
+  await tap('切换门店')
+  await tap('晨光粮油')
+  await named('晨光粮油')
+})
+
+test('a switch whose answer gets lost leaves the phone in its store, and nothing is booked in the other', async () => {
+  const page = await store.phone(home, store.signIn(store.owner.userId))
+  const { onTop, tap, type } = screen(page)
+  await page.route('**/store/login/*', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await tap('切换门店')
+  await tap('晨光二店')
+  await hears(page, '网络异常，请稍后再试')
+  await page.goto(`${road.url}/#/pages/goods/crud/add`)
+  await page.reload()
+  await type('货品名称', '走错门的货')
+  await tap('保存')
+  await hears(page, '门店已切换，请重新选择门店')
+  expect(road.db.all('select ProductName from product where StoreID = ?', storeID('晨光二店'))).toEqual([])
+  await page.goto(`${road.url}/#/pages/personal/pages/personal/storeList/storeList`)
+  await page.reload()
+  await tap('晨光二店')
+  await onTop.getByRole('heading', { name: '晨光二店' }).waitFor()
+})
+
+test('erasing a store\'s data takes its owner\'s proof and leaves a store that sells at once, with its staff', async () => {
+  road.db.update('user', { DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
+  const staff = () => road.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
+  const before = staff()
+  const page = await store.phone(record, store.signIn(store.owner.userId))
+  const { onTop, tap } = screen(page)
+  await tap('删除数据')
+  await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
+  await tap('删除数据')
+  const confirm = await prove(page)
+  // The answer is lost; the second tap gets it.
+  await page.route('**/data/clear/**', async call => {
+    await call.fetch()
+    await call.abort()
+  }, { times: 1 })
+  await confirm.tap()
+  await hears(page, '网络异常，请稍后再试')
+  expect(road.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeUndefined()
+  await confirm.tap()
+  await hears(page, '删除成功')
+  expect(staff()).toEqual(before)
+
+  await signIn(page)
+  await onTop.getByRole('heading', { name: '晨光粮油' }).waitFor()
+  const { token } = store.signIn(store.owner.userId)
+  const added = await road.server.inject({ method: 'POST', url: `${apiRoot}/product/${token}`, payload: { ProductName: '新米', RetailPrice: 30, InitialStock: 5, Amount: 5, Status: true } })
+  expect(added.json()).toMatchObject({ ret: 201 })
+  await tap('开单')
+  await tap('出货')
+  await tap('选择货品')
+  await onTop.locator('.entry', { hasText: '新米' }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await tap('保存')
+  await hears(page, '保存单据成功')
+})
+
+test('an owner deletes one store and goes on in the other; after the last one he opens a new one', async () => {
+  const page = await store.phone(record, store.signIn(store.owner.userId))
+  const { onTop, tap, at } = screen(page)
+  const takeDown = async () => {
+    await tap('删除店铺')
+    await (await prove(page)).tap()
+    await hears(page, '删除成功')
+    await signIn(page)
+  }
+  await takeDown()
+  await onTop.getByRole('heading', { name: '晨光二店' }).waitFor()
+  expect(storeID('晨光粮油')).toBe(0)
+  await tap('我的')
+  await tap('晨光二店')
+  await takeDown()
+  await at('store/store')
+})
