@@ -55,6 +55,13 @@ test('whoever looks after some customers only sees and changes the quotes of the
   const add = async (TargetID: number) => (await seller('POST', '/customer/offer', { ProductID: cup, TargetID, WholesalePrice: 7 })).ret
   expect([await add(customer), await add(own)]).toEqual([-403, 201])
   expect((await seller('GET', `/customer/offer/products/${cup}`)).Data).toMatchObject([{ Name: '李四', WholesalePrice: 7 }])
+  const reads = async (TargetID: number) => [
+    (await seller('GET', `/customer/offersgetbycustomerid/${TargetID}`)).ret,
+    (await seller('POST', `/customer/offersgetbycustomerid/${TargetID}`, { PageSize: 20, Page: 1 })).ret,
+    (await seller('GET', `/customer/offerlogs/${TargetID}/${cup}`)).ret,
+    (await seller('POST', '/product/offer/list/page', { CustomerID: TargetID, PageSize: 20, Page: 1 })).ret,
+  ]
+  expect([await reads(customer), await reads(own)]).toEqual([[-403, -403, -403, -403], [200, 200, 200, 200]])
   const [entry] = (await api<CustomerOfferLog[]>('GET', `/customer/offerlogs/${own}/${cup}`)).Data ?? []
   for (const path of ['offer', 'offerlog']) expect((await seller('DELETE', `/customer/${path}/${entry?.OfferID}`)).ret).toBe(-403)
 })

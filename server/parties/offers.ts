@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
+import { Right } from '#model/rights.ts'
 import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
-import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, may, post, refuse, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { operatorSeen, seenCustomer } from '#server/parties/customers.ts'
 
@@ -32,6 +33,9 @@ const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset 
   from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer
     join product using (StoreID, ProductID) left join (${billed}) using (ProductID)
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
+
+/** A customer's prices are for whoever sees him, or all bills, on which they stand. */
+const seeQuotes = (call: Call, CustomerID: number) => { if (!may(call, Right.seeAllSales)) seenCustomer(call, CustomerID) }
 
 const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, WholesalePrice: money, Desc: text })
 
@@ -65,11 +69,16 @@ const goods = `
   where StoreID = ?1 and Status = 1 and ${found('?2')} and (?3 = -1 or ProductTypeID in ${subtree('?3')})`
 
 export const offerRoutes = [
-  get('/customer/offersgetbycustomerid/:customer', call => done(offersOf(call, Number(call.params.customer))), everyone),
+  get('/customer/offersgetbycustomerid/:customer', call => {
+    const customer = Number(call.params.customer)
+    seeQuotes(call, customer)
+    return done(offersOf(call, customer))
+  }, everyone),
 
   post('/customer/offersgetbycustomerid/:customer', z.object(paging), (call, body) => {
     const { limit, offset } = limits(body)
     const customer = Number(call.params.customer)
+    seeQuotes(call, customer)
     const Amount = call.db.get<{ Goods: number }>('select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ?', call.StoreID, customer)?.Goods
     return { ...done(offersOf(call, customer, limit, offset)), Amount }
   }, everyone),
@@ -92,10 +101,14 @@ export const offerRoutes = [
   del('/customer/offerlog/:offer', ({ db, StoreID, params }) =>
     db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer)) ? done() : refuse('该报价已被删除'), { only: 'owner' }),
 
-  get('/customer/offerlogs/:customer/:goods', ({ db, StoreID, params }) => done(db.all<CustomerOfferLog>(`
-    select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
-    from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
-    where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, StoreID, Number(params.customer), Number(params.goods))), everyone),
+  get('/customer/offerlogs/:customer/:goods', call => {
+    const customer = Number(call.params.customer)
+    seeQuotes(call, customer)
+    return done(call.db.all<CustomerOfferLog>(`
+      select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
+      from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
+      where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
+  }, everyone),
 
   get('/customer/offer/products/:goods', call => done(call.db.all<CustomerOffer>(`
     select ${quote}, Name, ProductName
@@ -104,6 +117,7 @@ export const offerRoutes = [
     order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorSeen(call, 0))), everyone),
 
   post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), (call, asked) => {
+    seeQuotes(call, asked.CustomerID)
     // The first page asks for category 0 and means all of them.
     const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
     const { Data, Amount } = pageOf<ProductRow & { Price: number, Quoted: number }>(call, {
