@@ -87,6 +87,8 @@ test('a sale corrected the next day leaves everything as if it had been entered 
   const editor = sale.page.getByRole('dialog', { name: '大米' })
   await editor.getByRole('textbox', { name: '数量' }).fill('3')
   await editor.getByRole('button', { name: '保存' }).tap()
+  await sale.page.goBack()
+  await sale.page.getByRole('dialog').filter({ hasText: '已录入的内容会被清空' }).getByRole('button', { name: '取消' }).tap()
   await sale.tap('确认保存')
   await hears(sale.page, '保存单据成功')
   const corrected = await balances()

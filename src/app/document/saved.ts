@@ -1,8 +1,10 @@
+import { ref, watch } from 'vue'
 import type { Flag, Reply, SavedID } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
+import { keepEntries } from '#src/runtime/leaving.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { forgetBalances, useDocumentEntry } from './entry.ts'
@@ -87,9 +89,20 @@ export const writeBack = (changes: ListedDocument) => {
   storage.set('detailOrder', { ...storage.get('detailOrder'), ...changes })
 }
 
-/** What the views of saved documents do alike: ask for leave, send, delete, go back. `overtake` shows one anew that somebody else has changed. */
-export const useSaved = (kind: SavedKind, overtake: () => Promise<unknown>, isLinked = () => false) => {
-  const entry = useDocumentEntry({ overtake })
+/** What `useSaved` has to know of a record, as `useRecord` gives it. */
+interface SavedRecord {
+  isEditing: boolean
+  hasChanges: () => boolean
+  overtake: () => Promise<unknown>
+}
+
+/** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew. */
+export const useSaved = (kind: SavedKind, record: SavedRecord, isLinked = () => false) => {
+  const entry = useDocumentEntry({ overtake: record.overtake })
+
+  const isKept = ref(false)
+  watch(() => record.isEditing, () => { isKept.value = false })
+  keepEntries(() => record.isEditing && !isKept.value && record.hasChanges())
 
   /** Whether the person may change the document now; says why not. */
   const mayChange = (how: keyof SavedKind) => {
@@ -104,9 +117,9 @@ export const useSaved = (kind: SavedKind, overtake: () => Promise<unknown>, isLi
 
   /** Answers whether the server took the change; says why not. */
   const send = async (call: () => Promise<Reply>, failed?: string) => {
-    const isSent = await entry.send(call, failed) !== undefined
-    if (isSent) forgetBalances()
-    return isSent
+    isKept.value = await entry.send(call, failed) !== undefined
+    if (isKept.value) forgetBalances()
+    return isKept.value
   }
 
   /** Stores the new pictures, then the document. */

@@ -12,7 +12,7 @@ import type { PurchaseKind } from './kinds.ts'
 
 /** What can be done with a saved purchase, or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, { operators }: StoreLists) => {
-  const saved = useSaved(kind.changes, record.overtake, () => record.item?.relevancePayOrder !== undefined)
+  const saved = useSaved(kind.changes, record, () => record.item?.relevancePayOrder !== undefined)
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
 
