@@ -1,11 +1,14 @@
 import type { ReserveOrderStatus } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { refuse } from '#server/http.ts'
+import { may, refuse, type Call } from '#server/http.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
 /** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */
 export const openingReservations = [Right.seeReservations, Right.reserve, Right.seeFunds]
+
+/** Who sees the own reservations only. */
+export const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
 interface ReservedLine {
   OrderProductID: number

@@ -9,12 +9,9 @@ import { stock } from '#server/goods/records.ts'
 import { created, del, done, everyone, forbid, get, may, post, refuse, saved, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
-import { openingReservations } from '#server/reserve/deliveries.ts'
+import { openingReservations, seesOwn } from '#server/reserve/deliveries.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
-
-/** Who sees the own reservations only. */
-const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
 const known = (call: Call, OrderID: number, Version = 0) => {
   const { db, StoreID, UserID } = call

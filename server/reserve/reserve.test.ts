@@ -38,6 +38,17 @@ test('who took a reservation reads its customer, and what he gets as a member', 
   expect(await read()).toBe(200)
 })
 
+test('the home screen counts the customers and reservations that the lists behind it show', async () => {
+  const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
+  const seller = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  for (const OperatorID of [0, seller]) await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  await api('POST', '/customer', { Name: '李四', OperatorID: seller })
+  await api('POST', '/customer', { Name: '王五' })
+  expect(await api('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 3, ReserveOrderCount: 2 } })
+  expect(await signIn(seller, StoreID)('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 1, ReserveOrderCount: 1 } })
+})
+
 test('the reports tell what is still to be delivered', async () => {
   const { api, customer, goods, service, cash } = await openTestBooks()
   const line = (ProductID: number, Amount: number) => ({ ProductID, Amount, Price: 1, TotalPrice: Amount })

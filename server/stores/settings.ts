@@ -1,32 +1,38 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { StoreConfig, StoreSetting } from '#model/store.ts'
 import { flag, text } from '#server/fields.ts'
 import { done, everyone, get, may, post, refuse } from '#server/http.ts'
+import { seesOwn } from '#server/reserve/deliveries.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 import { isWaiting } from '#server/stock/twoSteps.ts'
 
-/** The store at a glance: of the goods those on sale, as their list shows them. Only goods that keep stock have any, and parties at the counter owe nothing. */
+/**
+ * The store at a glance, counted as the lists behind it show it: of the goods those on sale, and of customers (?2) and reservations (?3)
+ * one person's own, where that person sees no others. Only goods that keep stock have any, and parties at the counter owe nothing.
+ */
 const figures = `
   select store.StoreID, AutoUpCustomerOffer,
     (select count(*) from product where product.StoreID = store.StoreID and Status = 1) as ProductCount,
-    (select count(*) from customer where customer.StoreID = store.StoreID) as CustomerCount,
+    (select count(*) from customer where customer.StoreID = store.StoreID and ?2 in (0, OperatorID)) as CustomerCount,
     (select count(*) from supplier where supplier.StoreID = store.StoreID) as SupplierCount,
     coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
     coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt,
     coalesce(sum(case when Account = 'stock' and ProductID > 0 then Units end), 0) / 10000.0 as StockCount,
     coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 as TotalCost,
-    (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderCount,
+    (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2 and ?3 in (0, OperatorID)) as ReserveOrderCount,
     (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
   from store
   left join balance on balance.StoreID = store.StoreID and Account in ('customer', 'supplier', 'stock')
   left join product on Account = 'stock' and ProductID = ItemID and product.Status = 1
-  where store.StoreID = ?`
+  where store.StoreID = ?1`
 
 export const storeSettingRoutes = [
   get('/storesetting', call => {
-    const found = call.db.get<StoreSetting>(figures, call.StoreID) ?? refuse('没有找到该店铺')
+    const { db, StoreID, UserID } = call
+    const found = db.get<StoreSetting>(figures, StoreID, may(call, Right.seeAllCustomers) ? 0 : UserID, seesOwn(call) ? UserID : 0) ?? refuse('没有找到该店铺')
     // The money lines are for the owner and store masters.
     const money = may(call) ? { TotalCost: cents(found.TotalCost) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
     return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })
