@@ -30,7 +30,7 @@ const titles: Partial<Record<DocumentTypeCode, Title>> = {
   CZD: { name: '会员充值', Icon: '32' },
   BX: { name: '报销', Icon: '20' },
   DBD: { name: '调拨费用', Icon: '2' },
-  ZC: { name: '组装拆卸费用', Icon: '13' },
+  ZC: { name: '组合费用', Icon: '13' },
 }
 
 /** Money that a document put into an account or took out of it, with the item of other incomes and expenses. */

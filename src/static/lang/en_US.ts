@@ -1191,7 +1191,6 @@ export const languageMap: Record<string, string> = {
   '组合数量': 'Assembly Quantity',
   '组合费用': 'Assembly Fee',
   '组装拆卸': 'Assemble or Split',
-  '组装拆卸费用': 'Assembly Fee',
   '经手人': 'Handled By',
   '经营地址': 'Business Address',
   '经营方式': 'Business Mode',

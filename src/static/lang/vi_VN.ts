@@ -1191,7 +1191,6 @@ export const languageMap: Record<string, string> = {
   '组合数量': 'Số lượng kết hợp',
   '组合费用': 'Phí kết hợp',
   '组装拆卸': 'Hợp/Phân',
-  '组装拆卸费用': 'Phí hợp/phân',
   '经手人': 'Người phụ trách',
   '经营地址': 'Địa chỉ kinh doanh',
   '经营方式': 'Hình thức kinh doanh',
