@@ -111,7 +111,7 @@ test('an invited person joins once, however often he taps, and sees nothing befo
   expect(road.db.all("select RoleID from storeuser join user using (UserID) where Mobile = '13900000002'")).toEqual([{ RoleID: 0 }])
 
   await guest.at('login/login')
-  if (await guest.button('立即登录').count()) await guest.tap('立即登录')
+  await guest.tap('立即登录')
   await guest.signIn('13900000002', lastSms(/密码是(\w+)/))
   await hears(phone, '老板还没有给您分配权限')
   await boss.reload()
