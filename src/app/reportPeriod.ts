@@ -116,3 +116,6 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
     handOn: () => storage.set('dateInfo', { dateType: period.kind, startDate: period.startDate, endDate: period.endDate }),
   })
 }
+
+/** On a page behind a report, the days that this asked for. */
+export const handedDays = () => useReportPeriod('reportDocuments', () => {}).asked()
