@@ -15,8 +15,8 @@ declare module '#src/runtime/storageKeys.ts' {
 interface Ways {
   /** The period that the report begins with; without one, that of the page before. */
   first?: QuickPeriod
-  /** All reports that are marked so remember the quick period that was tapped last. */
-  isKept?: true
+  /** All reports that are marked so remember the quick period that was tapped last; one of them also that with which it opens. */
+  isKept?: true | 'fromTheStart'
   /** Whoever comes back to it after a range of his own sees the remembered one marked. */
   relights?: true
   /** 本年 counts months, and 本周 too where it began in the month before. */
@@ -36,11 +36,11 @@ const ways = {
   profitStat: { first: 3 },
   saleCount: { first: 1, isKept: true, relights: true, months: 'yearAndWeek', isWhole: true },
   purchaseCount: { first: 3, months: 'yearAndWeek', isWhole: true },
-  saleAchieveStat: { first: 1, isKept: true },
+  saleAchieveStat: { first: 1, isKept: 'fromTheStart', relights: true },
   goodsCount: { first: 3, isKept: true, relights: true, months: 'yearAndWeek' },
   memberConsumptionStat: { first: 3, isKept: true },
   memberChargeStat: { first: 3, isKept: true },
-  reportLossStat: { first: 1, isKept: true },
+  reportLossStat: { first: 1, isKept: true, relights: true },
 
   saleAchieveDetail: {},
   reportDocuments: {},
@@ -104,6 +104,8 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
     isMendable: own.months === 'yearAndWeek',
   })
   if (own.relights && !card) onShow(() => { if (period.kind === -1) period.lit = kept() || undefined })
+
+  if (own.isKept === 'fromTheStart' && own.first) storage.set('currentDateType', kept() || own.first)
 
   const { choose } = period
   return Object.assign(period, {
