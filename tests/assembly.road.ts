@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product, ProductPage } from '#model/goods.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -47,10 +47,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await field('数量').fill('3')
   await field('组合费用').fill('6')
   // The answer gets lost: the next tap finds the same assembly saved, though too little tea is left for another.
-  await page.route('**/productassemble/*', async call => {
-    await call.fetch()
-    await call.abort()
-  }, { times: 1 })
+  await loseAnswer(page, '**/productassemble/*')
   await tap('确认保存')
   await hears(page, '网络异常')
   await tap('确认保存')

@@ -6,7 +6,7 @@ import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -151,10 +151,7 @@ test('the counter pays in full; when no answer comes the entry stays, and a seco
   await hears(page, '零售客户/批发客户不能欠款')
   await field('现金支付').fill('100')
   await field('备注').fill('送到后门')
-  await page.route('**/salesorderinfo/*', async call => {
-    await call.fetch()
-    await call.abort()
-  }, { times: 1 })
+  await loseAnswer(page, '**/salesorderinfo/*')
   await tap('发货')
   await hears(page, '再次保存不会重复')
   expect([await field('现金支付').inputValue(), await field('备注').inputValue()]).toEqual(['100.00', '送到后门'])

@@ -5,7 +5,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
-import { hears, proveNumber, smsCode, startRoad, top } from './road.ts'
+import { hears, loseAnswer, proveNumber, smsCode, startRoad, top } from './road.ts'
 import { screen } from './screen.ts'
 import { openStore } from './store.ts'
 
@@ -57,7 +57,7 @@ test('an account moves to another number, which signs in from then on, and the o
   await hears(page, '密码错误')
   await type('输入当前账号密码', 'abc123')
   // Done, but the answer is lost.
-  await page.route('**/user/mobile/**', async call => { await call.fetch(); await call.abort() }, { times: 1 })
+  await loseAnswer(page, '**/user/mobile/**')
   await tap('完成')
   await hears(page, '网络异常')
   await button('完成').dblclick()

@@ -88,6 +88,12 @@ export const hears = async (page: Page, text: string) => {
   }, text)
 }
 
+/** The server does what it is asked, but its answer gets lost on the way. */
+export const loseAnswer = (page: Page, path: string) => page.route(path, async call => {
+  await call.fetch()
+  await call.abort()
+}, { times: 1 })
+
 /** The code of the SMS that went out last. */
 export const smsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startRoad>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -94,10 +94,7 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   await page.clock.setFixedTime(now + 5000)
 
   await field('现金收入').fill('12')
-  await page.route('**/salesorderinfo/*', async call => {
-    await call.fetch()
-    await call.abort()
-  }, { times: 1 })
+  await loseAnswer(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await hears(page, '单据可能已保存')
   expect(await field('现金收入').inputValue()).toBe('12.00')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TemplateHeader } from '#model/template.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const store = openStore(await startRoad())
@@ -109,10 +109,7 @@ test('a template is put together, changed and billed at once', async () => {
   await tap(/^菜油/)
   await page.getByRole('dialog').getByRole('textbox', { name: '备注' }).fill('要新的')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
-  await page.route('**/model/sales/*', async call => {
-    await call.fetch()
-    await call.abort()
-  }, { times: 1 })
+  await loseAnswer(page, '**/model/sales/*')
   await tap('开单')
   await agree()
   await hears(page, '网络异常')

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -34,12 +34,6 @@ const on = (page: Page) => {
     agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
   }
 }
-
-/** The server does what it is asked, but its answer gets lost on the way. */
-const loseAnswer = (page: Page, path: string) => page.route(path, async call => {
-  await call.fetch()
-  await call.abort()
-}, { times: 1 })
 
 test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
   const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail')

@@ -59,6 +59,11 @@ interface Waiting {
   Price: number | null
 }
 
+/** Goods that moved whole wait no longer, but what is left of their document is a part. */
+const hasMoved = `exists (
+  select 1 from waitinggoods as other
+  where other.StoreID = goods.StoreID and other.Source = goods.Source and other.ROrderID = goods.ROrderID and other.WarehouseID = goods.WarehouseID and other.Rest <> other.Units)`
+
 const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join product using (StoreID, ProductID)) as goods'
 
 /** Books what really left or entered: all that waits of a document, or a part of it. */
@@ -151,7 +156,7 @@ const routes = (way: Way) => {
     post(paths.waiting, query, (call, asked) => {
       const { Data, ...page } = pageOf<WaitingRow>(call, {
         columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
-          unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(total(Rest) = total(Units), 3, 2) as Status`,
+          unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(${hasMoved}, 2, 3) as Status`,
         from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
         where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
         group: 'Source, ROrderID, WarehouseID',

@@ -85,3 +85,12 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect([balances().stock, await waiting('/stockouts')]).toEqual([110, []])
   expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: 200 })
 })
+
+test('what is left of a document counts as a part, also when other goods of it moved whole', async () => {
+  const { api, goods, supplier } = await openTestBooks()
+  const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 0 }, PurchaseOrderProducts: [{ ProductID: goods, Amount: 2 }, { ProductID: other, Amount: 3 }] })
+  await api('POST', '/stockinout/in', { StockInOut: { ROrderID: 1, Source: 'JHD' }, StockInOuItems: [{ ProductID: other, Amount: 3 }] })
+  expect(await api('POST', '/stockins', {})).toMatchObject({ Data: [{ Status: 2, StockInOuItems: [{ ProductID: goods, Amount: 2 }] }] })
+})
