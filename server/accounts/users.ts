@@ -75,14 +75,14 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   return { ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', IsDefault: chosen ? 1 : 0 }
 }
 
-/** Staff who have left every store that they worked in; whoever was removed from its list is free again. */
+/** Staff who have left every store that they worked in; whoever was removed from its list is free again. An account of one's own stays open. */
 const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
 
 /** Opens a session in the store that the user chose, else in the one entered last, else in the first; best where he may do something. */
-export const signIn = (call: Call, { UserID, Status }: Account): LoginResult => {
+export const signIn = (call: Call, { UserID, Status, Maker }: Account): LoginResult => {
   const { db } = call
-  if (!Status || hasLeft(db, UserID)) return { Token: '', User: null }
+  if (!Status || Maker && hasLeft(db, UserID)) return { Token: '', User: null }
   const store = db.get<{ StoreID: number }>(`
     select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
     where UserID = ? and storeuser.IsValid = 1

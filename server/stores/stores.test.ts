@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Store, StoreUser } from '#model/store.ts'
 import type { LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
+import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { digestOf } from '#server/stores/staff.ts'
@@ -55,8 +56,8 @@ test('an owner changes what he typed in a member\'s record, and nothing that cha
 })
 
 test('nobody takes over an account by adding its number to a store', async () => {
-  const { db, owner, call, api, invite, join, member } = shop()
-  const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002' })
+  const { db, owner, call, api, invite, signIn, join, member } = shop()
+  const newcomer = addUser(db, { UserName: '外人', Mobile: '13900000002', PasswordHash: await hashPassword(digestOf('own123')) })
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
   expect(await member('13900000002')).toBeUndefined()
 
@@ -72,6 +73,9 @@ test('nobody takes over an account by adding its number to a store', async () =>
   const row = await member('13900000002')
   expect((await api('PUT', '/storeuser/info', { ...row, Mobile: '13900000003' })).ret).toBe(-1)
   expect((await api('PUT', '/storeuser/info', { ...row, RoleID: 4 })).ret).toBe(204)
+  // It is still his when he leaves.
+  expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
+  expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
 })
 
 test('an invited person joins with a code, once and without rights', async () => {

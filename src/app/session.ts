@@ -59,13 +59,16 @@ export const logoutConfirm = async () => {
   reLaunch('/pages/login/login')
 }
 
+/** Amid Arabic letters the parts of a number would change places. */
+const leftToRight = '\u200E'
+
 /** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
 export const checkServiceState = async () => {
   const answer = await request({ method: 'GET', url: `${settings.API_URL}server.html` })
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
   if (state === '0') return true
   if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
-  else showToast(translateTxt('无法连接服务器，请稍后再试或拨打') + settings.SupportPhone + translateTxt('反馈'), { duration: 4000, picture: stop })
+  else showToast(`${translateTxt('无法连接服务器，请稍后再试或拨打')}${leftToRight}${settings.SupportPhone}` + translateTxt('反馈'), { duration: 4000, picture: stop })
   return false
 }
 
