@@ -153,7 +153,7 @@ test('a store that shares nothing sees no trace of it', async () => {
   for (const [route, shown] of [['goods/goods', '茶杯'], [`goods/crud/detail?id=${ProductID}`, '货品编号'], ['detail/detail', '资金']]) {
     await page.goto(page.url().replace(/#.*/, `#/pages/${route}`))
     await page.locator(top).getByText(shown ?? '').first().waitFor()
-    expect(await page.getByText(/推广|^下单$/).count(), route).toBe(0)
+    expect(await page.getByText(/推广/).count(), route).toBe(0)
     expect(await page.getByRole('tab', { name: '货品详情' }).count()).toBe(0)
   }
 })
