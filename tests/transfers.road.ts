@@ -88,7 +88,7 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   const list = '/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD'
   const other = on(await store.phone(list, store.signIn(seller)))
   await other.tap(/^销售单 XSD1/)
-  await other.screen.getByRole('button', { name: '确认出库' }).tap({ force: true })
+  await other.tap('确认出库')
   await hears(other.screen.page(), '需要仓库管理员或老板权限')
 
   // Two who may confirm open the same sale: the second one learns that the first was faster.
