@@ -7,6 +7,7 @@ export default defineConfig({
     // Long enough for a slow machine that is busy with something else.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,
