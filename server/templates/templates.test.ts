@@ -58,7 +58,7 @@ test('a quotation is saved whole each time, under any number that its lines carr
   await api('DELETE', `/model/offer/${ID}`)
 })
 
-test('a quantity keeps its four decimals, and a line the specification that was written for it', async () => {
+test('a quantity keeps its four decimals, and a line the size that was written for it', async () => {
   const read = async (ID = 0) => (await api<ReserveTemplate>('GET', `/model/order/info/${ID}`)).Data?.OrderModelProductList
   const { Data: ID } = await api<number>('POST', '/model/order', {
     OrderModel: { ModelName: '散装' }, OrderModelProductList: [{ ProductID: goods, Count: 1.2346, Spec: '大杯' }, { ProductID: service, Count: 1, Spec: '' }],
