@@ -97,7 +97,8 @@ test('an answer that comes late fills its own list only; a seller sees what he s
   await tab('退货单')
   await reads('无记录')
   await Promise.all(answers.map(answer => answer()))
-  await page.waitForTimeout(300)
+  // Long enough for the late answers, and for the next tap not to pass for a hurried second one.
+  await page.waitForTimeout(600)
   expect(await screen.getByText('无记录').count()).toBe(1)
 
   await page.unroute('**/salesorder/statis/list/check/*')
