@@ -1,5 +1,5 @@
 import type { User } from '#model/user.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
@@ -68,7 +68,7 @@ export const checkServiceState = async () => {
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
   if (state === '0') return true
   if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
-  else showToast(`${translateTxt('无法连接服务器，请稍后再试或拨打')}${leftToRight}${settings.SupportPhone}` + translateTxt('反馈'), { duration: 4000, picture: stop })
+  else showToast(joinTxt('无法连接服务器，请稍后再试或拨打', leftToRight + settings.SupportPhone, '反馈'), { duration: 4000, picture: stop })
   return false
 }
 
