@@ -4,15 +4,21 @@ import { showView } from '#src/app/permissions.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { device } from '#src/device/device.ts'
+import { takeScanned } from '#src/device/handScanner.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
+const withCamera = async () => {
+  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
+  return code?.scanType ? code.result : undefined
+}
+
 /** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. A code that is `missing` is otherwise told in full. */
 export const scanProduct = async ({ found = txt<string>('扫描成功'), missing = '' } = {}): Promise<CartLine | undefined> => {
-  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
-  if (!code?.scanType) return undefined
-  const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code.result))
+  const code = takeScanned() ?? await withCamera()
+  if (!code) return undefined
+  const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code))
   if (ret === 200 && Data?.Status) {
     showToast(translateTxt(found))
     const { Data: units } = await httpProduct.getUnits()
@@ -21,6 +27,6 @@ export const scanProduct = async ({ found = txt<string>('扫描成功'), missing
   if (ret === 0) showToast(translateTxt(noAnswer))
   else if (ret === 200 && Data) showToast(translateTxt('当前货品已禁用'))
   else if (missing) showToast(translateTxt(missing))
-  else void showModal({ content: `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code.result}`, cancel: false })
+  else void showModal({ content: `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code}`, cancel: false })
   return undefined
 }
