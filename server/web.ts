@@ -35,6 +35,8 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     cacheControl: false,
     setHeaders: reply => reply.header('cache-control', 'public, max-age=31536000, immutable'),
   })
+  // What the browser asks for beside the pages: the manifest with its icons, and what starts the app without a network.
+  if (existsSync(folder)) app.register(fastifyStatic, { root: folder, wildcard: false, globIgnore: ['**/*.html', 'assets/**'], decorateReply: false })
   // The address that a promotion's code holds. Phones without the app read it too: the page that it opens gets it whole.
   app.get('/referrer/sales/generalize', (request, reply) =>
     reply.redirect(`../../../#/pages/goods/crud/offerDetail?q=${encodeURIComponent(request.originalUrl)}`))

@@ -11,7 +11,7 @@ import { serveWeb } from '#server/web.ts'
 import { findBrowser } from './browser.ts'
 
 /** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
-export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}) => {
+export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}, dist = inject('dist')) => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-road-'))
   const sms: { To: string, Text: string }[] = []
   const db = openDb(join(folder, 'store.db'))
@@ -25,7 +25,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
     maintenance: () => false,
     ...own,
   })
-  serveWeb(server, inject('dist'), folder, { AppKey: appKey, ...settings })
+  serveWeb(server, dist, folder, { AppKey: appKey, ...settings })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch({ executablePath: findBrowser() })
   const faults: string[] = []
@@ -43,9 +43,11 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
     server,
     /** Messages that the store has sent. */
     sms,
-    /** A phone of its own: storage and sign-in are not shared. */
+    /** A phone of its own: storage and sign-in are not shared. It keeps no files for a start without a network, which no test could hold back. */
     phone: async (options: BrowserContextOptions = {}) => {
-      const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN', ...options })
+      const context = await browser.newContext({
+        viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN', serviceWorkers: 'block', ...options,
+      })
       context.setDefaultTimeout(30_000)
       await context.addInitScript(keepNotices)
       const page = await context.newPage()

@@ -62,13 +62,16 @@ export const logoutConfirm = async () => {
 /** Amid Arabic letters the parts of a number would change places. */
 const leftToRight = '\u200E'
 
+/** What is said when the server can't be reached, with the number to call. */
+export const notReached = () => joinTxt('无法连接服务器，请稍后再试或拨打', leftToRight + settings.SupportPhone, '反馈')
+
 /** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
-export const checkServiceState = async () => {
+export const checkServiceState = async (tellAway = () => showToast(notReached(), { duration: 4000, picture: stop })) => {
   const answer = await request({ method: 'GET', url: `${settings.API_URL}server.html` })
   const state = typeof answer === 'object' && answer !== null && 'ret' in answer ? String(answer.ret) : ''
   if (state === '0') return true
   if (state === '1') showToast(translateTxt('系统维护中'), { duration: 4000, picture: maintain })
-  else showToast(joinTxt('无法连接服务器，请稍后再试或拨打', leftToRight + settings.SupportPhone, '反馈'), { duration: 4000, picture: stop })
+  else tellAway()
   return false
 }
 

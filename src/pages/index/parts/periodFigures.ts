@@ -23,14 +23,14 @@ export const usePeriodFigures = (seller: number) => {
   const kept = storage.get('periodFigures')
   const rows = shallowRef(kept?.day === transDate() && kept.seller === seller ? kept.rows : undefined)
   const failed = ref(false)
-  onShow(async () => {
-    await drawn()
+  const read = async () => {
     const day = transDate()
     const { ret, Data = [] } = await httpStat.getStatsalesUserIndex(seller)
     failed.value = ret !== 200
     if (failed.value) return
     rows.value = Data
     storage.set('periodFigures', { day, seller, rows: Data })
-  })
-  return { rows, failed }
+  }
+  onShow(() => drawn().then(read))
+  return { rows, failed, read }
 }

@@ -1,0 +1,53 @@
+/*
+ * Lets the app start without a network: the browser runs this beside the pages, and keeps here what a start needs.
+ * Online the start page always comes from the server, so that an update and the installation's settings arrive with the next start.
+ * What the store server answers passes by.
+ */
+const start = new URL('./', location.href)
+const files = new URL('assets/', start).pathname
+/** A network that brings nothing for so long counts as none. */
+const patience = 8000
+
+const keeping = () => caches.open('app')
+
+/** Keeps a start page once all files that it names are here; those of the build before then go. */
+const keepStart = async page => {
+  const kept = await keeping()
+  const text = await page.clone().text()
+  const needed = (text.match(/assets\/[\w.-]+/g) ?? []).map(file => new URL(file, start).href)
+  const last = await kept.match(start)
+  if (!needed.length || last && await last.text() === text) return
+  const before = (await kept.keys()).map(({ url }) => url)
+  await kept.addAll(needed.filter(url => !before.includes(url)))
+  await kept.put(start, page)
+  for (const url of before) if (url !== start.href && !needed.includes(url)) await kept.delete(url)
+}
+
+const openStart = async event => {
+  const coming = Promise.resolve(event.preloadResponse).then(page => page ?? fetch(event.request))
+  event.waitUntil(coming.then(page => page.ok && keepStart(page.clone())).catch(() => {}))
+  const late = new Promise((_, reject) => { setTimeout(reject, patience) })
+  // A proxy whose server is away answers too.
+  const page = await Promise.race([coming, late]).catch(() => undefined)
+  return page && page.status < 500 ? page : await (await keeping()).match(start) ?? coming
+}
+
+/** A file's name changes with its contents, so that it never gets old. */
+const openFile = async event => {
+  const kept = await keeping()
+  const last = await kept.match(event.request)
+  if (last) return last
+  const file = await fetch(event.request)
+  if (file.headers.get('cache-control')?.includes('immutable')) event.waitUntil(kept.put(event.request, file.clone()).catch(() => {}))
+  return file
+}
+
+addEventListener('install', event => event.waitUntil(fetch(start, { redirect: 'error' }).then(keepStart).then(() => skipWaiting())))
+addEventListener('activate', event => event.waitUntil(Promise.all([clients.claim(), registration.navigationPreload?.enable()])))
+addEventListener('fetch', event => {
+  const { method, mode, url } = event.request
+  const { origin, pathname } = new URL(url)
+  if (method !== 'GET' || origin !== start.origin) return
+  if (mode === 'navigate' && pathname === start.pathname) event.respondWith(openStart(event))
+  else if (pathname.startsWith(files)) event.respondWith(openFile(event))
+})

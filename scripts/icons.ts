@@ -1,0 +1,20 @@
+import { readFileSync } from 'node:fs'
+import { chromium } from 'playwright-core'
+import { findBrowser } from '../tests/browser.ts'
+
+/** Draws the app's icons anew from `public/icon.svg`. The full one has no round corners: phones cut it to their own shape. */
+const mark = readFileSync('public/icon.svg', 'utf8')
+const icons = [
+  { name: '192', size: 192, drawing: mark },
+  { name: '512', size: 512, drawing: mark },
+  { name: 'full', size: 1024, drawing: mark.replace(' rx="8"', '') },
+]
+
+const browser = await chromium.launch({ executablePath: findBrowser() })
+const page = await browser.newPage()
+for (const { name, size, drawing } of icons) {
+  await page.setViewportSize({ width: size, height: size })
+  await page.setContent(`<body style="margin: 0">${drawing}`)
+  await page.screenshot({ path: `public/icon-${name}.png`, omitBackground: true })
+}
+await browser.close()

@@ -1,0 +1,53 @@
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { afterAll, expect, inject, test } from 'vitest'
+import { findBrowser } from './browser.ts'
+import { startRoad, top } from './road.ts'
+import { screen } from './screen.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantrel-install-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+const dist = join(folder, 'dist')
+cpSync(inject('dist'), dist, { recursive: true })
+const road = await startRoad({}, { SupportPhone: '0571-8888' }, dist)
+
+const kept = (page: Page) => page.evaluate(async () => (await (await caches.open('app')).keys()).map(({ url }) => new URL(url).pathname))
+
+test('a phone may put the app on its home screen', async () => {
+  const context = await chromium.launchPersistentContext(join(folder, 'phone'), { executablePath: findBrowser() })
+  const page = await context.newPage()
+  await page.goto(road.url)
+  const browser = await context.newCDPSession(page)
+  expect(await browser.send('Page.getInstallabilityErrors')).toEqual({ installabilityErrors: [] })
+  expect(await browser.send('Page.getAppManifest')).toMatchObject({ errors: [], manifest: { name: 'Vantrel进销存CRM', display: 'kStandalone' } })
+  await context.close()
+})
+
+test('without a network the app starts, says so and goes on; with one it is always the newest', async () => {
+  const page = await road.phone({ serviceWorkers: 'allow' })
+  const { reads, tap, button } = screen(page)
+  await page.goto(road.url)
+  await expect.poll(() => kept(page)).toContain('/')
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await reads('网络异常，请稍后再试')
+  await page.context().setOffline(false)
+  await tap('重试')
+  await reads('订单管理')
+  expect(await button('重试').count()).toBe(0)
+
+  const start = join(dist, 'index.html')
+  writeFileSync(start, readFileSync(start, 'utf8').replace('<body>', '<body class="newer">'))
+  await page.reload()
+  await page.locator('.newer').waitFor()
+  // The next start without a network is the new one's, with the installation's settings.
+  await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('newer')
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator(`.newer ${top}`).waitFor()
+  expect(await page.locator('#settings').textContent()).toContain('0571-8888')
+  expect((await kept(page)).filter(path => path !== '/' && !path.startsWith('/assets/'))).toEqual([])
+})
