@@ -53,8 +53,11 @@ setTranslator(translateTxt)
 /** The current language's entry of the list. */
 export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese
 
+/** Stands between a name and its value; some pages write a narrow one in Chinese. */
+export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
+
 /** The name of a value that follows. */
-export const labelTxt = (text: string) => `${translateTxt(text)}${getLanguage().spaced ? ': ' : '：'}`
+export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
 /** Somebody's own, such as '的对账单': his name stands where the language wants it. */
 export const ownTxt = (name: string, text: string) => {

@@ -1,7 +1,7 @@
 import type { Customer } from '#model/customer.ts'
 import type { Edited, Reply, SavedID } from '#model/reply.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { joinTxt } from '#src/app/language.ts'
 import { hasSpecial, specialRefusal } from '#src/app/partyRules.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -66,7 +66,7 @@ export const customerForm: PartyForm<Customer> = {
   named: Name => ({ Name }),
   debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
   owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
-  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : translateTxt('添加失败:') + reasonOf(reply),
+  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : joinTxt('添加失败:', reasonOf(reply)),
   length: { Tel: 20, debt: 10 },
   texts: txt({
     name: '客户名称', Code: '客户简码', Address: '送货地址', debt: '应收款', opening: '初始应收款',

@@ -1,5 +1,5 @@
 import { useEntry } from '#src/app/entry.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { pageState } from '#src/runtime/pages.ts'
 import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
@@ -19,7 +19,7 @@ const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-
 export const rangeRefusal = (startDate: string, endDate: string) => {
   if (startDate > endDate) return translateTxt('开始时间不能大于结束时间')
   const refusal = checkDate(startDate, endDate)
-  return refusal ? translateTxt(refusal) + translateTxt('本次查询取消！') : undefined
+  return refusal ? joinTxt(refusal, '本次查询取消！') : undefined
 }
 
 /** One of those that a tap chooses. */

@@ -1,6 +1,6 @@
 import type { Reply } from '#model/reply.ts'
 import { useEntry } from '#src/app/entry.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { labelTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -19,7 +19,7 @@ export const forgetBalances = () => storage.remove('productList', 'customersList
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const entry = useEntry(options)
   const refuse = ({ text, short }: Refusal) => short
-    ? showModal({ content: `【${short.ProductName}】${translateTxt(text)}:${short.Amount}`, cancel: false, confirmText: translateTxt('知道了') })
+    ? showModal({ content: `【${short.ProductName}】${labelTxt(text, ':')}${short.Amount}`, cancel: false, confirmText: translateTxt('知道了') })
     : entry.tell(text)
 
   /** Saves the express note of a saved sale, tells what became of both, and goes on. */

@@ -2,7 +2,7 @@ import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import type { ButtonTag, Hover } from '#src/app/billing.ts'
 import type { ChosenUser } from '#src/app/chosen.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { labelTxt } from '#src/app/language.ts'
 import type { PrintOrderInfo } from '#src/app/printing.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -91,7 +91,7 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
 }
 
 /** Says at which rate a document goes on when the one that was typed ends. */
-export const tellRate = (discountRate: number) => showToast(`${translateTxt('折扣率')}：${discountRate}%`)
+export const tellRate = (discountRate: number) => showToast(`${labelTxt('折扣率')}${discountRate}%`)
 
 /** A discount was given for the goods that stood there: further ones end it, and the person hears of it. */
 export const withMoreItems = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
