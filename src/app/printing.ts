@@ -1,6 +1,7 @@
 import type { PrintableDocument } from '#model/document.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReceiptTemplate } from '#model/print.ts'
+import { sum } from '#src/utils/compute.ts'
 
 /** A saved document on its way to the print page. */
 export interface PrintOrderInfo {
@@ -32,6 +33,8 @@ export interface PrintedOrder {
   Pay?: number
   CardPay?: number
   PointTransPrice?: number
+  /** What the deposit of a reservation paid. */
+  EarnestPay?: number
   SalesOtherIncome?: number
   SalesOtherExpend?: number
   SettleAccountID: number
@@ -40,6 +43,10 @@ export interface PrintedOrder {
   /** What the party owes, or is owed, with this document. */
   AccumulativeArrears?: number
 }
+
+/** What a document leaves open. */
+export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, SalesOtherExpend = 0, Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0 }: PrintedOrder) =>
+  sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice, -EarnestPay])
 
 export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {
   BarCode?: string

@@ -80,6 +80,7 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
   PointPay: form.pointDebit,
   PointTransPrice: form.deductibleAmount,
   CardPay: form.memberDebit,
+  EarnestPay: form.EarnestPay,
   IsSend: 0,
   LabelID: form.labels.map(id => `,${id}`).join(''),
   SalesOrderImg: form.imgArr.join(';'),

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
+import { arrearsOf } from '#src/app/printing.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { withItemsAt, type Terms } from './amounts.ts'
 import type { GoodsForm } from './forms.ts'
+import { printedSale } from './records.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({
@@ -47,6 +49,13 @@ test('another day brings the time of now; goods that were struck out go along wi
 test('an edit may spend again what the sale took, but not the points that it earned', () => {
   expect(customerBefore(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
   expect(customerBefore({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
+})
+
+test('the receipt of reserved goods asks for nothing that the deposit has paid', () => {
+  const delivered = { ...stored, SalesOrder: { ...order, EarnestPay: 40 } }
+  const choices = { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
+  const { order: printed } = printedSale(7, changedSale(delivered, saleForm(delivered, [], []), choices), form, customer, false)
+  expect([arrearsOf(printed), printed.AccumulativeArrears]).toEqual([0, customer.Receivables])
 })
 
 test('what is left of a return gives the card what it had paid, and the rest in money', () => {

@@ -1,13 +1,12 @@
 import { reactive } from 'vue'
 import { WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
+import { arrearsOf, type PrintOrderInfo } from '#src/app/printing.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { sum } from '#src/utils/compute.ts'
 import { getAccountString, getUnitName } from '#src/utils/names.ts'
 import { isPurchase, type Receipt } from './receipt.ts'
 
@@ -61,7 +60,6 @@ const readMemberSetting = async (receipt: Receipt) => {
 
 /** Begins with what was handed over and fills in the rest as the server answers; `complete` resolves when it has. */
 export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, currentDate: string) => {
-  const { TotalPriceFinal, CardPay = 0, PointTransPrice = 0, Pay = 0, SalesOtherIncome = 0, SalesOtherExpend = 0 } = order
   const receipt: Receipt = reactive({
     ...document,
     order,
@@ -69,7 +67,7 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     UserName: document.UserName || (storage.get('loginInfo')?.UserName ?? ''),
     accountName: '',
     QRCode: '',
-    arrears: sum([TotalPriceFinal, -CardPay, -PointTransPrice, -Pay, SalesOtherIncome, -SalesOtherExpend]),
+    arrears: arrearsOf(order),
     currentDate,
   })
   const readParty = isPurchase(receipt) ? readSupplier : readCustomer
