@@ -29,9 +29,9 @@ interface RoleRights extends StoreRole {
 const roles: readonly RoleRights[] = [
   { RoleID: masterRole, RoleName: '店长', rights: Object.values(Right) },
   { RoleID: 2, RoleName: '财务', rights: keepBooks },
-  { RoleID: 3, RoleName: '采购员', rights: [...buy, Right.seeAllPurchases, Right.editPurchases, Right.editGoods, Right.chooseGoodsCategory, Right.stockWarnings] },
+  { RoleID: 3, RoleName: '采购员', rights: [...buy, Right.ownSalesFigures, Right.seeAllPurchases, Right.editPurchases, Right.editGoods, Right.chooseGoodsCategory, Right.stockWarnings] },
   { RoleID: 4, RoleName: '营业员', rights: [...sell, Right.ownSalesFigures, Right.ownReservations] },
-  { RoleID: 5, RoleName: '仓库管理员', rights: keepStock },
+  { RoleID: 5, RoleName: '仓库管理员', rights: [...keepStock, Right.ownSalesFigures] },
   { RoleID: 6, RoleName: '销售主管', rights: [...sell, Right.seeAllSales, Right.editSales, Right.changePrice, Right.seeWholesalePrice, Right.seeAllCustomers, Right.editCustomer, Right.statistics, Right.salesStatistics, Right.salesPerformance, Right.memberConsumption] },
 ]
 

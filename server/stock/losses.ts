@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import type { Db } from '#server/db.ts'
-import { containing, dated, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
+import { containing, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { created, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
@@ -58,9 +58,11 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const WarehouseID = warehouseOf(call, loss.WarehouseID)
   const StoreCountBefore = balanceOf(call, 'stock', ProductID, WarehouseID)
   if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')
-  const OptionalDate = dated(loss.OptionalDate, now)
+  // Phones name the day alone: what broke this evening lay among the goods that came in at noon.
+  const entered = stamp(now)
+  const OptionalDate = (loss.OptionalDate || entered).slice(0, 10) + entered.slice(10)
   db.insert('scraporder', {
-    ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
+    ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: entered,
     StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * UnitCost),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])

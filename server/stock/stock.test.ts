@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
@@ -46,6 +47,16 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
 
   expect([await api('PUT', '/stocktransfer/status/1', ''), await api('PUT', '/stocktransfer/status/1', '{}')]).toMatchObject([{ ret: 200 }, { ret: 203 }])
   expect([await lying(goods, 0), balances().cash]).toEqual([97.5, 0])
+})
+
+test('what is lost leaves the cost of goods that came in earlier on the same day alone', async () => {
+  const { api, db, goods, supplier, cash } = await openTestBooks()
+  const today = stamp(new Date()).slice(0, 10)
+  await api('POST', '/purchaseorder', {
+    PurchaseOrder: { OrderDate: `${today} 00:00:01`, SupplierID: supplier, TotalPriceFinal: 600, SettleAccountID: cash }, PurchaseOrderProducts: [{ ProductID: goods, Amount: 100, Price: 6, TotalPriceFinal: 600 }],
+  })
+  expect(await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 50, ScrapTypeID: 1, OptionalDate: today })).toMatchObject({ ret: 201 })
+  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 5 })
 })
 
 test('where a store works in two steps, goods move when the warehouse confirms them', async () => {
