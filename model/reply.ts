@@ -7,6 +7,9 @@ export interface Reply<T = unknown> {
   Data?: T
   /** A text to show when the call was refused. */
   Msg?: string
+  /** The same text before its values were filled in: other languages have theirs for it. */
+  Text?: string
+  Values?: (string | number)[]
   /** Rows in all, of which a paged list holds one page. */
   Amount?: number
   Count?: number
@@ -18,6 +21,9 @@ export interface Reply<T = unknown> {
   /** What each day adds to a figure, the first one first; days without any are left out. */
   Trend?: DayFigure[]
 }
+
+/** A text with a value in each of its places `{}`. */
+export const filled = (text: string, [...values]: readonly (string | number)[] = []) => text.replaceAll('{}', place => String(values.shift() ?? place))
 
 export interface DayFigure {
   /** YYYYMMDD. */

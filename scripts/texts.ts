@@ -84,10 +84,28 @@ const componentTexts = (source: string) => {
 /** Pages look up the names that both programs share. What is put together for both, such as a message, stays as written. */
 const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter(({ mend }) => !mend)
 
+/** What the server says when it refuses: phones look that up. All else that it writes stays as written. */
+const refusalTexts = (script: string) => {
+  const found: ReturnType<typeof scriptTexts> = []
+  const visit = (node: ts.Node) => {
+    const reason = ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText()) ? node.arguments[0]
+      : ts.isPropertyAssignment(node) && node.name.getText() === 'Msg' ? node.initializer
+      : undefined
+    if (reason && !ts.isSpreadElement(reason)) {
+      const isWhole = ts.isStringLiteral(reason)
+      found.push({ offset: reason.getStart(), text: isWhole ? reason.text : reason.getText(), mend: isWhole ? undefined : `refuse('… {} …', -1, value)` })
+    }
+    ts.forEachChild(node, visit)
+  }
+  visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true))
+  return found
+}
+
 /** The Chinese texts of a file in the order in which they stand. */
 export const readTexts = (file: string, source: string): Text[] => {
   if (!chinese.test(source)) return []
-  const found = file.endsWith('.vue') ? componentTexts(source) : file.startsWith('model/') ? sharedTexts(source) : scriptTexts(source)
+  const read = file.endsWith('.vue') ? componentTexts : file.startsWith('model/') ? sharedTexts : file.startsWith('server/') ? refusalTexts : scriptTexts
+  const found = read(source)
   const lineEnds = Array.from(source.matchAll(/\n|$/g), ({ index }) => index)
   return found.map(({ offset, ...text }) => ({ line: lineEnds.findIndex(end => end >= offset) + 1, ...text }))
 }
@@ -121,7 +139,7 @@ export const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<st
  */
 const check = () => {
   if (process.argv.includes('--sort')) return sortPacks()
-  const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts'], { exclude: ['src/static/lang/**', 'src/**/*.test.ts'] }).sort()
+  const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts'], { exclude: ['src/static/lang/**', '**/*.test.ts'] }).sort()
   const texts = files.flatMap(file => readTexts(file, readFileSync(file, 'utf8')).map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
   const wrong = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)

@@ -6,6 +6,7 @@ import { answering, strangersBody, takeToken } from '#server/answering.ts'
 import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
 import { endpoints } from '#server/endpoints.ts'
+import { refusal } from '#server/http.ts'
 import type { startReader } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
@@ -21,10 +22,8 @@ interface Surroundings {
   trustProxy?: string
 }
 
-const misread = (error: FastifyError): Reply => {
-  const reason = error.statusCode === 413 ? '内容太多，请分几次提交' : '提交的内容有误'
-  return { ret: -400, Data: reason, Msg: reason }
-}
+const misread = ({ statusCode }: FastifyError) =>
+  statusCode === 413 ? refusal('内容太多，请分几次提交', -400) : refusal('提交的内容有误，请检查后重试', -400)
 
 /** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
 export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: Surroundings = {}) => {

@@ -10,8 +10,8 @@ const checkLists = (value: unknown, depth = 0) => {
   if (typeof value !== 'object' || value === null) return
   const parts: unknown[] = Object.values(value)
   const most = typeof parts[0] === 'object' ? mostRecords : mostValues
-  if (parts.length > most) refuse(`一次最多提交${most}行，请分几次提交`)
-  if (depth > deepest) refuse('提交的内容有误', -400)
+  if (parts.length > most) refuse('一次最多提交{}行，请分几次提交', -1, most)
+  if (depth > deepest) refuse('提交的内容有误，请检查后重试', -400)
   for (const part of parts) checkLists(part, depth + 1)
 }
 

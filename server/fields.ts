@@ -45,7 +45,7 @@ export const int = field(value => {
 
 const textUpTo = (longest: number) => field(value => {
   const text = absent(value) ? '' : String(value)
-  return text.length > longest ? refuse(`内容太长，最多${longest}个字`) : text
+  return text.length > longest ? refuse('内容太长，最多{}个字', -1, longest) : text
 })
 
 /** The number of a document that somebody looks for: 0 = any of them. What is no such number finds nothing. */
@@ -66,7 +66,7 @@ export const formText = textUpTo(300_000)
 /** Numbers joined by ",". */
 export const ids = longText.transform(list => {
   const numbers = list.split(',').map(Number).filter(Boolean)
-  return numbers.length > mostValues ? refuse(`一次最多选择${mostValues}项`) : numbers
+  return numbers.length > mostValues ? refuse('一次最多选择{}项', -1, mostValues) : numbers
 })
 
 /** Stored paths of pictures, joined by ";": phones send them back as whole addresses. */

@@ -1,5 +1,5 @@
 import { ZodError, type z } from 'zod'
-import type { Reply } from '#model/reply.ts'
+import { filled, type Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
@@ -99,9 +99,15 @@ export class Refusal extends Error {
   }
 }
 
-/** Refuses with a reason in plain words; documents show `Data`, all others `Msg`. */
-export const refuse = (reason: string, ret = -1): never => {
-  throw new Refusal({ ret, Data: reason, Msg: reason })
+/** A reason in plain words, with a value for each `{}` in it; documents show `Data`, all others `Msg`. */
+export const refusal = (reason: string, ret = -1, ...Values: (string | number)[]): Reply => {
+  const Msg = filled(reason, Values)
+  return { ret, Data: Msg, Msg, ...Values.length && { Text: reason, Values } }
+}
+
+/** Refuses, and takes back whatever was written. */
+export const refuse = (...reason: Parameters<typeof refusal>): never => {
+  throw new Refusal(refusal(...reason))
 }
 
 /** What a phone is told of an error that is its own doing; nothing for the server's own errors. */
@@ -110,8 +116,7 @@ export const refusalOf = (error: unknown): Reply | undefined => {
   const isTooLarge = error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE'
   if (!isTooLarge && !(error instanceof ZodError)) return undefined
   // A balance that keeps growing leaves at some time what can be counted.
-  const reason = isTooLarge ? '数字太大，无法保存' : '提交的内容有误，请检查后重试'
-  return { ret: -400, Data: reason, Msg: reason }
+  return isTooLarge ? refusal('数字太大，无法保存', -400) : refusal('提交的内容有误，请检查后重试', -400)
 }
 
 export const forbid = () => refuse('没有相关权限', -403)

@@ -8,14 +8,12 @@ import { accountByMobile, accountByWeChat, accountOf, addUser, signIn } from '#s
 import { text } from '#server/fields.ts'
 import { created, done, post, put, refuse, saved, type Call } from '#server/http.ts'
 
-const failed = '微信登录失败，请使用手机号登录'
-
 /** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
 const mayAddWayIn = ({ db, token, phone }: Call) => {
   if (!isFromItsPhone(db, token, phone)) refuse('请重新登录后再绑定', 203)
 }
 
-const identify = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse(failed, 203)
+const identify = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse('微信登录失败，请使用手机号登录', 203)
 
 const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') => addUser(call.db, {
   UserName: name.slice(0, 20) || '微信用户',

@@ -57,7 +57,7 @@ interface StoredClaim extends Pick<ExpensesInvoice, 'UserID' | 'UserName' | 'Cle
 const stored = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<StoredClaim>(`select *, ${versionOf('expensesinvoice', 'BX')} from expensesinvoice where StoreID = ? and OrderID = ?`, StoreID, OrderID)
 
-const missing = '单据不存在或已被删除'
+const missing = () => refuse('单据不存在或已被删除')
 
 const nameOf = ({ db, StoreID }: Call, UserID: number) =>
   db.get<ExpensesClerk>('select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?', StoreID, UserID)?.UserName
@@ -114,7 +114,7 @@ export const claimRoutes = [
   }, everyone),
 
   put('/expenses/invoice', sent, (call, claim) => {
-    const before = stored(call, claim.ID) ?? refuse(missing)
+    const before = stored(call, claim.ID) ?? missing()
     checkVersion(before, claim.Version)
     save(call, claim.ID, claim, before)
     return saved()
@@ -122,7 +122,7 @@ export const claimRoutes = [
 
   del('/expenses/invoice/:claim', call => {
     const OrderID = Number(call.params.claim)
-    if (!call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)) refuse(missing)
+    if (!call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)) missing()
     unpost(call, 'BX', OrderID)
     return done()
   }, everyone),

@@ -25,7 +25,7 @@ interface Settlement {
   party: 'CustomerName' | 'SupplierName'
   partyID: 'CustomerID' | 'SupplierID'
   partyOf: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
-  nobody: string
+  nobody: () => never
   effects: (order: { PartyID: number, SettleAccountID: number, Pay: number }) => Movement[]
   paths: { order: string, list: string, sum: string }
   seeAll: number
@@ -40,7 +40,7 @@ export const receipt: Settlement = {
   party: 'CustomerName',
   partyID: 'CustomerID',
   partyOf: namedCustomer,
-  nobody: '客户不能为空',
+  nobody: () => refuse('客户不能为空'),
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, Pay), customerDebt(PartyID, -Pay)],
   paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
   rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, see: Right.seeSales },
@@ -55,7 +55,7 @@ export const payment: Settlement = {
   party: 'SupplierName',
   partyID: 'SupplierID',
   partyOf: namedSupplier,
-  nobody: '供应商不能为空',
+  nobody: () => refuse('供应商不能为空'),
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, -Pay), supplierDebt(PartyID, -Pay)],
   paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },
   rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, see: Right.seePurchases },
@@ -119,7 +119,7 @@ const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
 const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
   const PartyID = { CustomerID, SupplierID }[kind.partyID]
-  if (atCounter(PartyID)) refuse(kind.nobody)
+  if (atCounter(PartyID)) kind.nobody()
   if (order.Pay <= 0) refuse('输入金额不能为零')
   const party = kind.partyOf(call, PartyID)
   const SettleAccountID = accountOf(call, order.SettleAccountID, order.Pay)

@@ -16,7 +16,7 @@ interface Described {
 export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
   const goods = db.get<Described & { UnitCost: number, PurchaseCost: number }>(`
     select ProductName, ProductPic, BarCode, UnitID, Spec, UnitCost, PurchaseCost from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
-  ?? refuse(`货品“${line.ProductName ?? ''}”不存在或已被删除`)
+  ?? refuse('货品“{}”不存在或已被删除', -1, line.ProductName ?? '')
   return {
     ProductName: line.ProductName || before?.ProductName || goods.ProductName,
     ProductPic: line.ProductPic || before?.ProductPic || goods.ProductPic,

@@ -23,11 +23,11 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fie
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  for (const [column, label] of [['BarCode', '条形码'], ['ProductNumber', '货品编号']] as const) {
-    const other = fields[column] && db.get<{ ProductName: string }>(
-      `select ProductName from product where StoreID = ? and ${column} = ? and ProductID <> ?`, StoreID, fields[column], ProductID)
-    if (other) refuse(`${label}已被货品“${other.ProductName}”使用`, 202)
-  }
+  const holder = (column: 'BarCode' | 'ProductNumber') => fields[column] && db.get<{ ProductName: string }>(
+    `select ProductName from product where StoreID = ? and ${column} = ? and ProductID <> ?`, StoreID, fields[column], ProductID)?.ProductName
+  const [sameCode, sameNumber] = [holder('BarCode'), holder('ProductNumber')]
+  if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
+  if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   const Initials = initials(ProductName)
   return { ...fields, ProductName, Initials, Code: fields.Code || Initials }
 }

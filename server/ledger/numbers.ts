@@ -25,7 +25,7 @@ export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '
   const { db, StoreID } = books
   const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
   if (saved) {
-    if ('UserID' in books && !mayReplace(books, Kind, RequestID)) refuse(`这张单据已经保存过了，单号是${saved.OrderID}，修改需要相关权限`)
+    if ('UserID' in books && !mayReplace(books, Kind, RequestID)) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
     return saved.OrderID
   }
   const taken = db.get<{ OrderID: number }>(`

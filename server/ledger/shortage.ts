@@ -7,5 +7,5 @@ export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
   const short = overdrawn(changes, 'stock')
   if (!short) return
   const name = db.get<{ ProductName: string }>('select ProductName from product where ProductID = ?', short.ItemID)?.ProductName
-  refuse(`【${name}】库存数量不足，当前库存为:${toAmount(short.Balance - short.Units)}`)
+  refuse('【{}】库存数量不足，当前库存为:{}', -1, name ?? '', toAmount(short.Balance - short.Units))
 }

@@ -17,7 +17,7 @@ export const createdWithin = (from: string, to: string, column = 'Created'): Con
 /** The unit in which a store counts goods that it offers. */
 export const unitOf = ({ db, StoreID }: Call, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => db.get<{ unitName: string }>(`
   select coalesce(UnitName, '') as unitName from product left join unit using (StoreID, UnitID)
-  where StoreID = ? and ProductID = ?`, StoreID, ProductID)?.unitName ?? refuse(`货品“${ProductName}”不存在或已被删除`)
+  where StoreID = ? and ProductID = ?`, StoreID, ProductID)?.unitName ?? refuse('货品“{}”不存在或已被删除', -1, ProductName)
 
 type OfferedLine = Pick<OfferProduct, 'ID' | 'ProductID' | 'ProductName' | 'OfferPrice' | 'Image' | 'Spec'> & { unitName: string }
 

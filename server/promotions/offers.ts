@@ -16,9 +16,9 @@ const sent = z.object({
 
 type Row = Omit<GeneralizeOffer, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
 
-const missing = '该报价已被删除'
+const missing = () => refuse('该报价已被删除', 404)
 
-const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generalizeoffer where ID = ?', ID) ?? refuse(missing, 404)
+const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generalizeoffer where ID = ?', ID) ?? missing()
 
 const infoOf = (call: Call, ID: number) => {
   const offer = stored(call, ID)
@@ -61,7 +61,7 @@ export const offerRoutes = [
   put('/generalize/offer', sent, (call, { GeneralizeOffer: { ID, OfferName, IsCopy, Version }, OfferProducts }) => {
     const { db, StoreID, now } = call
     const before = stored(call, ID)
-    if (before.StoreID !== StoreID) refuse(missing, 404)
+    if (before.StoreID !== StoreID) missing()
     checkVersion(before, Version)
     db.update('generalizeoffer', { OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: seconds(now), Updated: seconds(now) }, { ID })
     saveLines(call, ID, OfferProducts)
@@ -73,12 +73,12 @@ export const offerRoutes = [
     const mayRead = call.db.get(`
       select 1 from generalizeoffer where ID = ?1 and StoreID = ?2
       union all select 1 from generalizereceive where GeneralizeOfferID = ?1 and StoreID = ?2`, ID, call.StoreID)
-    return mayRead ? infoOf(call, ID) : refuse(missing, 404)
+    return mayRead ? infoOf(call, ID) : missing()
   }, everyone),
 
   del('/generalize/offer/:offer', ({ db, StoreID, params }) => {
     const ID = Number(params.offer)
-    if (!db.run('delete from generalizeoffer where ID = ? and StoreID = ?', ID, StoreID)) refuse(missing, 404)
+    if (!db.run('delete from generalizeoffer where ID = ? and StoreID = ?', ID, StoreID)) missing()
     db.run('delete from offerproduct where GeneralizeOfferID = ?', ID)
     db.run('delete from generalizereceive where GeneralizeOfferID = ?', ID)
     return done()
@@ -103,7 +103,7 @@ export const offerRoutes = [
   }, page), everyone),
 
   del('/generalize/offer/receive/:offer', ({ db, StoreID, params }) =>
-    db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : refuse(missing, 404), everyone),
+    db.run('delete from generalizereceive where ID = ? and StoreID = ?', Number(params.offer), StoreID) ? done() : missing(), everyone),
 
   post('/generalize/offer/product/get/:offer', z.unknown(), call => copyGoods(call, offerOf(call)), { right: Right.editGoods }),
 ]

@@ -48,11 +48,11 @@ const list = (path: string, whose: string) => post(path, query, (call, { OrderID
   where: [['StoreID = ?', call.StoreID], [whose], createdWithin(Start, End), OrderID !== 0 && ['OrderID = ?', OrderID]],
 }, page), everyone)
 
-const missing = '订单不存在或已被删除'
+const missing = () => refuse('订单不存在或已被删除', 404)
 
 const remove = (path: string, whose: string) => del(path, ({ db, StoreID, params }) => {
   const ID = Number(params.order)
-  if (!db.run(`delete from generalizeofferorder where ID = ? and StoreID = ? and ${whose}`, ID, StoreID)) refuse(missing, 404)
+  if (!db.run(`delete from generalizeofferorder where ID = ? and StoreID = ? and ${whose}`, ID, StoreID)) missing()
   db.run('delete from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ?', StoreID, ID)
   return done()
 }, everyone)
@@ -65,7 +65,7 @@ export const offerOrderRoutes = [
   get('/generalize/offer/order/:order', ({ db, StoreID, params }) => {
     const ID = Number(params.order)
     return done<GeneralizeOrderInfo>({
-      GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>('select * from generalizeofferorder where ID = ? and StoreID = ?', ID, StoreID) ?? refuse(missing, 404),
+      GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>('select * from generalizeofferorder where ID = ? and StoreID = ?', ID, StoreID) ?? missing(),
       OfferOrderProducts: db.all<OfferOrderProduct>('select * from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ? order by ID', StoreID, ID),
     })
   }, everyone),

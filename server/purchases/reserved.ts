@@ -50,7 +50,7 @@ const reservedFor = ({ db, StoreID }: Call, OrderID: number, SellerID: number): 
 const ownGoods = ({ db, StoreID }: Call, SellerID: number, { ProductID, ProductName }: ReserveOrderProduct) => db.get<{ ProductID: number }>(`
   select own.ProductID from product as own left join product as theirs on theirs.ProductID = ? and theirs.StoreID = ?
   where own.StoreID = ? and (own.BarCode <> '' and own.BarCode = theirs.BarCode or own.ProductName = ?)
-  order by own.BarCode = theirs.BarCode desc`, ProductID, SellerID, StoreID, ProductName)?.ProductID ?? refuse(`本店还没有货品“${ProductName}”，请先新建`)
+  order by own.BarCode = theirs.BarCode desc`, ProductID, SellerID, StoreID, ProductName)?.ProductID ?? refuse('本店还没有货品“{}”，请先新建', -1, ProductName)
 
 /** Turns goods that have arrived into a purchase, paid with the deposit. */
 const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<typeof reservedFor>) => {

@@ -32,16 +32,19 @@ interface Way {
   Kind: 'CKD' | 'RKD'
   sign: -1 | 1
   place: 'OutWarehouseID' | 'InWarehouseID'
-  verb: string
+  tooMany: () => never
+  nothing: () => never
   paths: { number: string, waiting: string, done: string, save: string, read: string, cancel: string }
 }
 
 const leaving: Way = {
-  Kind: 'CKD', sign: -1, place: 'OutWarehouseID', verb: '出库',
+  Kind: 'CKD', sign: -1, place: 'OutWarehouseID',
+  tooMany: () => refuse('出库数量不能大于待出库数量'), nothing: () => refuse('请选择要出库的货品'),
   paths: { number: '/stockout/orderid', waiting: '/stockouts', done: '/stockouts/list', save: '/stockinout/out', read: '/stockin/out', cancel: '/stockout/cancel/out' },
 }
 const entering: Way = {
-  Kind: 'RKD', sign: 1, place: 'InWarehouseID', verb: '入库',
+  Kind: 'RKD', sign: 1, place: 'InWarehouseID',
+  tooMany: () => refuse('入库数量不能大于待入库数量'), nothing: () => refuse('请选择要入库的货品'),
   paths: { number: '/stockin/orderid', waiting: '/stockins', done: '/stockins/list', save: '/stockinout/in', read: '/stockin/in', cancel: '/stockout/cancel/in' },
 }
 
@@ -69,19 +72,19 @@ const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join p
 /** Books what really left or entered: all that waits of a document, or a part of it. */
 const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, now } = call
-  const { Kind, sign, verb } = way
+  const { Kind, sign } = way
   const OrderID = takeNumber(call, Kind, RequestID)
   takeBack(call, way, OrderID)
   const moved = StockInOuItems.filter(({ Amount }) => Amount > 0).map(({ ProductID, Amount }) => {
     const goods = db.get<Waiting>(`
       select ProductID, ProductName, WarehouseID, Rest, Price from ${namedGoods}
       where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and Rest * ? > 0`, StoreID, Source, ROrderID, ProductID, sign)
-    if (!goods || goods.Rest * sign < toUnits(Amount)) return refuse(`${verb}数量不能大于待${verb}数量`)
+    if (!goods || goods.Rest * sign < toUnits(Amount)) return way.tooMany()
     changeRest(call, Source, ROrderID, goods, -sign * toUnits(Amount))
     if (Source === 'DBD' && sign < 0) sendOn(call, ROrderID, ProductID, toUnits(Amount))
     return { ...goods, Amount }
   })
-  const { WarehouseID } = moved[0] ?? refuse(`请选择要${verb}的货品`)
+  const { WarehouseID } = moved[0] ?? way.nothing()
   checkKeeper(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
   db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: moved.map(({ ProductName }) => ProductName).join(','), Created: row.OrderDate })

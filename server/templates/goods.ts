@@ -67,7 +67,7 @@ const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>,
     checkVersion(before, sent.Version)
     db.update(table, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 }, { StoreID, ID })
   } else if ((db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= mostTemplates) {
-    refuse(`最多保存${mostTemplates}个模板，请先删除不用的模板`)
+    refuse('最多保存{}个模板，请先删除不用的模板', -1, mostTemplates)
   }
   const SalesModelID = ID || db.insert(table, { StoreID, ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status })
 

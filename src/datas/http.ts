@@ -1,10 +1,11 @@
-import type { Reply } from '#model/reply.ts'
+import { filled, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, showModal } from '#src/runtime/dialogs.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { say } from '#src/runtime/translate.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
@@ -125,14 +126,14 @@ export type UploadPurpose = keyof typeof uploadPaths
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
   ask<string>(uploadPaths[purpose], url => upload(url, file, 'file'))
 
-/** Why the server refused, in its own words; empty when it gave none. */
-export const reasonOf = ({ Data, Msg }: Reply) => typeof Data === 'string' ? Data : Msg ?? ''
+/** Why the server refused, in the phone's language; empty when it gave no reason. */
+export const reasonOf = ({ Data, Msg = '', Text, Values }: Reply) => filled(say(Text ?? (typeof Data === 'string' ? Data : Msg)), Values)
 
 /** A refusal that is handed on in place of another record. */
-export const refused = ({ ret, Data, Msg }: Reply): Reply<never> => ({ ret, Msg: reasonOf({ ret, Data, Msg }) })
+export const refused = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: reasonOf(reply) })
 
 export const noAnswer = txt('网络异常，请稍后再试')
 
-/** What to tell of a call that failed: that no answer came, else the server's own words, else `otherwise`. */
+/** What to tell of a call that failed: that no answer came, else the server's reason, else `otherwise`. */
 export const troubleOf = (reply: Reply, otherwise: string = txt('操作失败')) =>
   reply.ret === 0 ? noAnswer : reply.ret < 0 && reasonOf(reply) || otherwise
