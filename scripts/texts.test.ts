@@ -19,6 +19,20 @@ showToast(translateTxt(\`共\${count}\`))
 </template>
 `
 
+const routes = `
+const name = row?.Name ?? refuse('请输入名称', 202)
+if (taken) refuse('编号已被“{}”使用', -1, taken)
+if (taken) refuse(\`编号已被“\${taken}”使用\`)
+const reply = { ret: 203, Msg: '密码错误' }
+db.insert('account', { Name: '现金' })
+`
+
+test('finds what the server refuses with, and what no pack could hold', () => {
+  expect(readTexts('server/routes.ts', routes).map(({ line, text, mend }) => [line, text, Boolean(mend)])).toEqual([
+    [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false],
+  ])
+})
+
 test('finds what bypasses the language packs, and what they have to hold', () => {
   const texts = readTexts('page.vue', page)
   expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`)).toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])

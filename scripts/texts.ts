@@ -87,14 +87,14 @@ const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter((
 /** What the server says when it refuses: phones look that up. All else that it writes stays as written. */
 const refusalTexts = (script: string) => {
   const found: ReturnType<typeof scriptTexts> = []
+  const take = (reason: ts.Node | undefined) => {
+    if (!reason || ts.isSpreadElement(reason)) return
+    const offset = reason.getStart()
+    found.push(ts.isStringLiteral(reason) ? { offset, text: reason.text } : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
+  }
   const visit = (node: ts.Node) => {
-    const reason = ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText()) ? node.arguments[0]
-      : ts.isPropertyAssignment(node) && node.name.getText() === 'Msg' ? node.initializer
-      : undefined
-    if (reason && !ts.isSpreadElement(reason)) {
-      const isWhole = ts.isStringLiteral(reason)
-      found.push({ offset: reason.getStart(), text: isWhole ? reason.text : reason.getText(), mend: isWhole ? undefined : `refuse('… {} …', -1, value)` })
-    }
+    if (ts.isCallExpression(node) && /^refus(e|al)$/.test(node.expression.getText())) take(node.arguments[0])
+    if (ts.isPropertyAssignment(node) && node.name.getText() === 'Msg') take(node.initializer)
     ts.forEachChild(node, visit)
   }
   visit(ts.createSourceFile('script.ts', script, ts.ScriptTarget.Latest, true))
@@ -149,6 +149,9 @@ const check = () => {
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
   wrong.push(...missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs))
   for (const [name, pack] of Object.entries(packs)) {
+    for (const [key, value] of Object.entries(pack)) {
+      if (value && value.split('{}').length !== key.split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
+    }
     if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
   }
 

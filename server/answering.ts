@@ -34,7 +34,7 @@ const staffBody = 2 ** 19
 const largestFile = 20 * 2 ** 20
 
 const readFile = async (request: FastifyRequest) => {
-  if (!request.isMultipart()) refuse('没有收到文件')
+  if (!request.isMultipart()) refuse('请选择图片文件')
   const part = await request.file({ limits: { fileSize: largestFile, files: 1, fields: 0, parts: 1 }, throwFileSizeLimit: false })
   const content = await part?.toBuffer()
   return part?.file.truncated ? refuse('文件太大，最多20M') : content

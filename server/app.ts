@@ -71,7 +71,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   app.get('/salesapi/server.html', async () => ({ ret: services.maintenance() ? 1 : 0 }))
   app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {
     reply.code(200)
-    return { ret: 404, Msg: '没有这个地址' }
+    return { ret: 404, Msg: '这项功能还没有开放' }
   })
   app.setErrorHandler<FastifyError>(async (error, request, reply): Promise<Reply> => {
     // What a stranger got wrong is no news for the terminal.

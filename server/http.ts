@@ -128,7 +128,7 @@ export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => role
 export const checkGuard = (route: Guard, call: Call, shown = 0) => {
   if ('open' in route || 'storeless' in route) return
   if (shown && shown !== call.StoreID) refuse('门店已切换，请重新选择门店')
-  if (!call.StoreID) refuse('您还没有进入店铺', -403)
+  if (!call.StoreID) refuse('请先进入店铺', -403)
   // Whoever joined by an invitation sees nothing until the owner has given him a role.
   if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
   if ('right' in route && ![route.right].flat().some(right => may(call, right))) forbid()

@@ -12,7 +12,7 @@ const digestForm = /^[0-9A-F]{32}$/
 
 export const readDigest = (text: string) => {
   const digest = text.trim().toUpperCase()
-  return digestForm.test(digest) ? digest : refuse('密码格式有误', 203)
+  return digestForm.test(digest) ? digest : refuse('提交的内容有误，请检查后重试', 203)
 }
 
 /** What is kept of a password: nobody can sign in with it, not even with the database at hand. */

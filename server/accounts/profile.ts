@@ -53,7 +53,7 @@ export const profileRoutes = [
   }, { storeless: true, rawText: true }),
 
   put('/user/homepage', text, ({ db, UserID }, HomePage) => {
-    if (!/^(\d{1,3}(,\d{1,3})*)?$/.test(HomePage)) refuse('首页设置有误')
+    if (!/^(\d{1,3}(,\d{1,3})*)?$/.test(HomePage)) refuse('提交的内容有误，请检查后重试')
     db.update('user', { HomePage }, { UserID })
     return saved()
   }, { storeless: true, rawText: true }),

@@ -9,7 +9,7 @@ import { int, text } from '#server/fields.ts'
 import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
 
 export const checkKey = (call: Call, key: string) => {
-  if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用密钥不符', 203)
+  if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用已更新，请刷新后再登录', 203)
 }
 
 export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
@@ -54,7 +54,7 @@ export const signInRoutes = [
   put('/user/password/reset', z.object({ GUID: text, Mobile: text, Password: text }), async (call, { GUID, Mobile, Password }) => {
     const PasswordHash = await hashPassword(readDigest(Password))
     return call.db.transaction(() => {
-      const account = accountByMobile(call.db, Mobile) ?? refuse('账号不存在', 203)
+      const account = accountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
       call.db.update('user', { PasswordHash }, { UserID: account.UserID })
       endOtherSessions(call.db, account.UserID)
@@ -80,7 +80,7 @@ export const signInRoutes = [
 
   get('/verifycode/sms/:guid/:mobile/:purpose', async call => {
     const { guid = '', mobile = '' } = call.params
-    const purpose = purposes[Number(call.params.purpose)] ?? refuse('验证码用途不明')
+    const purpose = purposes[Number(call.params.purpose)] ?? refuse('提交的内容有误，请检查后重试')
     readMobile(mobile)
     if (!spendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
     const unfit = misfit(call, mobile, purpose)

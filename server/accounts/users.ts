@@ -44,7 +44,7 @@ export interface Account {
 
 const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsDemo from user'
 
-export const accountOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('账号不存在')
+export const accountOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
 export const accountByMobile = (db: Db, Mobile: string) => Mobile ? db.get<Account>(`${account} where Mobile = ?`, Mobile) : undefined
 
@@ -67,7 +67,7 @@ export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('u
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'IsDefault'>>(`
     select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus, IsDemo
-    from user where UserID = ?`, UserID) ?? refuse('账号不存在')
+    from user where UserID = ?`, UserID) ?? refuse('帐号不存在')
   const store = db.get<{ ShopName: string, Creator: number }>('select ShopName, Creator from store where StoreID = ?', StoreID)
   const chosen = db.get(`
     select 1 from user join storeuser on storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1

@@ -10,7 +10,7 @@ import { created, done, post, put, refuse, saved, type Call } from '#server/http
 
 /** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
 const mayAddWayIn = ({ db, token, phone }: Call) => {
-  if (!isFromItsPhone(db, token, phone)) refuse('请重新登录后再绑定', 203)
+  if (!isFromItsPhone(db, token, phone)) refuse('请重新登录后再操作', 203)
 }
 
 const identify = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse('微信登录失败，请使用手机号登录', 203)
@@ -111,7 +111,7 @@ export const weChatRoutes = [
   }, { waits: true, storeless: true }),
 
   put('/user/wxapp/unbanding', z.unknown(), ({ db, UserID }) => {
-    if (!accountOf(db, UserID).Mobile) refuse('请先绑定手机号，再解除微信绑定', 203)
+    if (!accountOf(db, UserID).Mobile) refuse('请先绑定手机后再解绑', 203)
     db.update('user', { WxAppOpenID: '', WxNickName: '' }, { UserID })
     return done()
   }, { storeless: true }),

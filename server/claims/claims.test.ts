@@ -50,7 +50,7 @@ test('what is no claim is refused, and nothing moves', async () => {
     [{ Price: 0 }, '请输入正确的金额'],
     [{ Price: -48.5 }, '请输入正确的金额'],
     [{ ExpensesInvoiceTypeID: 99 }, '该项目不存在或已被删除'],
-    [{ ClerkID: 99 }, '报销员工不是本店员工，请重新选择'],
+    [{ ClerkID: 99 }, '所选员工已不在本店，请重新选择'],
     [{ PayeeAccountTypeID: 99 }, '结算账户不存在，请重新选择'],
     [{ PayeeAccountTypeID: '现金' }, '提交的内容有误，请检查后重试'],
   ]

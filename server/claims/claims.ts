@@ -61,7 +61,7 @@ const missing = () => refuse('单据不存在或已被删除')
 
 const nameOf = ({ db, StoreID }: Call, UserID: number) =>
   db.get<ExpensesClerk>('select UserID as ID, UserName from storeuser join user using (UserID) where StoreID = ? and UserID = ?', StoreID, UserID)?.UserName
-  ?? refuse('报销员工不是本店员工，请重新选择')
+  ?? refuse('所选员工已不在本店，请重新选择')
 
 const sent = z.object({
   ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: int, Files: pictures, Desc: text, Status: int, Price: money,

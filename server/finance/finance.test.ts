@@ -19,8 +19,8 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   const receive = (Pay: number, SalesOrderIDs: string) => ({ CustomerID: customer, Pay, SettleAccountID: cash, SalesOrderIDs })
   const wrong: [object, string][] = [
     [receive(150, '1,2'), '还款金额和欠款金额不一致'],
-    [receive(130.1, '1,4'), '关联的单据已被结清，或不属于当前往来单位'],
-    [receive(105.1, '1,3'), '关联的单据已被结清，或不属于当前往来单位'],
+    [receive(130.1, '1,4'), '关联的单据已结清，或不属于该客户或供应商，请重新选择'],
+    [receive(105.1, '1,3'), '关联的单据已结清，或不属于该客户或供应商，请重新选择'],
     [{ ...receive(10, ''), CustomerID: 1 }, '客户不能为空'],
     [receive(0, ''), '输入金额不能为零'],
   ]

@@ -36,11 +36,11 @@ const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: 
 
 const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
-  if (atCounter(order.CustomerID)) refuse('请选择会员')
+  if (atCounter(order.CustomerID)) refuse('请选择客户')
   const { Pay, GrantMoney, GrantPoints } = order
   if (!Pay) refuse('请输入正确的金额')
   // A refund takes points off.
-  if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('赠送的金额和积分有误')
+  if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('提交的内容有误，请检查后重试')
   const { CustomerID, CustomerName } = namedCustomer(call, order.CustomerID)
   const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)

@@ -41,7 +41,7 @@ const select = `
   where settleaccount.StoreID = ?`
 
 const stored = ({ db, StoreID }: Call, SettleAccountID: number) =>
-  db.get<SettleAccount>(`${select} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('没有找到该账户')
+  db.get<SettleAccount>(`${select} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('该记录不存在或已被删除')
 
 const record = z.object({
   SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,

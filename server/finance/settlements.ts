@@ -101,7 +101,7 @@ const link = (call: Call, kind: Settlement, OrderID: number, PartyID: number, ID
   const open = db.all<{ OpenAmount: number }>(`
     select OpenAmount from ${kind.settles.orders}
     where StoreID = ? and ${kind.partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
-  if (open.length < IDs.length) refuse('关联的单据已被结清，或不属于当前往来单位')
+  if (open.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   if (cents(sumOf(open, ({ OpenAmount }) => OpenAmount)) !== Pay) refuse('还款金额和欠款金额不一致')
   db.run(`update ${kind.settles.orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
 }

@@ -31,7 +31,7 @@ export const transferRoutes = [
     const { db, StoreID, UserID: OperatorID, now } = call
     const { Amount, FromAccountID, TargetAccountID } = transfer
     if (Amount <= 0) refuse('转账金额必须大于0！')
-    if (FromAccountID === TargetAccountID) refuse('转出账户和转入账户不能相同！')
+    if (FromAccountID === TargetAccountID) refuse('转出账户和转入账户不能相同')
     for (const ID of [FromAccountID, TargetAccountID]) accountOf(call, ID, Amount)
 
     const AccountTransferID = takeNumber(call, 'ZZ', RequestID)

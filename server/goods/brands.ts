@@ -8,7 +8,7 @@ const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
 const checked = ({ db, StoreID }: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
   const name = BrandName.trim() || refuse('请输入品牌名称')
-  if (db.get('select 1 from brand where StoreID = ? and BrandName = ? and BrandID <> ?', StoreID, name, BrandID)) refuse('该品牌已存在', 202)
+  if (db.get('select 1 from brand where StoreID = ? and BrandName = ? and BrandID <> ?', StoreID, name, BrandID)) refuse('该名称已存在，请换一个', 202)
   return { BrandName: name, BrandUrl }
 }
 
@@ -20,11 +20,11 @@ export const brandRoutes = [
   post('/product/brand', fields, (call, body) => done(call.db.insert('brand', { ...checked(call, { ...body, BrandID: 0 }), StoreID: call.StoreID })), everyone),
 
   put('/product/brand', fields, (call, body) =>
-    call.db.update('brand', checked(call, body), { BrandID: body.BrandID, StoreID: call.StoreID }) ? done() : refuse('没有找到该品牌'), everyone),
+    call.db.update('brand', checked(call, body), { BrandID: body.BrandID, StoreID: call.StoreID }) ? done() : refuse('该记录不存在或已被删除'), everyone),
 
   del('/product/brand/:brand', ({ db, StoreID, params }) => {
     const id = Number(params.brand)
-    if (db.get('select 1 from product where StoreID = ? and BrandID = ?', StoreID, id)) refuse('该品牌已被货品使用，不能删除', 205)
-    return db.run('delete from brand where StoreID = ? and BrandID = ?', StoreID, id) ? done() : refuse('没有找到该品牌')
+    if (db.get('select 1 from product where StoreID = ? and BrandID = ?', StoreID, id)) refuse('已被货品使用，不能删除', 205)
+    return db.run('delete from brand where StoreID = ? and BrandID = ?', StoreID, id) ? done() : refuse('该记录不存在或已被删除')
   }, everyone),
 ]

@@ -12,7 +12,7 @@ const all = ({ db, StoreID }: Call) => db.all<ProductType>('select * from produc
 const lineage = (categories: readonly ProductType[], ProductTypeID: number): ProductType[] => {
   const line: ProductType[] = []
   for (let id = ProductTypeID; id;) {
-    const category = categories.find(one => one.ProductTypeID === id) ?? refuse('没有找到上级类别')
+    const category = categories.find(one => one.ProductTypeID === id) ?? refuse('该记录不存在或已被删除')
     if (line.includes(category)) refuse('不能选择类别的子类别作为上级类别')
     line.unshift(category)
     id = category.ParentID
@@ -52,7 +52,7 @@ export const categoryRoutes = [
 
   put('/producttype', fields, (call, body) => {
     const { ProductTypeID } = body
-    if (!call.db.update('producttype', checked(call, body), { ProductTypeID, StoreID: call.StoreID })) refuse('没有找到该类别')
+    if (!call.db.update('producttype', checked(call, body), { ProductTypeID, StoreID: call.StoreID })) refuse('该记录不存在或已被删除')
     renewPaths(call)
     return saved()
   }, everyone),
@@ -63,6 +63,6 @@ export const categoryRoutes = [
       select 1 from product where StoreID = ?1 and ProductTypeID = ?2
       union all select 1 from producttype where StoreID = ?1 and ParentID = ?2`, StoreID, id)
     if (used) refuse('该类别下还有货品或子类别，不能删除', 205)
-    return db.run('delete from producttype where StoreID = ? and ProductTypeID = ?', StoreID, id) ? done() : refuse('没有找到该类别')
+    return db.run('delete from producttype where StoreID = ? and ProductTypeID = ?', StoreID, id) ? done() : refuse('该记录不存在或已被删除')
   }, everyone),
 ]

@@ -58,7 +58,7 @@ const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(
   left join supplier on supplier.SupplierID = product.SupplierID and supplier.StoreID = product.StoreID
   left join unit on unit.UnitID = product.UnitID and unit.StoreID = product.StoreID
   left join producttype on producttype.ProductTypeID = product.ProductTypeID and producttype.StoreID = product.StoreID
-  where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('没有找到该货品', 404)
+  where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('该货品不存在或已被删除', 404)
 
 export const productRoutes = [
   get('/product/:product', call => {
@@ -89,7 +89,7 @@ export const productRoutes = [
   del('/product/:product', call => {
     const { ProductID } = stored(call, Number(call.params.product))
     const Amount = goodsHolder(call, ProductID)
-    if (Amount) return { ret: 205, Amount, Msg: '该货品已发生业务，不能删除' }
+    if (Amount) return { ret: 205, Amount, Msg: '已发生业务数据，无法直接删除' }
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)
     call.db.run('delete from customeroffer where ProductID = ?', ProductID)

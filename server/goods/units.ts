@@ -23,13 +23,13 @@ export const unitRoutes = [
   post('/unit', z.object({ UnitName: name }), ({ db, StoreID }, { UnitName }) => created(unitNamed(db, StoreID, UnitName)), everyone),
 
   put('/unit', z.object({ UnitID: int, UnitName: name }), ({ db, StoreID }, { UnitID, UnitName }) => {
-    if (db.get('select 1 from unit where StoreID = ? and UnitName = ? and UnitID <> ?', StoreID, UnitName, UnitID)) refuse('该单位已存在', 202)
-    return db.update('unit', { UnitName }, { UnitID, StoreID }) ? saved() : refuse('没有找到该单位')
+    if (db.get('select 1 from unit where StoreID = ? and UnitName = ? and UnitID <> ?', StoreID, UnitName, UnitID)) refuse('该名称已存在，请换一个', 202)
+    return db.update('unit', { UnitName }, { UnitID, StoreID }) ? saved() : refuse('该记录不存在或已被删除')
   }, everyone),
 
   del('/unit/:unit', call => {
     const UnitID = Number(call.params.unit)
-    if (referencesTo(call, 'UnitID', UnitID, ['unit']).length) refuse('该单位已被使用，不能删除', 205)
-    return call.db.run('delete from unit where StoreID = ? and UnitID = ?', call.StoreID, UnitID) ? done() : refuse('没有找到该单位')
+    if (referencesTo(call, 'UnitID', UnitID, ['unit']).length) refuse('已被货品使用，不能删除', 205)
+    return call.db.run('delete from unit where StoreID = ? and UnitID = ?', call.StoreID, UnitID) ? done() : refuse('该记录不存在或已被删除')
   }, everyone),
 ]

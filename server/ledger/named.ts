@@ -8,7 +8,7 @@ export const mainWarehouse = (db: Db, StoreID: number) =>
 /** The warehouse that a document names, where 0 is the main one. */
 export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number) => {
   if (!WarehouseID) return mainWarehouse(db, StoreID)
-  return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('没有找到该仓库')
+  return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('该仓库不存在或已被删除')
 }
 
 /** Who a document is booked for: somebody who works here, or whose documents the store keeps. Nobody named means the caller. */
@@ -16,7 +16,7 @@ export const operatorOf = ({ db, StoreID, UserID }: Call, OperatorID: number) =>
   if (!OperatorID) return UserID
   const known = db.get('select 1 from storeuser where StoreID = ? and UserID = ?', StoreID, OperatorID)
     ?? db.get('select 1 from posting where StoreID = ? and OperatorID = ? limit 1', StoreID, OperatorID)
-  return known ? OperatorID : refuse('经办人不是本店员工，请重新选择')
+  return known ? OperatorID : refuse('所选员工已不在本店，请重新选择')
 }
 
 /** The account that money moves through; a document without money may leave it out. */

@@ -63,7 +63,7 @@ export const mall: Domain = {
     post('/shopping/sendproduct', z.object({ OrderID: int, Express: text, ExpressPrice: money, ExpressOrderNum: text }), ({ db, StoreID, now }, { OrderID, ...sent }) => {
       const ExpressOrderNum = sent.ExpressOrderNum.replace(/\s/g, '')
       if (!ExpressOrderNum) refuse('快递单号不能为空')
-      if (sent.ExpressPrice < 0) refuse('快递费不能小于零')
+      if (sent.ExpressPrice < 0) refuse('金额不能小于零')
       if (!db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)) refuse('这个订单已经发货，或已不存在')
       db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: Math.floor(now.getTime() / 1000) }, { StoreID, OrderID })
       return saved()

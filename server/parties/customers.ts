@@ -25,7 +25,7 @@ const walkIn = (CustomerID: number, StoreID: number): Customer => ({
 
 export const customerOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, CustomerID: number): Customer => {
   if (CustomerID === WalkInRetailCustomerID || CustomerID === WalkInWholesaleCustomerID) return walkIn(CustomerID, StoreID)
-  const customer = db.get<Customer>(`select ${columns} from customer where StoreID = ? and CustomerID = ?`, StoreID, CustomerID) ?? refuse('没有找到该客户')
+  const customer = db.get<Customer>(`select ${columns} from customer where StoreID = ? and CustomerID = ?`, StoreID, CustomerID) ?? refuse('该客户不存在或已被删除')
   return { ...customer, MemberLevelName: levelNames[customer.MemberLevel] }
 }
 
@@ -77,7 +77,7 @@ const checked = ({ db, StoreID }: Call, CustomerID: number, fields: z.infer<type
   const Name = fields.Name.trim() || refuse('请输入客户名称')
   const CustomerNumber = fields.CustomerNumber.trim()
   if (CustomerNumber && db.get('select 1 from customer where StoreID = ? and CustomerNumber = ? and CustomerID <> ?', StoreID, CustomerNumber, CustomerID)) {
-    refuse('客户编号已存在', 202)
+    refuse('客户编号已经存在！', 202)
   }
   const Initials = initials(Name, 'party')
   return { ...fields, Name, CustomerNumber, Initials, Code: fields.Code || Initials }
@@ -103,7 +103,7 @@ export const customerRoutes = [
   get('/customer/:customer', call => done(seenCustomer(call, Number(call.params.customer))), { right: Right.seeCustomers }),
 
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
-    if (Math.min(CardBalance, MemberPoints) < 0) refuse('余额和积分不能小于零')
+    if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
     const CustomerID = call.db.insert('customer', { ...checked(call, 0, body), StoreID: call.StoreID, InitalReceivables: Receivables, Created: stamp(call.now) })
     openingBalance(call, 'customer', CustomerID, 0, Receivables)
     openingBalance(call, 'card', CustomerID, 0, CardBalance)
@@ -116,7 +116,7 @@ export const customerRoutes = [
     const stored = seenCustomer(call, CustomerID)
     const change = changeOf(sent.InitalReceivables, Before?.InitalReceivables)
     const customer = { ...edited(sent, stored, Before), InitalReceivables: cents(stored.InitalReceivables + change) }
-    if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不能修改')
+    if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
     changeDebt(call, 'customer', CustomerID, change)
     if (!stored.MemberLevel) welcome(call, customer)
     return saved()
@@ -125,11 +125,11 @@ export const customerRoutes = [
   del('/customer/:customer', call => {
     const { db, StoreID, params } = call
     const { CustomerID } = seenCustomer(call, Number(params.customer))
-    if (hasBusiness(call, 'customer', CustomerID)) refuse('该客户已发生业务，不能删除', 205)
+    if (hasBusiness(call, 'customer', CustomerID)) refuse('已发生业务数据，无法直接删除', 205)
     clearBalances(call, 'customer', CustomerID)
     db.run('delete from followuplog where StoreID = ? and CustomerID = ?', StoreID, CustomerID)
     db.run('delete from customeroffer where StoreID = ? and TargetID = ?', StoreID, CustomerID)
-    return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('没有找到该客户')
+    return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('该客户不存在或已被删除')
   }, { right: Right.deleteCustomer }),
 
   // Of all that the person finds in the list.

@@ -13,7 +13,7 @@ const note = z.object({ CustomerID: int, FollowUpContent: content, FollowUpDate:
 const day = 24 * 60 * 60 * 1000
 
 const noteOf = (call: Call, ID: number) => {
-  const note = call.db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', call.StoreID, ID) ?? refuse('该记录已被删除')
+  const note = call.db.get<FollowUpLog>('select * from followuplog where StoreID = ? and ID = ?', call.StoreID, ID) ?? refuse('该记录不存在或已被删除')
   seenCustomer(call, note.CustomerID)
   return note
 }

@@ -9,7 +9,7 @@ export const labelRoutes = [
 
   post('/customer/customerlabelpost', z.object({ LabelName: text }), ({ db, StoreID }, { LabelName }) => {
     if (!LabelName || LabelName.length > 4) refuse('请输入1到4个字的标签')
-    if (db.get('select 1 from customerlabel where StoreID = ? and LabelName = ?', StoreID, LabelName)) refuse('该标签已存在', 202)
+    if (db.get('select 1 from customerlabel where StoreID = ? and LabelName = ?', StoreID, LabelName)) refuse('该名称已存在，请换一个', 202)
     return created(db.insert('customerlabel', { StoreID, LabelName }))
   }, { right: Right.seeCustomers }),
 ]

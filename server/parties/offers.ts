@@ -95,11 +95,11 @@ export const offerRoutes = [
       delete from customeroffer where StoreID = ?1 and (TargetID, ProductID) = (
         select TargetID, ProductID from customeroffer where StoreID = ?1 and OfferID = ?2
       )`, StoreID, Number(params.offer))
-    return removed ? done() : refuse('该报价已被删除')
+    return removed ? done() : refuse('该记录不存在或已被删除')
   }, { only: 'owner' }),
 
   del('/customer/offerlog/:offer', ({ db, StoreID, params }) =>
-    db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer)) ? done() : refuse('该报价已被删除'), { only: 'owner' }),
+    db.run('delete from customeroffer where StoreID = ? and OfferID = ?', StoreID, Number(params.offer)) ? done() : refuse('该记录不存在或已被删除'), { only: 'owner' }),
 
   get('/customer/offerlogs/:customer/:goods', call => {
     const customer = Number(call.params.customer)

@@ -20,7 +20,7 @@ const walkIn = (StoreID: number): Supplier => ({
 
 export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, SupplierID: number): Supplier => SupplierID === WalkInSupplierID
   ? walkIn(StoreID)
-  : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('没有找到该供应商')
+  : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('该供应商不存在或已被删除')
 
 const matching = `StoreID = ?1
     and (?2 = '%%' or concat_ws(char(10), SupplierName, Initials, Code) like ?2 escape '\\')
@@ -32,7 +32,7 @@ const record = z.object({
 
 const checked = ({ db, StoreID }: Call, SupplierID: number, fields: z.infer<typeof record>) => {
   const SupplierName = fields.SupplierName.trim() || refuse('请输入供应商名称')
-  if (db.get('select 1 from supplier where StoreID = ? and SupplierName = ? and SupplierID <> ?', StoreID, SupplierName, SupplierID)) refuse('该供应商已存在', 202)
+  if (db.get('select 1 from supplier where StoreID = ? and SupplierName = ? and SupplierID <> ?', StoreID, SupplierName, SupplierID)) refuse('该名称已存在，请换一个', 202)
   const Initials = initials(SupplierName, 'party')
   return { ...fields, SupplierName, Initials, Code: fields.Code || Initials }
 }
@@ -60,7 +60,7 @@ export const supplierRoutes = [
     const stored = supplierOf(call, SupplierID)
     const change = changeOf(sent.InitalPayables, Before?.InitalPayables)
     const supplier = { ...edited(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
-    if (!call.db.update('supplier', checked(call, SupplierID, supplier), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不能修改')
+    if (!call.db.update('supplier', checked(call, SupplierID, supplier), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
     changeDebt(call, 'supplier', SupplierID, change)
     return saved()
   }, { right: Right.editSupplier }),
@@ -68,9 +68,9 @@ export const supplierRoutes = [
   del('/supplier/:supplier', call => {
     const { db, StoreID, params } = call
     const SupplierID = Number(params.supplier)
-    if (hasBusiness(call, 'supplier', SupplierID)) refuse('该供应商已发生业务，不能删除', 205)
+    if (hasBusiness(call, 'supplier', SupplierID)) refuse('已发生业务数据，无法直接删除', 205)
     clearBalances(call, 'supplier', SupplierID)
     db.run('update product set SupplierID = 0 where StoreID = ? and SupplierID = ?', StoreID, SupplierID)
-    return db.run('delete from supplier where StoreID = ? and SupplierID = ?', StoreID, SupplierID) ? done() : refuse('没有找到该供应商')
+    return db.run('delete from supplier where StoreID = ? and SupplierID = ?', StoreID, SupplierID) ? done() : refuse('该供应商不存在或已被删除')
   }, { right: Right.deleteSupplier }),
 ]

@@ -37,7 +37,7 @@ const template = z.string().refine(written => {
 
 export const templateRoutes = [
   get('/print/template/:printType', ({ db, StoreID, params }) => {
-    const PrintType = types.find(type => type.toLowerCase() === params.printType?.toLowerCase()) ?? refuse('没有这种打印模板')
+    const PrintType = types.find(type => type.toLowerCase() === params.printType?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
     const stored = db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
     return done<PrintTemplate>(stored ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 })
   }, everyone),

@@ -16,7 +16,7 @@ const sent = z.object({
 
 type Row = Omit<GeneralizeOffer, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
 
-const missing = () => refuse('该报价已被删除', 404)
+const missing = () => refuse('该记录不存在或已被删除', 404)
 
 const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generalizeoffer where ID = ?', ID) ?? missing()
 
@@ -34,8 +34,8 @@ const saveLines = (call: Call, GeneralizeOfferID: number, lines: z.infer<typeof 
   if (!lines.length) refuse('请先选择报价货品')
   const known = new Set(db.all<{ ID: number }>('delete from offerproduct where GeneralizeOfferID = ? returning ID', GeneralizeOfferID).map(({ ID }) => ID))
   for (const { ID, ...line } of lines) {
-    if (line.Count <= 0) refuse('数量不能小于或者等于0')
-    if (line.OfferPrice < 0) refuse('报价不能小于0')
+    if (line.Count <= 0) refuse('货品数量不能为0')
+    if (line.OfferPrice < 0) refuse('金额不能小于零')
     db.insert('offerproduct', { ...line, ID: known.delete(ID) ? ID : undefined, StoreID, GeneralizeOfferID, unitName: unitOf(call, line), Updated: seconds(now) })
   }
 }

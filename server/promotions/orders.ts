@@ -21,7 +21,7 @@ const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferO
   const lines = OfferOrderProducts.map(({ ID, Price, Count }) => {
     const line = offered.find(each => each.ID === ID)
     if (line?.OfferPrice !== Price) return refuse('对方刚修改了报价，请重新打开后再下单')
-    if (Count <= 0) refuse('数量不能小于或者等于0')
+    if (Count <= 0) refuse('货品数量不能为0')
     const { ProductID, ProductName, Spec, unitName, Image } = line
     return { ProductID, ProductName, Spec, unitName, Image, Price, Count }
   })

@@ -54,7 +54,7 @@ export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: n
 export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID, ...sent }) => {
     const { db, StoreID } = call
-    if (sent.Pay < 0) refuse('运费不能小于零')
+    if (sent.Pay < 0) refuse('金额不能小于零')
     const row = {
       ...sent, SettleAccountID: accountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
     }

@@ -36,8 +36,8 @@ const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
 
 /** A delivery belongs to the customer who reserved. */
 export const checkDelivery = ({ db, StoreID }: Books, ReserveOrderID: number, CustomerID: number) => {
-  const order = db.get<{ CustomerID: number }>('select CustomerID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID) ?? refuse('预订单不存在或已被删除')
-  if (order.CustomerID !== CustomerID) refuse('预订单属于其他客户')
+  const order = db.get<{ CustomerID: number }>('select CustomerID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID) ?? refuse('订单不存在或已被删除')
+  if (order.CustomerID !== CustomerID) refuse('该订单属于其他客户')
 }
 
 /** What a delivery may use of the deposit: all that the other ones left. */

@@ -43,7 +43,7 @@ const noteOf = ({ db, StoreID }: Call, OrderID: number) =>
 const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) => {
   const { db, StoreID } = call
   const { OrderID, Pay } = sent
-  if (Pay < 0) refuse('快递费不能小于零')
+  if (Pay < 0) refuse('金额不能小于零')
   const { CustomerID } = knownOrder<SaleRow>(call, sale, OrderID)
   const ExpressID = sent.ExpressID.trim()
   const SettleAccountID = accountOf(call, sent.SettleAccountID, Pay)
@@ -60,7 +60,7 @@ export const removeExpressOrder = (call: Call, OrderID: number) => {
   unpost(call, 'KDD', OrderID)
 }
 
-const found = (row: ExpressOrder | undefined) => done(row ?? refuse('没有找到快递单', 404))
+const found = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))
 
 export const expressRoutes = [
   post('/expressorder', note, (call, sent) => {

@@ -27,7 +27,7 @@ export const pointsOfSale = (call: Call, order: Order, before: Order | undefined
   const { PointPay, PointTransPrice } = order
   if (PointPay !== (before?.PointPay ?? 0) || PointTransPrice !== (before?.PointTransPrice ?? 0)) {
     if (!terms) refuse('该客户不能使用积分')
-    else if (PointPay > terms.PointMax) refuse('扣除积分超过了单次可用的积分')
+    else if (PointPay > terms.PointMax) refuse('输入积分不能大于最大可用积分')
     else if (PointTransPrice > cents(PointPay / terms.PointPay)) refuse('积分抵扣的金额有误')
   }
   const earned = terms ? Math.trunc(round(order.TotalPriceFinal * terms.Point, 6)) : 0
@@ -36,5 +36,5 @@ export const pointsOfSale = (call: Call, order: Order, before: Order | undefined
 
 /** Points that a customer paid with come back at the rate at which they pay. */
 export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order) => {
-  if (PointPay > Math.ceil(PointTransPrice * (termsFor(call, CustomerID)?.PointPay ?? 0))) refuse('退回的积分有误')
+  if (PointPay > Math.ceil(PointTransPrice * (termsFor(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')
 }

@@ -18,7 +18,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
-    [sale({ CustomerID: 99 }), '没有找到该客户'],
+    [sale({ CustomerID: 99 }), '该客户不存在或已被删除'],
     [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
     [sale({ Pay: -1 }), '金额不能小于零'],
     [sale({}, [line(goods, 1, 30), line(goods, 1, -10)]), '数量和金额不能小于零'],
@@ -26,6 +26,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
   ]
   const before = balances()
   for (const [body, reason] of cases) expect(await api('POST', '/salesorderinfo', body)).toMatchObject({ ret: -1, Data: reason })
+  expect(await api('POST', '/salesorderinfo', cases.at(-1)?.[0])).toMatchObject({ Text: '货品“{}”不存在或已被删除', Values: ['茶壶'] })
   expect(balances()).toEqual(before)
   expect(db.all('select OrderID from salesorder union all select OrderID from saleorderproduct')).toEqual([])
 

@@ -33,17 +33,17 @@ export const sms: Domain = {
     }, { only: 'master' }),
 
     put('/sms/smstypesetting', z.object({ SmsTypeSettingID: int, Status: flag }), ({ db, StoreID }, { SmsTypeSettingID, Status }) => {
-      if (!smsKinds.some(kind => kind.SmsTypeSettingID === SmsTypeSettingID)) refuse('没有这种短信')
+      if (!smsKinds.some(kind => kind.SmsTypeSettingID === SmsTypeSettingID)) refuse('提交的内容有误，请检查后重试')
       db.run('insert or replace into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, ?)', StoreID, SmsTypeSettingID, Status)
       return saved()
     }, { only: 'master' }),
 
     // The text is that of a saved note, and goes to whom the note names.
     post('/sms/v1/express', z.object({ ExpressID: text, ToMobile: text }), async (call, { ExpressID, ToMobile }) => {
-      if (!/^1\d{10}$/.test(ToMobile)) refuse('客户的手机号码有误')
+      if (!/^1\d{10}$/.test(ToMobile)) refuse('请输入有效的手机号码')
       const note = call.db.get<ExpressSms>(`
         select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
-        from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ? order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('没有找到快递单')
+        from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ? order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
       const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { everyone: true, waits: true }),

@@ -62,7 +62,7 @@ test('refused assemblies move nothing', async () => {
     await assemble([[tea, 1, 40]], []),
   ]
   expect(answers.map(({ ret, Data }) => [ret, Data])).toEqual([
-    [-1, '金额不能小于零'], [-1, '原货品与新货品不能是相同的货品'], [-1, '【茶叶】库存数量不足，当前库存为:2'], [-1, '数量必须大于0'], [-1, '请选择货品'],
+    [-1, '金额不能小于零'], [-1, '原货品与新货品不能是相同的货品'], [-1, '【茶叶】库存数量不足，当前库存为:2'], [-1, '货品数量不能为0'], [-1, '请先选择货品'],
   ])
   expect([goods(tea, gift), balances().cash]).toEqual([[[2, 20], [0, 30]], 0])
 })

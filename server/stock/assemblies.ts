@@ -66,9 +66,9 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   })
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
-  if (!used.length || !made.length) refuse('请选择货品')
+  if (!used.length || !made.length) refuse('请先选择货品')
   if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) refuse('原货品与新货品不能是相同的货品')
-  if (items.some(({ Amount }) => Amount <= 0)) refuse('数量必须大于0')
+  if (items.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
   if (data.Expend < 0 || items.some(({ Price }) => Price < 0)) refuse('金额不能小于零')
   const row = {
     ...data,
@@ -128,7 +128,7 @@ export const assemblyRoutes = [
 
   get('/productassembleinfo/:assemble', ({ db, StoreID, params }) => {
     const AssembleID = Number(params.assemble)
-    const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('组装单不存在或已被删除')
+    const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('单据不存在或已被删除')
     return done<AssembleInfo>({ data, items: db.all<AssembleItem>('select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID', StoreID, AssembleID) })
   }, everyone),
 

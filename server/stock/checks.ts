@@ -111,7 +111,7 @@ export const checkRoutes = [
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
     select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
 
-  del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('盘点单不存在或已被删除'), { right: Right.checkStock }),
+  del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('单据不存在或已被删除'), { right: Right.checkStock }),
 
   post('/productcheckstockpagelist', query, (call, asked) => {
     const where: (Condition | false)[] = [

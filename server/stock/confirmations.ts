@@ -33,18 +33,17 @@ interface Way {
   sign: -1 | 1
   place: 'OutWarehouseID' | 'InWarehouseID'
   tooMany: () => never
-  nothing: () => never
   paths: { number: string, waiting: string, done: string, save: string, read: string, cancel: string }
 }
 
 const leaving: Way = {
   Kind: 'CKD', sign: -1, place: 'OutWarehouseID',
-  tooMany: () => refuse('出库数量不能大于待出库数量'), nothing: () => refuse('请选择要出库的货品'),
+  tooMany: () => refuse('出库数量不能大于待出库数量'),
   paths: { number: '/stockout/orderid', waiting: '/stockouts', done: '/stockouts/list', save: '/stockinout/out', read: '/stockin/out', cancel: '/stockout/cancel/out' },
 }
 const entering: Way = {
   Kind: 'RKD', sign: 1, place: 'InWarehouseID',
-  tooMany: () => refuse('入库数量不能大于待入库数量'), nothing: () => refuse('请选择要入库的货品'),
+  tooMany: () => refuse('入库数量不能大于待入库数量'),
   paths: { number: '/stockin/orderid', waiting: '/stockins', done: '/stockins/list', save: '/stockinout/in', read: '/stockin/in', cancel: '/stockout/cancel/in' },
 }
 
@@ -84,7 +83,7 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
     if (Source === 'DBD' && sign < 0) sendOn(call, ROrderID, ProductID, toUnits(Amount))
     return { ...goods, Amount }
   })
-  const { WarehouseID } = moved[0] ?? way.nothing()
+  const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
   checkKeeper(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
   db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: moved.map(({ ProductName }) => ProductName).join(','), Created: row.OrderDate })
@@ -182,7 +181,7 @@ const routes = (way: Way) => {
       const OrderID = Number(params.orderNumber)
       const StockInOut = db.get<StockInOut>(`
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
-      StoreID, Kind, OrderID) ?? refuse('单据不存在或已作废')
+      StoreID, Kind, OrderID) ?? refuse('单据不存在或已被删除')
       const StockInOuItems = db.all<StockInOutItem>(`
         select Line as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
         from movement join product on ProductID = ItemID where movement.StoreID = ? and Kind = ? and OrderID = ? order by Line`, StoreID, Kind, OrderID)

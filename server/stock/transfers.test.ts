@@ -21,8 +21,8 @@ const openTwoWarehouses = async () => {
 test('a transfer moves goods and pays its fee; it is voided as long as the goods are there', async () => {
   const { api, goods, cash, branch, state, cost, transfer } = await openTwoWarehouses()
   for (const [refused, reason] of [
-    [transfer(40, { InWarehouseID: 0 }), '调出仓库和调入仓库不能相同'], [transfer(40, { Cost: -50 }), '调拨费用不能小于零'],
-    [transfer(0), '调拨数量必须大于0'], [transfer(101), '【茶杯】库存数量不足，当前库存为:100'],
+    [transfer(40, { InWarehouseID: 0 }), '调出仓库和调入仓库不能相同'], [transfer(40, { Cost: -50 }), '金额不能小于零'],
+    [transfer(0), '货品数量不能为0'], [transfer(101), '【茶杯】库存数量不足，当前库存为:100'],
   ] as const) expect(await refused).toMatchObject({ ret: -1, Data: reason })
 
   await transfer(40, { Cost: 30 })

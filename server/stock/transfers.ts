@@ -62,9 +62,9 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   const OutWarehouseID = warehouseOf(call, transfer.OutWarehouseID)
   const InWarehouseID = warehouseOf(call, transfer.InWarehouseID)
   if (OutWarehouseID === InWarehouseID) refuse('调出仓库和调入仓库不能相同')
-  if (transfer.Cost < 0) refuse('调拨费用不能小于零')
-  if (!StockTransferItems.length) refuse('请选择货品')
-  if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('调拨数量必须大于0')
+  if (transfer.Cost < 0) refuse('金额不能小于零')
+  if (!StockTransferItems.length) refuse('请先选择货品')
+  if (StockTransferItems.some(({ Amount }) => Amount <= 0)) refuse('货品数量不能为0')
   const items = StockTransferItems.map((item, ItemID) => {
     const { ProductName, UnitID } = describe(call, item)
     return { ...item, ItemID, ProductName, UnitID }
@@ -119,7 +119,7 @@ export const transferRoutes = [
 
   get('/stocktransfer/orderid/:orderNumber', ({ db, StoreID, params }) => {
     const OrderID = Number(params.orderNumber)
-    const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('调拨单不存在')
+    const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('单据不存在或已被删除')
     const StockTransferItems = db.all<StockTransferItem>('select *, Amount as OldAmount from stocktransferitem where StoreID = ? and OrderID = ? order by ItemID', StoreID, OrderID)
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
   }, everyone),
@@ -127,7 +127,7 @@ export const transferRoutes = [
   /** Voids a transfer; 203 says that it was voided before, 205 that the warehouses have confirmed some of it. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
     const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
-    const { Status, OutWarehouseID, InWarehouseID } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('调拨单不存在')
+    const { Status, OutWarehouseID, InWarehouseID } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('单据不存在或已被删除')
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
     if (isBegun(call, 'DBD', key.OrderID)) refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205)

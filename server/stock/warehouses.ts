@@ -41,9 +41,9 @@ export const warehouses: Domain = {
     // Saves a new warehouse and one that comes back changed.
     post('/warehouse', record, ({ db, StoreID }, { WarehouseID, ...body }) => {
       const WarehouseName = body.WarehouseName.trim() || refuse('请输入仓库名称')
-      if (db.get('select 1 from warehouse where StoreID = ? and WarehouseName = ? and WarehouseID <> ?', StoreID, WarehouseName, WarehouseID)) refuse('仓库名称已存在', 202)
+      if (db.get('select 1 from warehouse where StoreID = ? and WarehouseName = ? and WarehouseID <> ?', StoreID, WarehouseName, WarehouseID)) refuse('该名称已存在，请换一个', 202)
       if (!WarehouseID) return created(db.insert('warehouse', { ...body, WarehouseName, StoreID }))
-      const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('没有找到该仓库')
+      const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除')
       // The main warehouse is always in use: documents that name none mean it.
       db.update('warehouse', { ...body, WarehouseName, Status: IsMain || body.Status }, { WarehouseID })
       return created(WarehouseID)
@@ -53,8 +53,8 @@ export const warehouses: Domain = {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
       if (WarehouseID === mainWarehouse(db, StoreID)) refuse('主仓库不能删除', 205)
-      if (isStocked(call, WarehouseID) || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('该仓库已发生业务，不能删除', 205)
-      return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('没有找到该仓库')
+      if (isStocked(call, WarehouseID) || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('已发生业务数据，无法直接删除', 205)
+      return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('该仓库不存在或已被删除')
     }, { only: 'owner' }),
   ],
 }

@@ -18,7 +18,7 @@ const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
   where UserID = ? and IsValid = 1
   order by IsDefault desc, store.Status desc, store.StoreID`, UserID)
 
-const storeOf = ({ db, UserID }: Call, StoreID: number) => storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('没有找到该店铺')
+const storeOf = ({ db, UserID }: Call, StoreID: number) => storesOf(db, UserID).find(store => store.StoreID === StoreID) ?? refuse('该店铺不存在或已被删除')
 
 /** Whoever joined by an invitation knows the store's name, and nothing else until he has a role. */
 const storeWithRole = (call: Call, StoreID: number) => {
@@ -50,7 +50,7 @@ const mayTakeDown = (call: Call) => {
   if (storeOf(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
   if (IsDemo) refuse('体验店铺不能删除')
   // The proof may have been meant for something else, while somebody with a stolen token waits for it.
-  if (!isFromItsPhone(call.db, call.token, call.phone)) refuse('请重新登录后再删除')
+  if (!isFromItsPhone(call.db, call.token, call.phone)) refuse('请重新登录后再操作')
   if (!spendAnyProof(call, Mobile, 'account')) refuse('请先用您账号的手机号通过短信验证')
   return StoreID
 }
@@ -82,7 +82,7 @@ export const storeRoutes = [
     Address: written, Tel: written, QQ: written, LogoPath: written, DeliveryMan: written, DeliveryMobile: written, DeliveryAddress: written, Before: oldValues,
   }), ({ db, StoreID }, { Before, ...sent }) => {
     if (sent.StoreID !== StoreID) refuse('请先进入该店铺，再修改它的信息')
-    const stored = db.get<Store>('select * from store where StoreID = ?', StoreID) ?? refuse('没有找到该店铺')
+    const stored = db.get<Store>('select * from store where StoreID = ?', StoreID) ?? refuse('该店铺不存在或已被删除')
     const { ShopName, ...fields } = edited(sent, stored, Before)
     db.update('store', { ...fields, ShopName: ShopName === undefined ? undefined : nameOf(ShopName) }, { StoreID })
     return saved()
@@ -122,5 +122,5 @@ export const storeRoutes = [
   }, { only: 'owner' }),
 
   get('/customer/:customer/:storeNumber', ({ db, params }) =>
-    done(db.get<Pick<Store, 'StoreID' | 'ShopName'>>('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('没有找到该店铺', 404)), everyone),
+    done(db.get<Pick<Store, 'StoreID' | 'ShopName'>>('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('该店铺不存在或已被删除', 404)), everyone),
 ]

@@ -32,7 +32,7 @@ const figures = `
 export const storeSettingRoutes = [
   get('/storesetting', call => {
     const { db, StoreID, UserID } = call
-    const found = db.get<StoreSetting>(figures, StoreID, may(call, Right.seeAllCustomers) ? 0 : UserID, seesOwn(call) ? UserID : 0) ?? refuse('没有找到该店铺')
+    const found = db.get<StoreSetting>(figures, StoreID, may(call, Right.seeAllCustomers) ? 0 : UserID, seesOwn(call) ? UserID : 0) ?? refuse('该店铺不存在或已被删除')
     // The money lines are for the owner and store masters.
     const money = may(call) ? { TotalCost: cents(found.TotalCost) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
     return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })
@@ -40,12 +40,12 @@ export const storeSettingRoutes = [
 
   get('/store/config', ({ db, StoreID }) => {
     const { StockInOut } = db.get<{ StockInOut: Flag | null }>('select StockInOut from store where StoreID = ?', StoreID) ?? { StockInOut: null }
-    return StockInOut === null ? refuse('店铺还没有配置', 404) : done<StoreConfig>({ StockInOut })
+    return StockInOut === null ? refuse('提交的内容有误，请检查后重试', 404) : done<StoreConfig>({ StockInOut })
   }, everyone),
 
   post('/store/configitem', z.object({ ConfigItem: text, ConfigItemValue: flag }), ({ db, StoreID }, { ConfigItem, ConfigItemValue }) => {
-    if (ConfigItem !== 'StockInOut') refuse('没有这项配置')
-    if (!ConfigItemValue && isWaiting({ db, StoreID })) refuse('还有未完成的出入库单，不能关闭')
+    if (ConfigItem !== 'StockInOut') refuse('提交的内容有误，请检查后重试')
+    if (!ConfigItemValue && isWaiting({ db, StoreID })) refuse('还存在未执行完成的出入库单，请先执行完成再关闭')
     db.update('store', { StockInOut: ConfigItemValue }, { StoreID })
     return done()
   }, { only: 'master' }),

@@ -23,7 +23,7 @@ const staffOf = ({ db, StoreID }: Call) => db.all<Omit<StoreUser, 'RoleName'>>(`
 
 /** The owner's people. The owner of the store is not among them, nor is anybody of another store. */
 const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
-  const member = staffOf(call).find(each => each[key] === id) ?? refuse('没有找到该员工')
+  const member = staffOf(call).find(each => each[key] === id) ?? refuse('该记录不存在或已被删除')
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
@@ -62,7 +62,7 @@ export const staffRoutes = [
     StoreUserID: int, Mobile: text, UserName: text, Email: text, UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
   }), (call, { Before, ...sent }) => {
     const { db, StoreID } = call
-    const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('没有找到该员工')
+    const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
     const { UserID, Role } = member
     const { Mobile, RoleID, IsValid, ...typed } = edited(sent, { ...member, IsValid: flag.parse(member.IsValid) }, Before)
     const person = {
@@ -80,7 +80,7 @@ export const staffRoutes = [
     const isChanged = hasNewMobile || person.UserName !== member.UserName || person.Email !== member.Email || person.UserPic !== member.UserPic
     if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
     if (hasNewMobile) {
-      if (accountByMobile(db, readMobile(Mobile))) refuse('该手机号已有账号', 202)
+      if (accountByMobile(db, readMobile(Mobile))) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
     if (isChanged) db.update('user', { ...person, Mobile }, { UserID })
@@ -106,7 +106,7 @@ export const staffRoutes = [
       const ret = hindrance(db, Mobile, StoreID)
       if (ret) return { ret }
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
-      if (body.Password.length < 6) refuse('密码最少为6位', 203)
+      if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')

@@ -48,13 +48,13 @@ export const system: Domain = {
 
     // Whoever opens a notice has read it.
     get('/notice/:notice', ({ db, params, UserID, now }) => {
-      const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice) ?? refuse('没有找到该公告', 404)
+      const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice) ?? refuse('该记录不存在或已被删除', 404)
       db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, Math.floor(now.getTime() / 1000))
       return done(notice)
     }, { storeless: true }),
 
     post('/openapi/shopdevelopconsult', z.object({ CustomerName: text, Mobile: text, Desc: text }), (call, { CustomerName, Mobile, Desc }) => {
-      if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('提交太频繁，请稍后再试')
+      if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('请求太频繁，稍后再试')
       call.db.insert('enquiry', { CustomerName: CustomerName.slice(0, 30), Mobile: Mobile.slice(0, 18), Desc: Desc.slice(0, 200), Created: stamp(call.now) })
       return created()
     }, { open: true }),

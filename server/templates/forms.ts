@@ -30,7 +30,7 @@ const rights: Record<DocumentTemplateType, number> = {
 }
 
 const typeOf = (call: Call) => {
-  const type = documentTemplateTypes.find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('没有这种模板')
+  const type = documentTemplateTypes.find(name => name.toLowerCase() === call.params.type?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
   return may(call, rights[type]) ? type : forbid()
 }
 

@@ -54,7 +54,7 @@ const line = z.object({ ID: int, ProductID: int, ProductName: text, Spec: text, 
 const lines = z.array(line.extend({ Count: num }))
 
 const stored = ({ db, StoreID }: Call, table: Table, ID: number) =>
-  db.get<Required<TemplateHeader>>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该模板已被删除')
+  db.get<Required<TemplateHeader>>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该记录不存在或已被删除')
 
 /** Saves a new template, or a changed one with all its lines; answers its number. */
 const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>, goods: readonly z.infer<typeof line>[]) => {
@@ -138,7 +138,7 @@ export const goodsTemplateRoutes = [
     const SalesModel = stored(call, 'salesmodel', Number(call.params.template))
     const fees = call.db.get<SalesTemplate['SalesIncomeExpendModel']>(`
       select *, SalesModelID as ID, 0 as OperaterID, 0 as CreateDate, 0 as UpdateDate from salesincomeexpendmodel where StoreID = ? and SalesModelID = ?`, call.StoreID, SalesModel.ID)
-    ?? refuse('该模板已被删除')
+    ?? refuse('该记录不存在或已被删除')
     return done<SalesTemplate>({ SalesModel, SalesIncomeExpendModel: fees, SalesModelProductList: linesOf(call, 'salesmodel', SalesModel.ID) })
   }, everyone),
 

@@ -19,7 +19,7 @@ export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call
   const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
   if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
   // Goods that were struck out go along with quantity 0.
-  if (!sentLines.some(({ Amount }) => Amount > 0)) refuse('请选择货品')
+  if (!sentLines.some(({ Amount }) => Amount > 0)) refuse('请先选择货品')
   const before = storedOrder<Row>(call, trade, OrderID)
   const linesBefore = before ? storedLines<SentLine>(call, trade, OrderID) : []
   const lines = orderLines(call, OrderID, sentLines, order.TotalPriceFinal, linesBefore)

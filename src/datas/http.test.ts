@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { anonymous, del, delObj, get, post, put, reasonOf, uploadFile } from '#src/datas/http.ts'
+import { anonymous, del, delObj, get, post, put, reasonOf, refused, uploadFile } from '#src/datas/http.ts'
 import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
@@ -9,6 +9,8 @@ import { showModal } from '#src/runtime/dialogs.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { setTranslator } from '#src/runtime/translate.ts'
+import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), showModal: vi.fn() }))
 vi.mock('#src/runtime/pages.ts', () => ({ reLaunch: vi.fn() }))
@@ -78,6 +80,20 @@ test('the reason of a refusal is never taken for data', async () => {
   answer({ ret: -403, Data: '没有相关权限', Msg: '没有相关权限' })
   const reply = await get<object[]>('/productcheckstockpagelist')
   expect([reply.Data?.map(row => row), reasonOf(reply)]).toEqual([undefined, '没有相关权限'])
+})
+
+test('a refusal speaks the phone\'s language, with its values as they are', async () => {
+  setTranslator(text => vietnamese[text] ?? text)
+  const Msg = '【$&{}】库存数量不足，当前库存为:2.5'
+  answer({ ret: -1, Data: Msg, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
+  const told = [await post('/salesorderinfo'), refused(await post('/salesorderinfo'))].map(reasonOf)
+  answer({ ret: -1, Data: '金额不能小于零', Msg: '金额不能小于零' })
+  expect([...told, reasonOf(await post('/salesorderinfo'))]).toEqual([
+    '[$&{}] Tồn kho không đủ, tồn kho hiện tại: 2.5', '[$&{}] Tồn kho không đủ, tồn kho hiện tại: 2.5', 'Số tiền không được nhỏ hơn 0',
+  ])
+  setTranslator(text => text)
+  answer({ ret: -1, Msg, Text: '【{}】库存数量不足，当前库存为:{}', Values: ['$&{}', 2.5] })
+  expect(reasonOf(await post('/salesorderinfo'))).toBe(Msg)
 })
 
 test('every outcome is a reply whose ret is a number', async () => {
