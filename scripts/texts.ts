@@ -148,8 +148,10 @@ const check = () => {
   }
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
   wrong.push(...missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs))
+  const refusals = new Set(texts.filter(({ place }) => place.startsWith('server/')).map(({ text }) => text))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {
+      if (!value && refusals.has(key)) wrong.push(`"${key}": the server refuses with it, and ${name} leaves it Chinese`)
       if (value && value.split('{}').length !== key.split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
     }
     if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)

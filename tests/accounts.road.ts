@@ -62,7 +62,7 @@ test('money moves between two accounts once, and only as much as is there', asyn
 
   await second.field('转账金额').fill('300')
   await second.tap('确认保存')
-  await hears(second.page, '转出账号余额不足！')
+  await hears(second.page, '转出账户余额不足')
   for (const id of [cash, bank]) {
     const flow = await open(`${pages}/flow?id=${id}&name=x`)
     await flow.screen.getByRole('tab', { name: '转账流水' }).tap()

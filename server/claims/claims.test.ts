@@ -88,7 +88,7 @@ test('a store adds items of its own; those in use and those of all stores stay',
   const builtIn = await items()
   const save = (item: object) => api('PUT', '/expenses/invoice/type', item)
   expect([await save({ Name: '清洁用品费', Icon: '21' }), await save({ Name: '交通费' }), await save({ Name: '' }), await save({ ID: 1, Name: '路费' })])
-    .toMatchObject([{ ret: 204 }, { ret: 202 }, { Data: '请输入项目名称' }, { Data: '系统项目不可以删除/修改哦~' }])
+    .toMatchObject([{ ret: 204 }, { ret: 202 }, { Data: '名称不能为空' }, { Data: '系统项目不可以删除/修改哦~' }])
   const own = (await items()).at(-1)
   expect(own).toMatchObject({ Name: '清洁用品费', Icon: '21' })
 

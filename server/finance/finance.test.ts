@@ -71,7 +71,7 @@ test('account flows, funds lists and statements agree with the balances', async 
   expect(await api('POST', '/expressorder', { OrderID: 1, ExpressID: ' SF2 ', Pay: '6', SettleAccountID: cash })).toMatchObject({ ret: 201 })
   expect(await api('GET', '/expressordergetbyexpressid/SF2')).toMatchObject({ Data: { OrderID: 1 } })
   expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -10, GrantMoney: 0, GrantPoints: -5 })).toEqual({ ret: 204 })
-  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 35 })).toMatchObject({ ret: -1, Data: '转出账号余额不足！' })
+  expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 35 })).toMatchObject({ ret: -1, Data: '转出账户余额不足' })
   expect(await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 30 })).toMatchObject({ ret: 201 })
   expect(balances()).toMatchObject({ cash: 4, bank: 30, card: 190, points: 995, customer: 30 })
 

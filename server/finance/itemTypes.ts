@@ -12,9 +12,9 @@ export interface NamedItem {
 
 /** The name of an item as it is kept: short, and the only one in its list. */
 export const itemNamed = ({ db, StoreID }: Call, { table, ID, name }: NamedItem, own: number, typed: string) => {
-  const found = typed.trim() || refuse('请输入项目名称')
-  if ([...found].length > 5) refuse('项目名称不能超过5位')
-  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${name} = ? and ${ID} <> ?`, StoreID, found, own)) refuse('列表中已存在该项目名称', 202)
+  const found = typed.trim() || refuse('名称不能为空')
+  if ([...found].length > 5) refuse('内容太长，最多{}个字', -1, 5)
+  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${name} = ? and ${ID} <> ?`, StoreID, found, own)) refuse('该名称已存在，请换一个', 202)
   return found
 }
 

@@ -53,9 +53,9 @@ const record = z.object({
 /** Saves an account; a new default takes the place of the one before, and a store never has none. */
 const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
   const { db, StoreID } = call
-  const SettleAccountName = fields.SettleAccountName.trim() || refuse('账户名称不能为空')
+  const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')
   if (db.get('select 1 from settleaccount where StoreID = ? and SettleAccountName = ? and SettleAccountID <> ?', StoreID, SettleAccountName, SettleAccountID)) {
-    refuse('账户名称已重复', 202)
+    refuse('该名称已存在，请换一个', 202)
   }
   const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
   const IsDefault = fields.IsDefault || !another
@@ -89,7 +89,7 @@ export const settleAccounts: Domain = {
 
     del('/settleaccount/:account', call => {
       const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
-      if (SettleAccountName === cash) refuse('现金账户无法删除', 205)
+      if (SettleAccountName === cash) refuse('现金账户不能删除', 205)
       if (IsDefault) refuse('默认账户不能删除，请先把另一个账户设为默认', 205)
       if (isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
         refuse('当前账户已有业务，不能删除', 205)

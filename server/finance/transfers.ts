@@ -30,7 +30,7 @@ export const transferRoutes = [
   post('/accounttransfer', sent, (call, { RequestID, OrderDatetime, ...transfer }) => {
     const { db, StoreID, UserID: OperatorID, now } = call
     const { Amount, FromAccountID, TargetAccountID } = transfer
-    if (Amount <= 0) refuse('转账金额必须大于0！')
+    if (Amount <= 0) refuse('请输入正确的金额')
     if (FromAccountID === TargetAccountID) refuse('转出账户和转入账户不能相同')
     for (const ID of [FromAccountID, TargetAccountID]) accountOf(call, ID, Amount)
 
@@ -39,7 +39,7 @@ export const transferRoutes = [
     const OrderDate = (OrderDatetime || stamp(now)).slice(0, 10) + stamp(now).slice(10)
     const changes = book(call, { Kind: 'ZZ', OrderID: AccountTransferID, OrderDate, OperatorID, RequestID },
       [account(FromAccountID, -Amount), account(TargetAccountID, Amount)])
-    if (overdrawn(changes, 'account')) refuse('转出账号余额不足！')
+    if (overdrawn(changes, 'account')) refuse('转出账户余额不足')
     db.run('delete from accounttransfer where StoreID = ? and AccountTransferID = ?', StoreID, AccountTransferID)
     db.insert('accounttransfer', { ...transfer, StoreID, AccountTransferID, OrderDate, OperatorID })
     return created(AccountTransferID)
