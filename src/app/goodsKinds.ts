@@ -2,7 +2,7 @@ import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { isOutside } from '#src/app/goods.ts'
-import { joinTxt, translateTxt } from '#src/app/language.ts'
+import { apartTxt, joinTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -62,7 +62,7 @@ export const catalogue: GoodsListKind = {
   selection: () => ({ Zero: (isOn('hideStock') ? 2 : 0) + (isOn('zeroStock') ? 1 : 0), ProductStatus: isOn('showProductStatus') ? -1 : 1 }),
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
-    const worth = may() ? [`(${joinTxt('总库存', formatNumToUnit(StockAmount))} ￥${formatNumToUnit(TotalCost)})`] : []
+    const worth = may() ? [`(${joinTxt('总库存', formatNumToUnit(StockAmount))} ${apartTxt(`￥${formatNumToUnit(TotalCost)}`)})`] : []
     return joinTxt('共', count, isKeptOnly ? '种非零库存货品' : ' 种货品', ...worth)
   },
   facts: () => {

@@ -19,6 +19,7 @@ interface Language {
   tag: string
   /** Words stand apart. */
   spaced?: true
+  rightToLeft?: true
   load: () => Promise<{ languageMap: Record<string, string> }>
 }
 
@@ -34,7 +35,7 @@ export const languageList: Language[] = [
   chinese,
   { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', load: () => import('#src/static/lang/zh_TW.ts') },
   { name: 'English', value: 'en_US', tag: 'en', spaced: true, load: () => import('#src/static/lang/en_US.ts') },
-  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, load: () => import('#src/static/lang/zh_UEY.ts') },
+  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, load: () => import('#src/static/lang/zh_UEY.ts') },
   { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, load: () => import('#src/static/lang/vi_VN.ts') },
 ]
 
@@ -53,8 +54,14 @@ setTranslator(translateTxt)
 /** The current language's entry of the list. */
 export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese
 
+/** Amid Arabic letters the parts of a figure, a date or a number change places, unless it begins with this mark. */
+const leftToRight = '\u200E'
+
 /** Stands between a name and its value; some pages write a narrow one in Chinese. */
-export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
+export const colonTxt = (chinese = '：') => {
+  const { spaced, rightToLeft } = getLanguage()
+  return rightToLeft ? `: ${leftToRight}` : spaced ? ': ' : chinese
+}
 
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
@@ -65,9 +72,14 @@ export const ownTxt = (name: string, text: string) => {
   return own.endsWith(' ') ? own + name : name + own
 }
 
+/** Names and figures keep their own direction within a sentence. */
+export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? `\u2068${piece}\u2069` : String(piece)
+
 /** A message put together from texts and figures. */
-export const joinTxt = (...pieces: (string | number)[]) =>
-  pieces.map(piece => typeof piece === 'string' ? translateTxt(piece) : piece).join(getLanguage().spaced ? ' ' : '')
+export const joinTxt = (...pieces: (string | number)[]) => pieces.map(piece => {
+  const text = translateTxt(String(piece))
+  return text === String(piece) ? apartTxt(piece) : text
+}).join(getLanguage().spaced ? ' ' : '')
 
 /** The texts that the ready-made controls bring along. */
 const controlTexts = () => ({

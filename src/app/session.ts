@@ -59,11 +59,8 @@ export const logoutConfirm = async () => {
   reLaunch('/pages/login/login')
 }
 
-/** Amid Arabic letters the parts of a number would change places. */
-const leftToRight = '\u200E'
-
 /** What is said when the server can't be reached, with the number to call. */
-export const notReached = () => joinTxt('无法连接服务器，请稍后再试或拨打', leftToRight + settings.SupportPhone, '反馈')
+export const notReached = () => joinTxt('无法连接服务器，请稍后再试或拨打', settings.SupportPhone, '反馈')
 
 /** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
 export const checkServiceState = async (tellAway = () => showToast(notReached(), { duration: 4000, picture: stop })) => {
