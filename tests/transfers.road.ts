@@ -105,6 +105,18 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   expect((await state())[0]).toBe(10)
 })
 
+test('in two steps what was bought can still arrive, and waits to enter from then on', async () => {
+  const purchase = { PurchaseOrder: { TotalPriceFinal: 0, IsArrival: 0 }, PurchaseOrderProducts: [{ ProductID: cups.ProductID, Amount: 7 }] }
+  const orderID = await store.ask<number>('POST', '/purchaseorder', purchase)
+  const page = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${orderID}`)
+  const { screen, tap } = on(page)
+  await tap('修改')
+  await screen.getByRole('switch', { name: '是否到货' }).tap()
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(await store.ask('POST', '/stockins', {})).toMatchObject([{ Source: 'JHD', ROrderID: orderID, StockInOuItems: [{ Amount: 7 }] }])
+})
+
 test('what has left one warehouse can enter the other, and the rest waits to leave', async () => {
   const StockTransfer = { OutWarehouseID: main, InWarehouseID: branch }
   await store.ask('POST', '/stocktransfer', { StockTransfer, StockTransferItems: [{ ProductID: cups.ProductID, Amount: 10 }] })

@@ -96,8 +96,15 @@ interface SavedRecord {
   overtake: () => Promise<unknown>
 }
 
+interface Standing {
+  /** Another document settled this one. */
+  isLinked?: () => boolean
+  /** Its goods have not arrived yet: no document of the warehouse holds any of them. */
+  isUnderway?: () => boolean
+}
+
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew. */
-export const useSaved = (kind: SavedKind, record: SavedRecord, isLinked = () => false) => {
+export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () => false, isUnderway = () => false }: Standing = {}) => {
   const entry = useDocumentEntry({ overtake: record.overtake })
 
   const isKept = ref(false)
@@ -107,7 +114,7 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, isLinked = () => 
   /** Whether the person may change the document now; says why not. */
   const mayChange = (how: keyof SavedKind) => {
     const { right, obstacles, linked = '' } = kind[how]
-    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 }
+    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !isUnderway() }
     const obstacle = obstacles.find(each => stands[each])
     if (obstacle === 'right') showNoPermission()
     if (obstacle === 'link') void entry.tell(linked)

@@ -12,7 +12,10 @@ import type { PurchaseKind } from './kinds.ts'
 
 /** What can be done with a saved purchase, or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, { operators }: StoreLists) => {
-  const saved = useSaved(kind.changes, record, () => record.item?.relevancePayOrder !== undefined)
+  const saved = useSaved(kind.changes, record, {
+    isLinked: () => record.item?.relevancePayOrder !== undefined,
+    isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
+  })
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
 

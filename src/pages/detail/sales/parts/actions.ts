@@ -26,7 +26,7 @@ const rowOf = (sale: SaleView): ListedDocument => {
 
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, { operators }: StoreLists) => {
-  const saved = useSaved(kind.changes, record, () => Boolean(record.item?.relevancePayOrder.length))
+  const saved = useSaved(kind.changes, record, { isLinked: () => Boolean(record.item?.relevancePayOrder.length) })
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
 
