@@ -1,5 +1,4 @@
-import { showView } from '#src/app/permissions.ts'
-import { device } from '#src/device/device.ts'
+import { readCode } from '#src/app/readCode.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { withItemsAt } from './amounts.ts'
 import type { BillLine } from './forms.ts'
@@ -17,8 +16,8 @@ export const addGoods = ({ saleShipment, isReturn }: PurchaseView, barCode?: str
 
 /** Shows the goods that bear a scanned bar code, to choose how many. */
 export const scanCode = async (purchase: PurchaseView) => {
-  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
-  if (code?.scanType) addGoods(purchase, code.result)
+  const code = await readCode()
+  if (code) addGoods(purchase, code)
 }
 
 /** Takes what the pickers have handed over since the page was last seen. */

@@ -1,22 +1,15 @@
 import type { CartLine } from '#src/app/document/cart.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { showView } from '#src/app/permissions.ts'
+import { readCode } from '#src/app/readCode.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import { device } from '#src/device/device.ts'
-import { takeScanned } from '#src/device/handScanner.ts'
 import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
-const withCamera = async () => {
-  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
-  return code?.scanType ? code.result : undefined
-}
-
 /** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. A code that is `missing` is otherwise told in full. */
 export const scanProduct = async ({ found = txt<string>('扫描成功'), missing = '' } = {}): Promise<CartLine | undefined> => {
-  const code = takeScanned() ?? await withCamera()
+  const code = await readCode()
   if (!code) return undefined
   const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code))
   if (ret === 200 && Data?.Status) {
