@@ -18,7 +18,7 @@ const below = {
 }
 
 export default defineConfig(
-  { ignores: ['dist', 'data', '.cache', 'node_modules'] },
+  { ignores: ['dist', 'data', '.cache', 'node_modules', 'android', 'ios'] },
   tseslint.configs.recommended,
   vue.configs['flat/essential'],
   {

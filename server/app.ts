@@ -48,10 +48,11 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   app.register(compress, { encodings: ['gzip'], threshold: 4096 })
   app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
 
+  // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
     if (request.method === 'OPTIONS') {
-      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone, store' }).send()
+      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone, store', 'access-control-max-age': '7200' }).send()
     }
   })
 

@@ -8,9 +8,15 @@ import { followUpdates } from '#src/runtime/updates.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 
+declare global {
+  /** Phone shells put it there before the app starts. */
+  var Capacitor: { isNativePlatform(): boolean } | undefined
+}
+
 followUpdates()
 followKeyboard()
 followHandScanner()
 await initLanguage()
 createApp(App).mount('#app')
-void startOffline().catch(() => {})
+if (globalThis.Capacitor?.isNativePlatform()) void import('#src/shell.ts').then(({ useShell }) => useShell())
+else void startOffline().catch(() => {})

@@ -60,6 +60,20 @@ const load = async () => {
   return BleClient
 }
 
+/** Opens the app's own page in the settings of a phone; resolves when the person is back. */
+export const openSettings = async () => {
+  const back = new Promise<void>(done => {
+    const look = () => {
+      if (document.hidden) return
+      document.removeEventListener('visibilitychange', look)
+      done()
+    }
+    document.addEventListener('visibilitychange', look)
+  })
+  await (await load()).openAppSettings()
+  await back
+}
+
 /** The result of the work; nothing when it failed or took too long. */
 const inTime = <T>(work: Promise<T>) => new Promise<T | undefined>(resolve => {
   const late = setTimeout(resolve, patience, undefined)
@@ -79,7 +93,7 @@ export const bluetooth: Bluetooth = {
     if (!Capacitor.isNativePlatform() && !('bluetooth' in navigator)) return 'unsupported'
     const ble = await load()
     try {
-      await ble.initialize()
+      await ble.initialize({ androidNeverForLocation: true })
       return await ble.isEnabled() ? 'on' : 'off'
     } catch (error) {
       return String(error).includes('denied') ? 'refused' : 'off'

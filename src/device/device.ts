@@ -26,7 +26,7 @@ export interface Device {
 }
 
 declare global {
-  /** Abilities that a phone shell or a test puts in place of the browser's, before the app starts. */
+  /** Abilities that a test puts in place of the browser's, before the app starts. */
   var vantrelDevice: Partial<Device> | undefined
 }
 

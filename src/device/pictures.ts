@@ -9,8 +9,8 @@ export interface Picture {
 }
 
 export interface Pictures {
-  /** Lets the person take or choose up to `count` pictures; none when they cancelled. */
-  choose(count?: number): Promise<Picture[]>
+  /** Lets the person take or choose up to `count` pictures; none when they cancelled. With `camera` they take one. */
+  choose(count?: number, camera?: boolean): Promise<Picture[]>
   /** The picture's bytes, to be uploaded. */
   read(path: string): Promise<Blob | undefined>
   /** Measures a picture and brings one of the web onto the phone, so that it can be drawn. */
@@ -54,11 +54,12 @@ const compress = async (file: Blob): Promise<Blob> => {
   }
 }
 
-const chooseFiles = async (several: boolean) => {
+const chooseFiles = async (several: boolean, camera: boolean) => {
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = 'image/*'
-  input.multiple = several
+  if (camera) input.setAttribute('capture', 'environment')
+  else input.multiple = several
   input.hidden = true
   // Some browsers forget a field that stands on no page before the person has chosen.
   document.body.append(input)
@@ -74,8 +75,8 @@ const chooseFiles = async (several: boolean) => {
 const cross = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
 
 export const pictures: Pictures = {
-  async choose(count = 1) {
-    const files = await chooseFiles(count > 1)
+  async choose(count = 1, camera = false) {
+    const files = await chooseFiles(count > 1, camera)
     return Promise.all(files.slice(0, count).map(async file => {
       const picture = await compress(file)
       return { path: await pathOf(picture), size: picture.size }

@@ -1,5 +1,6 @@
 import { clipboard } from '#src/device/clipboard.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
+import { settings } from '#src/runtime/settings.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -16,8 +17,11 @@ export interface Sharing {
   share(card: ShareCard): Promise<boolean>
 }
 
+/** Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. */
+export const appLink = (path: string) => new URL(`../#/${path.replace(/^\//, '')}`, settings.API_URL).href
+
 export const sharing: Sharing = {
-  async share({ title, path, url = new URL(`#/${path.replace(/^\//, '')}`, location.href).href }) {
+  async share({ title, path, url = appLink(path) }) {
     if (navigator.share) return navigator.share({ title, url }).then(() => true, () => false)
     const copied = await clipboard.copy(`${title} ${url}`.trim())
     showToast(say(copied ? txt('复制成功') : txt('复制失败')))

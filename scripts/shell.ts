@@ -1,0 +1,77 @@
+import { copyFileSync, globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appSettings } from '#server/settings.ts'
+import { withSettings } from '#server/web.ts'
+
+/*
+ * Finishes a phone shell each time that the app is copied into it: what it may use, its icons, and where its store server is.
+ * Permissions that stand there already stay as they are, so that their texts can be changed by hand.
+ */
+
+const brand = '#1eb6a7'
+/** One pixel in this colour. */
+const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR42mOQ27YcAAJxAXymG0j9AAAAAElFTkSuQmCC', 'base64')
+
+const change = (file: string, edit: (text: string) => string) => writeFileSync(file, edit(readFileSync(file, 'utf8')))
+
+/** Puts in before `end` what is not named there yet. */
+const addTo = (file: string, end: string, entries: Record<string, string>) => change(file, text => {
+  const missing = Object.entries(entries).flatMap(([name, entry]) => text.includes(name) ? [] : [entry])
+  const at = text.lastIndexOf(end)
+  return text.slice(0, at) + missing.map(entry => `${entry}\n`).join('') + text.slice(at)
+})
+
+const finishAndroid = () => {
+  const main = 'android/app/src/main'
+  const allow = (name: string, more = '') => ({ [`android.permission.${name}"`]: `    <uses-permission android:name="android.permission.${name}"${more} />` })
+  addTo(`${main}/AndroidManifest.xml`, '</manifest>', {
+    ...allow('CAMERA'),
+    'android.hardware.camera"': '    <uses-feature android:name="android.hardware.camera" android:required="false" />',
+    'IMAGE_CAPTURE': '    <queries><intent><action android:name="android.media.action.IMAGE_CAPTURE" /></intent></queries>',
+    // Printers are searched for, not places; older phones know no difference.
+    ...allow('BLUETOOTH_SCAN', ' android:usesPermissionFlags="neverForLocation"'),
+    ...allow('BLUETOOTH_CONNECT'),
+    ...allow('ACCESS_COARSE_LOCATION', ' android:maxSdkVersion="30"'),
+    ...allow('ACCESS_FINE_LOCATION', ' android:maxSdkVersion="30"'),
+  })
+
+  const res = `${main}/res`
+  mkdirSync(`${res}/drawable-nodpi`, { recursive: true })
+  copyFileSync('public/icon-full.png', `${res}/drawable-nodpi/icon.png`)
+  for (const icon of globSync(`${res}/mipmap-anydpi-v26/*.xml`)) {
+    writeFileSync(icon, `<adaptive-icon xmlns:android="http://schemas.android.com/apk/res/android">
+  <background><color android:color="${brand}" /></background>
+  <foreground><inset android:drawable="@drawable/icon" android:inset="16.7%" /></foreground>
+</adaptive-icon>
+`)
+  }
+  for (const icon of globSync(`${res}/mipmap-*dpi/ic_launcher{,_round}.png`)) copyFileSync('public/icon-192.png', icon)
+  for (const splash of globSync(`${res}/drawable*/splash.png`)) rmSync(splash)
+  writeFileSync(`${res}/drawable/splash.xml`, `<shape xmlns:android="http://schemas.android.com/apk/res/android"><solid android:color="${brand}" /></shape>\n`)
+  return `${main}/assets/public`
+}
+
+const finishIos = () => {
+  const main = 'ios/App/App'
+  const say = (name: string, text: string) => ({ [name]: `\t<key>${name}</key>\n\t<string>${text}</string>` })
+  addTo(`${main}/Info.plist`, '</dict>', {
+    ...say('NSCameraUsageDescription', '用于扫描货品条码，拍摄头像、货品和单据图片'),
+    ...say('NSPhotoLibraryUsageDescription', '用于从相册选择头像、货品和单据图片'),
+    ...say('NSPhotoLibraryAddUsageDescription', '用于把单据和推广图片保存到相册'),
+    ...say('NSBluetoothAlwaysUsageDescription', '用于连接蓝牙打印机，打印单据和标签'),
+    // The phone's own menus speak these languages.
+    CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n\t<array>${['zh-Hans', 'zh-Hant', 'en', 'vi', 'ug'].map(tag => `<string>${tag}</string>`).join('')}</array>`,
+  })
+  const pictures = `${main}/Assets.xcassets`
+  copyFileSync('public/icon-full.png', `${pictures}/AppIcon.appiconset/AppIcon-512@2x.png`)
+  for (const splash of globSync(`${pictures}/Splash.imageset/*.png`)) writeFileSync(splash, plain)
+  return `${main}/public`
+}
+
+const { CAPACITOR_PLATFORM_NAME: platform, API_URL = '' } = process.env
+const web = platform === 'android' ? finishAndroid() : platform === 'ios' ? finishIos() : undefined
+if (web) {
+  change(`${web}/index.html`, html => withSettings(html, appSettings()))
+  if (!API_URL.startsWith('https://')) {
+    console.warn('This app finds no store server yet. Name yours, and copy the app again: API_URL=https://shop.example/salesapi/ npm run shell sync')
+  }
+}

@@ -1,0 +1,46 @@
+import { Media } from '@capacitor-community/media'
+import { App } from '@capacitor/app'
+import { Share } from '@capacitor/share'
+import { translateTxt } from '#src/app/language.ts'
+import { choose } from '#src/components/ask.ts'
+import { openSettings } from '#src/device/bluetooth.ts'
+import { device } from '#src/device/device.ts'
+import { pictures } from '#src/device/pictures.ts'
+import { appLink } from '#src/device/sharing.ts'
+import { Title } from '#src/runtime/settings.ts'
+
+const isAndroid = device.info.platform === 'android'
+
+/** Android keeps pictures in an album of the app's own. */
+const openAlbum = async () => {
+  // It may stand already.
+  await Media.createAlbum({ name: Title }).catch(() => {})
+  return `${(await Media.getAlbumsPath()).path}/${Title}`
+}
+
+/** Inside a phone shell some of the browser's ways lead nowhere: the phone's own stand in their place. */
+export const useShell = () => {
+  device.leave = () => { void App.exitApp() }
+  device.permissions = { ...device.permissions, openSettings }
+  device.sharing = {
+    share: ({ title, path, url = appLink(path) }) => Share.share({ title, url }).then(() => true, () => false),
+  }
+  device.pictures = {
+    ...pictures,
+    async save(path, name) {
+      try {
+        await Media.savePhoto({ path, fileName: name.replace(/\.\w+$/, ''), albumIdentifier: isAndroid ? await openAlbum() : undefined })
+        return true
+      } catch {
+        return false
+      }
+    },
+  }
+  if (!isAndroid) return
+  // Its shells open either the camera or the album; those of Apple ask by themselves.
+  device.pictures.choose = async count => {
+    const camera = await choose([{ text: translateTxt('拍照'), value: true }, { text: translateTxt('从相册选择'), value: false }])
+    return camera === undefined ? [] : pictures.choose(count, camera)
+  }
+  void App.addListener('backButton', ({ canGoBack }) => canGoBack ? history.back() : App.minimizeApp())
+}
