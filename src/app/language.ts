@@ -76,10 +76,13 @@ export const ownTxt = (name: string, text: string) => {
 export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? `\u2068${piece}\u2069` : String(piece)
 
 /** A message put together from texts and figures. */
-export const joinTxt = (...pieces: (string | number)[]) => pieces.map(piece => {
+export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece => piece !== '').map(piece => {
   const text = translateTxt(String(piece))
   return text === String(piece) ? apartTxt(piece) : text
 }).join(getLanguage().spaced ? ' ' : '')
+
+/** The word that counts behind a figure, such as '笔'. English has none: there the caption tells what is counted. */
+export const counterTxt = (word: string) => code.value === 'en_US' ? '' : translateTxt(word)
 
 /** The texts that the ready-made controls bring along. */
 const controlTexts = () => ({
