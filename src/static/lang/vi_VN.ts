@@ -1200,6 +1200,7 @@ export const languageMap: Record<string, string> = {
   '票据影像': 'Ảnh chứng từ',
   '离职': 'Đã nghỉ việc',
   '种': 'Loại',
+  '种库存大于0货品': 'Sản phẩm còn hàng',
   '种非零库存货品': 'Sản phẩm có tính tồn kho',
   '秒': 'giây',
   '秒后可重新获取短信验证码': 'giây nữa có thể lấy lại mã SMS',
