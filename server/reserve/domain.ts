@@ -89,10 +89,10 @@ export const reserve: Domain = {
     get('/sales/reserveorder/report/:statisticsType/list', ({ db, StoreID, params }) => {
       const day = params.statisticsType === '2' ? `substr(DeliveryDate, 1, 10) || ' 00:00:00'` : `''`
       return done(db.all<ReserveDemand>(`
-        select demand.*, ${stock()} as StoreAmount from (
-          select ProductID, max(ProductName) as ProductName, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
+        select demand.*, ProductName, ${stock()} as StoreAmount from (
+          select ProductID, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
           from reserveorderproduct join reserveorder using (StoreID, OrderID)
-          where ${pending} group by ProductID, 5
+          where ${pending} group by ProductID, 4
         ) as demand join product using (ProductID)
         order by DeliveryDate desc, ProductID`, StoreID))
     }, { right: Right.seeReservations }),
@@ -100,7 +100,8 @@ export const reserve: Domain = {
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
       ...pendingLines(call, asked),
       group: 'ProductID',
-      columns: 'ProductID, ProductName, round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount',
+      columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName,
+        round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount`,
       order: 'ProductID',
     }, asked), { right: Right.seeReservations }),
 

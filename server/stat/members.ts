@@ -6,10 +6,10 @@ import { memberLog } from '#server/finance/recharges.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { balance } from '#server/parties/parties.ts'
-import { listed, period, soldOrders, sum } from '#server/stat/sold.ts'
+import { customerName, listed, period, soldOrders, sum } from '#server/stat/sold.ts'
 
 const recharges = {
-  columns: `CustomerID, max(CustomerName) as CustomerName, ${sum('Pay')} as Pay`,
+  columns: `CustomerID, ${customerName('memberrecharge')}, ${sum('Pay')} as Pay`,
   from: 'memberrecharge', where: [['StoreID = ?1 and OrderDate between ?2 and ?3']], group: 'CustomerID', order: 'Pay desc, CustomerID',
 } satisfies Source
 

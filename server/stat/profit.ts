@@ -7,7 +7,7 @@ import { limits, paging, text } from '#server/fields.ts'
 import { done, get, may, post, type Call, type Guard } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { pageInPath } from '#server/stat/members.ts'
-import { eightDigits, listed, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
+import { customerName, eightDigits, listed, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
 import { operatorSeen } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
@@ -21,7 +21,7 @@ const seenOrders = `(select * from ${soldOrders} where ?4 in (0, OperatorID))`
 const operator = (call: Call) => may(call, Right.profitStatistics) ? 0 : operatorSeen(call, Right.seeAllSales, 0)
 
 const byCustomer = {
-  columns: `CustomerID, max(CustomerName) as CustomerName, ${figures}`, from: seenOrders, group: 'CustomerID', order: 'Profit desc, CustomerID',
+  columns: `CustomerID, ${customerName('sold')}, ${figures}`, from: `${seenOrders} as sold`, group: 'CustomerID', order: 'Profit desc, CustomerID',
 } satisfies Source
 
 const customers = (call: Call) => {

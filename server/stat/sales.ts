@@ -7,7 +7,7 @@ import { subtree } from '#server/goods/records.ts'
 import { done, everyone, get, post, type Call } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { pageInPath } from '#server/stat/members.ts'
-import { boughtFlow, boughtLines, boughtOrders, eightDigits, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import { boughtFlow, boughtLines, boughtOrders, customerName, eightDigits, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }
@@ -55,8 +55,8 @@ const months = {
 }
 const rounded = 'round(Price, 2) as Price, round(LastPrice, 2) as LastPrice, round(sold.Amount, 4) as Amount, round(LastAmount, 4) as LastAmount'
 const ofCustomers = `(
-  select CustomerID, max(CustomerName) as CustomerName, ${Object.entries(months).map(([name, figure]) => `${figure} as ${name}`).join()}
-  from ${soldOrders} group by CustomerID
+  select CustomerID, ${customerName('sold')}, ${Object.entries(months).map(([name, figure]) => `${figure} as ${name}`).join()}
+  from ${soldOrders} as sold group by CustomerID
 )`
 
 /** Kind 1 ranks by money, 2 by quantity. */

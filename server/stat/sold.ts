@@ -61,6 +61,9 @@ export const soldWithGoods = `(
   union all select 1, ProductID, OrderID, OrderDate, -TotalPriceFinal, -Cost, Cost - TotalPriceFinal from (${returnedGoods})
 )`
 
+/** In reports a customer bears the name that he has now, whatever his documents were made out to; those of the counter have no record. */
+export const customerName = (rows: string) => `coalesce((select Name from customer where customer.CustomerID = ${rows}.CustomerID), max(CustomerName)) as CustomerName`
+
 /** The day of a document as a number. */
 export const eightDigits = `cast(replace(substr(OrderDate, 1, 10), '-', '') as integer)`
 

@@ -137,6 +137,27 @@ test('five documents give the same figures on every report, and income less expe
   expect(await api('GET', `/customer/recharge/detail/list/${customer}/${days}/1000/1`)).toMatchObject({ Amount: 1, Sum: 300, Data: [{ Pay: 300, GrantMoney: 30 }] })
 })
 
+test('customers and goods that were renamed bear their new names in every report', async () => {
+  const { api, customer, goods, cash } = await openTestBooks()
+  const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line] })
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line] })
+  await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 10 })
+  await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 1, ScrapTypeID: 1 })
+  await api('PUT', '/customer', { CustomerID: customer, Name: '张三丰', Before: { Name: '张三' } })
+  await api('PUT', '/product', { ProductID: goods, ProductName: '青瓷杯', Before: { ProductName: '茶杯' } })
+
+  const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
+  const period = { StartDate: day, EndDate: day, Start: day, End: day }
+  const named = async (path: string, body?: object) => (await api<Record<string, string>[]>(body ? 'POST' : 'GET', path, body)).Data?.map(row => row.CustomerName ?? row.UserName ?? row.ProductName)
+  for (const path of [`/stat/profit/${day}/${day}`, `/stat/sales/customer/rank/${day}/${day}/1`, `/customer/recharge/stat/${day}/${day}`, `/customer/expend/stat/${day}/${day}/9/1`]) {
+    expect(await named(path), path).toEqual(['张三丰'])
+  }
+  for (const [path, body] of [[`/stat/profit/product/detail/${day}/${day}`], ['/scraporder/search/list', period], ['/sales/reserveorder/report/1/list'], ['/sales/reserveorder/stat/status', {}]] as const) {
+    expect(await named(path, body), path).toEqual(['青瓷杯'])
+  }
+})
+
 test('whatever moves money in business is an income or an expense, fees without an item too', async () => {
   const { api, StoreID, db, goods, service, customer, cash, bank, balances, supplier } = await openTestBooks()
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')

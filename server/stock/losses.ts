@@ -104,8 +104,8 @@ export const lossRoutes = [
   /** Losses by goods; type 2 asks for a page of them. */
   post('/scraporder/search/list', query, (call, asked) => {
     const source = {
-      from: 'scraporder', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
-      columns: `ProductID, max(ProductName) as ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
+      from: 'scraporder join product using (StoreID, ProductID)', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
+      columns: `ProductID, product.ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
     }
     return asked.OrderTypeID === 2 ? pageOf<ProductLossStat>(call, source, asked) : done(allOf<ProductLossStat>(call, source))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),
