@@ -1,17 +1,23 @@
 import { onUnmounted, watch, type Ref } from 'vue'
 import { browserHistory } from '#src/runtime/history.ts'
-import { currentPage, navigateBack, pages, type Page } from '#src/runtime/pages.ts'
+import { currentPage, navigateBack, pages, reLaunch, type Page } from '#src/runtime/pages.ts'
+import type { Url } from '#src/runtime/routes.ts'
 
 /** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
-const covers = new Set<{ page: Page | undefined, close: () => void }>()
+const covers = new Set<{ page: Page | undefined, close: () => void, isWay?: boolean }>()
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void) => {
+export const coverPage = (close: () => void, isWay = false) => {
   const page = currentPage()
-  const cover = { page, close }
+  const cover = { page, close, isWay }
   covers.add(cover)
   if (page && pages.length === 1) browserHistory.guard(page.url)
   return () => { covers.delete(cover) }
+}
+
+/** Lets the back button go on to another page where it would leave the app. */
+export const backLeadsTo = (url: Url) => {
+  if (pages.length === 1) onUnmounted(coverPage(() => reLaunch(url), true))
 }
 
 /** Keeps the back button from leaving the page, until the returned function is called. */
@@ -38,7 +44,7 @@ const topCover = () => [...covers].findLast(({ page }) => page === currentPage()
 export const isCovered = () => topCover() !== undefined
 
 /** Whether something stands open, or was begun, on any page. */
-export const hasCovers = () => covers.size > 0
+export const hasCovers = () => [...covers].some(({ isWay }) => !isWay)
 
 /** Closes what covers the page; answers whether something did. */
 export const closeCover = () => {
