@@ -42,6 +42,19 @@ test('a new store shows its name, and figures that are all zero', async () => {
   }
 })
 
+test('from the other main pages the back button leads home', async () => {
+  const page = await store.phone(home)
+  const { tap, route } = screen(page)
+  await tap('单据')
+  await route('pages/detail/detail')
+  await tap('我的')
+  await route('pages/personal/pages/personal/personal')
+  // The steps through the browser's history end a moment after the page shows.
+  await page.waitForFunction(() => history.state.guard)
+  await page.goBack()
+  await route('pages/index/index')
+})
+
 test('staff see what they sold themselves and no profit, and enter what they may', async () => {
   const seller = store.employ('小李', 4)
   const cash = (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID

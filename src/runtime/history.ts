@@ -20,7 +20,7 @@ const go = (by: number) => new Promise<void>(done => {
 
 export const browserHistory = {
   add: (depth: number, url: string) => inTurn(() => history.pushState({ depth }, '', address(url))),
-  replace: (depth: number, url: string) => inTurn(() => history.replaceState({ depth, guard: depth === 0 && history.state?.guard === true }, '', address(url))),
+  replace: (depth: number, url: string) => inTurn(() => history.replaceState({ depth, ...depth === 0 && history.state?.guard && { guard: true } }, '', address(url))),
   step: (by: number) => {
     if (by === 0) return
     inTurn(async () => {
