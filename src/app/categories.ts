@@ -1,6 +1,7 @@
 import type { ProductType } from '#model/goods.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { initials } from '#src/utils/initials.ts'
+import { textOverflow } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What can be chosen besides the store's own categories. */
@@ -11,8 +12,9 @@ export const withoutCategory = 0
 /** They stand above the store's own. */
 export const fixedCategories = txt([{ id: allGoods, text: '全部类别' }, { id: withoutCategory, text: '未归类' }])
 
+/** Short enough to stand before the words of a search. */
 export const categoryName = (types: readonly ProductType[], id: number) =>
-  types.find(({ ProductTypeID }) => ProductTypeID === id)?.ProductTypeName ?? translateTxt(fixedCategories.find(fixed => fixed.id === id)?.text ?? '全部类别')
+  textOverflow(types.find(({ ProductTypeID }) => ProductTypeID === id)?.ProductTypeName, 6) ?? translateTxt(fixedCategories.find(fixed => fixed.id === id)?.text ?? '全部类别')
 
 const childrenOf = (types: readonly ProductType[], id: number) => types.filter(({ ParentID }) => ParentID === id)
 

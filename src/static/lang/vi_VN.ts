@@ -293,7 +293,7 @@ export const languageMap: Record<string, string> = {
   '全选': 'Chọn tất cả',
   '全部': 'Tất cả',
   '全部报销单': 'Tất cả đơn báo chi phí',
-  '全部类别': 'Tất cả danh mục',
+  '全部类别': 'Tất cả',
   '公司介绍': 'Giới thiệu công ty',
   '公告': 'Thông báo',
   '共': 'Cộng',
