@@ -69,7 +69,7 @@ export const labelTxt = (text: string, colon?: string) => translateTxt(text) + c
 /** Somebody's own, such as '的对账单': his name stands where the language wants it. */
 export const ownTxt = (name: string, text: string) => {
   const own = translateTxt(text)
-  return own.endsWith(' ') ? own + name : name + own
+  return own.endsWith(' ') ? own + name : apartTxt(name) + own
 }
 
 /** Names and figures keep their own direction within a sentence. */
