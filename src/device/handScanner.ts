@@ -1,9 +1,9 @@
 import { onUnmounted } from 'vue'
 import { isOnTop, usePage, type Page } from '#src/runtime/pages.ts'
 
-/** Milliseconds from one key of a scanner to the next, on a busy phone. */
-const keyPause = 500
-const shortestCode = 4
+/** Milliseconds from one key of a scanner to the next, on a busy phone. Figures are typed by hand too, but never as fast. */
+const keyPause = { elsewhere: 500, figure: 100 }
+const shortestCode = { elsewhere: 4, figure: 8 }
 
 const readers: { page: Page, read: () => unknown }[] = []
 let scanned: string | undefined
@@ -25,24 +25,37 @@ export const onHandScan = (read: () => unknown) => {
   onUnmounted(() => readers.splice(readers.indexOf(reader), 1))
 }
 
+/** Gives a field back the figure that stood there before a scanner typed into it. */
+const restore = (field: HTMLInputElement, figure: string) => {
+  field.value = figure
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.blur()
+}
+
 /**
- * Scanners in the hand type their code and Enter, as a keyboard does. A field takes what is typed into it; elsewhere the page
- * on top takes the code, and Enter must not press the button that was tapped last.
+ * Scanners in the hand type their code and Enter, as a keyboard does. A field for texts takes what is typed into it; elsewhere the
+ * page on top takes the code: it is no quantity, and Enter must not press the button that was tapped last.
  */
 export const followHandScanner = () => {
   let typed = ''
   let last = 0
+  let before = ''
   addEventListener('keydown', event => {
     const { key, target, timeStamp } = event
-    if (target instanceof HTMLElement && target.matches('input, textarea')) return
-    if (timeStamp - last > keyPause) typed = ''
+    const field = target instanceof HTMLInputElement && /decimal|numeric/.test(target.inputMode) ? target : undefined
+    if (!field && target instanceof HTMLElement && target.matches('input, textarea')) return
+    const place = field ? 'figure' : 'elsewhere'
+    if (timeStamp - last > keyPause[place]) typed = ''
     last = timeStamp
+    if (!typed && field) before = field.value
     if (key.length === 1) typed += key
-    if (key !== 'Enter' || typed.length < shortestCode) return
+    const reader = readers.findLast(({ page }) => isOnTop(page))
+    if (key !== 'Enter' || typed.length < shortestCode[place] || field && !reader) return
     event.preventDefault()
+    if (field) restore(field, before)
     scanned = typed
     typed = ''
-    if (!isAsked()) readers.findLast(({ page }) => isOnTop(page))?.read()
+    if (!isAsked()) reader?.read()
     scanned = undefined
   }, { capture: true })
 }
