@@ -9,7 +9,7 @@ import { hears, loseAnswer, proveNumber, smsCode, startRoad, top } from './road.
 import { screen } from './screen.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
+const road = await startRoad({ weChatIdentity: async OpenID => ({ OpenID, NickName: '小明' }) })
 const store = openStore(road)
 const personal = '/pages/personal/pages/personal/personal'
 
@@ -117,6 +117,25 @@ test('a cancelled account leaves its number free, and nothing on the phone', asy
   await route('pages/login/login')
   expect(await page.evaluate(() => ['token', 'loginInfo', 'storeInfo'].filter(key => localStorage.getItem(`vantrel.${key}`)))).toEqual([])
   expect(road.db.all("select 1 from user where Mobile = '13900000004' union select 1 from store where ShopName like '13900000004%'")).toEqual([])
+})
+
+test('an account is tied to the WeChat of its person, and let go again', async () => {
+  await register('13900000007', 'abc123')
+  const { page, tap, reads, route } = await signIn('13900000007', 'abc123')
+  await page.addInitScript(() => {
+    globalThis.vantrelDevice = { wechat: { isAvailable: async () => true, signInCode: async () => 'ming', profile: async () => undefined, openSupport: async () => false } }
+  })
+  await page.goBack()
+  await route('pages/personal/pages/personal/personal')
+  await page.reload()
+  await tap('绑定')
+  await answer(page, '允许')
+  await hears(page, '微信绑定成功')
+  await reads('小明')
+  await tap('解绑')
+  await answer(page, '解除绑定')
+  await hears(page, '解除绑定成功')
+  expect(road.db.all("select WxAppOpenID from user where Mobile = '13900000007'")).toEqual([{ WxAppOpenID: '' }])
 })
 
 test('the whole app speaks another language at once, and a portrait is seen wherever its person is', async () => {
