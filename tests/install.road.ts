@@ -6,6 +6,7 @@ import { afterAll, expect, inject, test } from 'vitest'
 import { findBrowser } from './browser.ts'
 import { startRoad, top } from './road.ts'
 import { screen } from './screen.ts'
+import { openStore } from './store.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vantrel-install-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -50,4 +51,17 @@ test('without a network the app starts, says so and goes on; with one it is alwa
   await page.locator(`.newer ${top}`).waitFor()
   expect(await page.locator('#settings').textContent()).toContain('0571-8888')
   expect((await kept(page)).filter(path => path !== '/' && !path.startsWith('/assets/'))).toEqual([])
+})
+
+test('inside a phone shell the app works with a store server elsewhere', async () => {
+  const store = openStore(road)
+  await store.addGoods({ ProductName: '苹果' })
+  const shell = await startRoad({}, { API_URL: `${road.url}/salesapi/` })
+  const page = await shell.phone()
+  await page.addInitScript(signedIn => {
+    globalThis.Capacitor = { isNativePlatform: () => true }
+    for (const [key, value] of Object.entries(signedIn)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+  }, store.owner)
+  await page.goto(`${shell.url}/#/pages/goods/goods`)
+  await screen(page).reads('苹果')
 })
