@@ -46,6 +46,16 @@ test('an entry that a phone sends again is still one sale, with what was sent la
   expect(await api('GET', '/salesorderid')).toMatchObject({ Data: 2 })
 })
 
+test('a sale can be corrected to less when the points that it earned are spent', async () => {
+  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const sale = (Price: number, fields: object) => ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields }, SaleOrderProducts: [line(goods, 1, Price)] })
+  await api('POST', '/salesorderinfo', sale(500, { Point: 500 }))
+  await api('POST', '/salesorderinfo', sale(700, { PointPay: 1400, PointTransPrice: 700, Pay: 0 }))
+  expect(balances().points).toBe(100)
+  expect(await api('PUT', '/salesorderinfo', sale(50, { OrderID: 1, Point: 50 }))).toEqual({ ret: 204 })
+  expect(balances().points).toBe(-350)
+})
+
 test('an edited sale keeps its lines, their cost and the cents of its total', async () => {
   const { api, customer, goods, service, cash } = await openTestBooks()
   const order = { CustomerID: customer, Pay: 0, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }

@@ -25,10 +25,10 @@ const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPri
   if (PointTransPrice && !PointPay) refuse('请输入要扣除的积分')
 }
 
-/** A sale may not spend more of a card, of points or of the stock than there is. */
-const checkCovered = (call: Call, changes: readonly Change[]) => {
+/** A sale may not spend more of a card, of points or of the stock than there is. Points that it earns less of when it is corrected may be spent already. */
+const checkCovered = (call: Call, { PointPay }: { PointPay: number }, changes: readonly Change[]) => {
   if (overdrawn(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
-  if (overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
+  if (PointPay && overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
   checkStock(call, changes)
 }
 
@@ -89,7 +89,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) followSale(call, OrderID, order.OrderDate)
   const changes = postGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
-  checkCovered(call, changes)
+  checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) renewReservation(call, ReserveOrderID)
   if (!before) followPrices(call, order.CustomerID, lines)

@@ -99,7 +99,7 @@ const settledDelivery = (delivery: GoodsForm, terms: Terms) => {
   const form = withDeposit(delivery, terms)
   const pointDebit = form.isMemberPointPrice && hasPoints(terms) ? pointsToUse(openOf({ ...form, deductibleAmount: 0, memberDebit: 0 }), terms) : 0
   const next = { ...form, pointDebit, deductibleAmount: pointsMoney(pointDebit, terms), memberDebit: 0 }
-  return withCardPay(next, hasMemberDiscount(terms) ? Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, openOf(next)) : 0, terms)
+  return withCardPay(next, hasMemberDiscount(terms) ? Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, openOf(next))) : 0, terms)
 }
 
 /** Shares what is due out: first the points that the customer wants to use, then what was typed for the card, else as far as it reaches, the rest in money. */

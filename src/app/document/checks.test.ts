@@ -19,6 +19,7 @@ test('names the last goods of which there are too few; goods without stock are n
 test.each([
   ['more from the card than it holds', saleRefusal, known, { memberDebit: 21 }, 'siml_会员扣款大于余额'],
   ['more than is due', saleRefusal, known, { memberDebit: 20, realIncome: 21 }, '支付金额不能大于折后应收'],
+  ['nothing from a card and points below zero', saleRefusal, { ...known, CardBalance: -5, MemberPoints: -210 }, { memberDebit: 0, realIncome: 40 }, undefined],
   ['less than is due, known by name', saleBalanceRefusal, known, { realIncome: 0 }, undefined],
   ['less than is due, retail at the counter', saleBalanceRefusal, WalkInRetailCustomer, { realIncome: 39.99 }, '零售客户不能欠款'],
   ['less than is due, wholesale at the counter', saleBalanceRefusal, WalkInWholesaleCustomer, { realIncome: 0 }, '批发客户不能欠款'],

@@ -17,13 +17,16 @@ export interface Refusal {
   again?: boolean
 }
 
+/** Whether a member pays with more than he has. Who owes points, because they were spent before the goods came back, pays with none and buys all the same. */
+export const isOverdrawn = (used: number, left = 0) => used > Math.max(0, left)
+
 const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Refusal | undefined => {
   if (!customer?.MemberLevel) return undefined
   const { pointDebit, deductibleAmount, memberDebit, realIncome } = form
   const refuse = (text: string) => ({ text, again: true })
   if (memberSetting?.PointMax && pointDebit > memberSetting.PointMax) return refuse(txt('siml_积分超抵扣上限'))
-  if (pointDebit > (customer.MemberPoints ?? 0)) return refuse(txt('扣除积分不能大于剩余积分'))
-  if (memberDebit > (customer.CardBalance ?? 0)) return refuse(txt('siml_会员扣款大于余额'))
+  if (isOverdrawn(pointDebit, customer.MemberPoints)) return refuse(txt('扣除积分不能大于剩余积分'))
+  if (isOverdrawn(memberDebit, customer.CardBalance)) return refuse(txt('siml_会员扣款大于余额'))
   if (sum([deductibleAmount, realIncome, memberDebit]) > due(form)) return refuse(txt('支付金额不能大于折后应收'))
   return undefined
 }

@@ -82,6 +82,7 @@ const withCount = (count: number) => form.items.slice(0, 1).map(item => ({ ...it
 
 test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
   [undefined, {}],
+  [undefined, {}, { customer: { ...customer, MemberPoints: -12 } }],
   ['siml_积分大于可用', { pointDebit: 22 }],
   ['输入积分不能大于剩余积分', { pointDebit: 20 }, { customer: { ...customer, MemberPoints: 19 } }],
   ['siml_会员扣款大于余额', { memberDebit: 100.01 }],

@@ -6,7 +6,7 @@ import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
-import { stockRefusal, type Refusal } from './checks.ts'
+import { isOverdrawn, stockRefusal, type Refusal } from './checks.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
 import { enteredForm, enteredLine, withStruckOut } from './savedGoods.ts'
@@ -97,8 +97,8 @@ export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore
 
 const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, memberSetting }: Terms) => {
   if (pointDebit > (memberSetting?.PointMax ?? 0)) return txt('siml_积分大于可用')
-  if (pointDebit > (customer?.MemberPoints ?? 0)) return txt('输入积分不能大于剩余积分')
-  return memberDebit > (customer?.CardBalance ?? 0) ? txt('siml_会员扣款大于余额') : undefined
+  if (isOverdrawn(pointDebit, customer?.MemberPoints)) return txt('输入积分不能大于剩余积分')
+  return isOverdrawn(memberDebit, customer?.CardBalance) ? txt('siml_会员扣款大于余额') : undefined
 }
 
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
