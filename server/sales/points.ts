@@ -25,7 +25,8 @@ const termsFor = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | un
 export const pointsOfSale = (call: Call, order: Order, before: Order | undefined) => {
   const terms = termsFor(call, order.CustomerID)
   const { PointPay, PointTransPrice } = order
-  if (PointPay !== (before?.PointPay ?? 0) || PointTransPrice !== (before?.PointTransPrice ?? 0)) {
+  const isChanged = PointPay !== (before?.PointPay ?? 0) || PointTransPrice !== (before?.PointTransPrice ?? 0)
+  if (isChanged && (PointPay || PointTransPrice)) {
     if (!terms) refuse('该客户不能使用积分')
     else if (PointPay > terms.PointMax) refuse('输入积分不能大于最大可用积分')
     else if (PointTransPrice > cents(PointPay / terms.PointPay)) refuse('积分抵扣的金额有误')

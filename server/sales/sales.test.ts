@@ -46,7 +46,7 @@ test('an entry that a phone sends again is still one sale, with what was sent la
   expect(await api('GET', '/salesorderid')).toMatchObject({ Data: 2 })
 })
 
-test('a sale can be corrected to less when the points that it earned are spent', async () => {
+test('a sale can be corrected when the points that it earned are spent, and its customer has none any more', async () => {
   const { api, balances, customer, goods, cash } = await openTestBooks()
   const sale = (Price: number, fields: object) => ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, Pay: Price, SettleAccountID: cash, ...fields }, SaleOrderProducts: [line(goods, 1, Price)] })
   await api('POST', '/salesorderinfo', sale(500, { Point: 500 }))
@@ -54,6 +54,12 @@ test('a sale can be corrected to less when the points that it earned are spent',
   expect(balances().points).toBe(100)
   expect(await api('PUT', '/salesorderinfo', sale(50, { OrderID: 1, Point: 50 }))).toEqual({ ret: 204 })
   expect(balances().points).toBe(-350)
+
+  // Who is no member any more gets his points back all the same.
+  await api('PUT', '/customer', { CustomerID: customer, MemberLevel: 0, Before: { MemberLevel: 1 } })
+  expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2, PointPay: 1400, PointTransPrice: 690 }))).toMatchObject({ ret: -1, Data: '该客户不能使用积分' })
+  expect(await api('PUT', '/salesorderinfo', sale(700, { OrderID: 2 }))).toEqual({ ret: 204 })
+  expect(balances().points).toBe(1050)
 })
 
 test('an edited sale keeps its lines, their cost and the cents of its total', async () => {
