@@ -3,7 +3,7 @@ import Locale from 'vant/es/locale'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -65,6 +65,11 @@ export const colonTxt = (chinese = '：') => {
 
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
+
+const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库'])
+
+/** A name from a record: those that every store has from the start are translated, those that people typed never are. */
+export const nameTxt = (name = '') => firstNames.includes(name) ? translateTxt(name) : name
 
 /** Somebody's own, such as '的对账单': his name stands where the language wants it. */
 export const ownTxt = (name: string, text: string) => {

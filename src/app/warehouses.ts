@@ -2,6 +2,7 @@ import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Warehouse } from '#model/stock.ts'
+import { nameTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStock } from '#src/datas/stock.ts'
@@ -37,6 +38,10 @@ export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product
   return ({ ProductID }: Pick<Product, 'ProductID'>) => stocks.get(ProductID) ?? 0
 }
 
+/** What a picker of warehouses offers. */
+export const warehouseChoices = (warehouses: readonly Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
+  warehouses.map(({ WarehouseID, WarehouseName }) => ({ value: WarehouseID, text: nameTxt(WarehouseName) }))
+
 /** All warehouses, also those that are out of use: documents go on naming them. */
 export const useWarehouses = () => {
   const all = shallowRef(storage.get('warehouseList') ?? [])
@@ -45,7 +50,7 @@ export const useWarehouses = () => {
   })
   return {
     inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),
-    nameOf: (warehouseID?: number) => all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName ?? '',
+    nameOf: (warehouseID?: number) => nameTxt(all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName),
     /** Whether this person confirms and voids what moves in one of them: its keeper, the owner and the store's masters do. */
     mayKeep: (...warehouses: (number | undefined)[]) =>
       may() || all.value.some(({ WarehouseID, UserID }) => warehouses.includes(WarehouseID) && UserID === storage.get('loginInfo')?.UserID),

@@ -1,6 +1,7 @@
 import type { Flag, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
+import { nameTxt } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -68,7 +69,7 @@ const orderList = <Row extends Order>({ code, view, otherView, of, moves, sign =
   const row = drawing<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
-    title: order.CustomerName || textOverflow(order.SupplierName, 15) || nobody,
+    title: nameTxt(order.CustomerName || textOverflow(order.SupplierName, 15) || nobody),
     tag: tag?.(order),
     notes: [`${code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,

@@ -1,5 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
+import { nameTxt } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -34,7 +35,7 @@ export const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'Lab
 const row = drawing<SalesOrder>(sale => ({
   id: sale.OrderID,
   group: sale.OrderDate.slice(0, 10),
-  title: textOverflow(sale.CustomerName, 12) || WalkInRetailCustomer.Name,
+  title: nameTxt(textOverflow(sale.CustomerName, 12) || WalkInRetailCustomer.Name),
   labels: shownLabels(sale),
   notes: [`XSD${sale.OrderID}`, textOverflow(removeComma(sale.ProductNames), 10)],
   amount: sum([sale.TotalPriceFinal, sale.SalesOtherIncome]),

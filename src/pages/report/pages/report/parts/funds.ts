@@ -1,6 +1,6 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { FundStatRow } from '#model/stat.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { numberOf } from '#src/app/moneyRows.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/written.ts'
@@ -19,7 +19,7 @@ const signed = ({ TypeName, Pay }: FundStatRow) => TypeName === 'returnsupplier'
 const lineOf = (row: FundStatRow): DocumentLine => ({
   id: `${row.OrderType}${row.IsReturn}${row.OrderID}`,
   date: row.OrderDate,
-  title: translateTxt(row.CounterpartyName || row.OrderTypeName),
+  title: row.CounterpartyName ? nameTxt(row.CounterpartyName) : translateTxt(row.OrderTypeName),
   note: `${translateTxt(row.OrderTypeName)} ${numberOf(row)}`,
   amount: signed(row),
   row,

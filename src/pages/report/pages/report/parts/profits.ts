@@ -1,6 +1,6 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitRow } from '#model/stat.ts'
-import { labelTxt, translateTxt } from '#src/app/language.ts'
+import { labelTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -20,7 +20,7 @@ type ReadEarned = (start: string, end: string, page: PageQuery) => Promise<Reply
 
 const customers: ReadEarned = async (StartDate, EndDate, page) => {
   const { Data, ...reply } = await httpStat.getProfitCustomerDetailByPage({ StartDate, EndDate, ...page })
-  return { ...reply, Data: Data?.map(row => ({ id: row.CustomerID, name: row.CustomerName, row })) }
+  return { ...reply, Data: Data?.map(row => ({ id: row.CustomerID, name: nameTxt(row.CustomerName), row })) }
 }
 
 const goods: ReadEarned = async (start, end) => {
