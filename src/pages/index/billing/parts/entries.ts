@@ -1,5 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { Hover } from '#src/app/billing.ts'
+import { settled } from '#src/app/document/amounts.ts'
 import { may } from '#src/app/rights.ts'
 import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -7,8 +8,9 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newForms, type Billing, type Forms } from './kinds/billing.ts'
-import type { Entry } from './kinds/kind.ts'
+import { hasGoods, type Entry } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
+import { termsOf } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 
 const buttonOf = (asked: string | undefined, hover: Hover) => openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
@@ -46,6 +48,16 @@ export const readParty = async (bill: Billing, kind: PartyKind) => {
   if (!isStoredParty(before)) return
   const { ret, Data } = await ('SupplierID' in before ? httpSupplier.getSupplierById(before.SupplierID) : httpCustomer.getCustomerById(before.CustomerID))
   if (ret === 200 && Data && bill[kind] === before) Object.assign(bill, { [kind]: Data })
+}
+
+/** After a refusal: what card and points no longer hold, since the customer was served elsewhere, is paid otherwise. */
+export const meetBalances = async (bill: Billing, entry: Entry) => {
+  if (!hasGoods(entry) || entry.form !== 'saleShipment') return
+  await readParty(bill, entry.party)
+  const form = bill.forms[entry.form]
+  const { CardBalance = 0, MemberPoints = 0 } = bill.customer
+  if (form.memberDebit <= CardBalance && form.pointDebit <= MemberPoints) return
+  bill.forms[entry.form] = settled({ ...form, typedDebit: undefined }, termsOf(bill, entry))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)

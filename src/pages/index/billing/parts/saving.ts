@@ -14,7 +14,7 @@ import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { clearForm, readParty } from './entries.ts'
+import { clearForm, meetBalances, readParty } from './entries.ts'
 import type { Billing } from './kinds/billing.ts'
 import { hasGoods, type Entry } from './kinds/kind.ts'
 
@@ -110,6 +110,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
       return { reply: await send(), printed }
     }).finally(() => { isSaving = false })
     if (!reply) return void refuse({ text: noAnswer, again: true })
+    if (reply.ret && !isDone(reply)) void meetBalances(bill, entry)
     if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply), again: !reply.ret })
 
     const OrderID = Number(reply.Data)
