@@ -159,6 +159,8 @@ export interface ProductCheckStockDetail {
   ProfitAndLossAmount: number
   Remark: string
   ListRemark: string
+  /** How long before the check was saved they were counted: goods are sold meanwhile. */
+  SecondsAgo?: number
 }
 
 export interface ProductCheckStockQuery extends PageQuery {

@@ -7,7 +7,7 @@ import { dated, int, moment, num, paging, sought, stamp, text } from '#server/fi
 import { describe } from '#server/goods/describe.ts'
 import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
-import { stock } from '#server/ledger/movements.ts'
+import { stock, toAmount } from '#server/ledger/movements.ts'
 import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
@@ -50,7 +50,7 @@ export const checkTables = `
   create index if not exists productcheckstockdetailProduct on productcheckstockdetail (StoreID, ProductID);`
 
 const line = z.object({
-  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, Remark: text,
+  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, Remark: text, SecondsAgo: num,
 })
 
 const sent = z.object({
@@ -59,6 +59,15 @@ const sent = z.object({
   RequestID: text,
 })
 
+/** What the books said when goods were counted: whatever came or went since then is no difference. */
+const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, SecondsAgo: number) => {
+  const counted = stamp(new Date(call.now.getTime() - SecondsAgo * 1000))
+  const since = call.db.get<{ Units: number }>(`
+    select total(Units) as Units from movement where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ? and OrderDate > ? and OrderDate <= ?`,
+  call.StoreID, ProductID, WarehouseID, counted, stamp(call.now))
+  return round(balanceOf(call, 'stock', ProductID, WarehouseID) - toAmount(since?.Units ?? 0), 4)
+}
+
 /** What was counted becomes the stock, whatever the phone believed to be in the books when it started. */
 const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
@@ -66,10 +75,10 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
   remove(call, OrderID)
   const WarehouseID = warehouseOf(call, check.WarehouseID)
   const counted = new Map<number, number>()
-  const lines = ProductCheckStockDetails.map((sentLine, place) => {
+  const lines = ProductCheckStockDetails.map(({ SecondsAgo, ...sentLine }, place) => {
     const { ProductID, NewStockAmount } = sentLine
     if (NewStockAmount < 0) refuse('实际数量不能小于0')
-    const OldStockAmount = counted.get(ProductID) ?? balanceOf(call, 'stock', ProductID, WarehouseID)
+    const OldStockAmount = counted.get(ProductID) ?? bookedWhenCounted(call, ProductID, WarehouseID, SecondsAgo)
     counted.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
     // Whoever counts may not be shown what the goods cost.

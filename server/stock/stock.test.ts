@@ -49,6 +49,19 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
   expect([await lying(goods, 0), balances().cash]).toEqual([97.5, 0])
 })
 
+test('what is sold between counting and saving stays sold', async () => {
+  const { api, balances, goods } = await openTestBooks()
+  const sell = (minutesAgo: number) => api('POST', '/salesorderinfo', {
+    SalesOrder: { OrderDate: stamp(new Date(Date.now() - minutesAgo * 60_000)).replace('T', ' ') }, SaleOrderProducts: [{ ProductID: goods, Amount: 3 }],
+  })
+  await sell(20)
+  await sell(5)
+  // Ten minutes ago there should have been 97.
+  await api('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 95, SecondsAgo: 600 }] })
+  expect(await api('GET', '/productcheckstockdetailsbyorderid/1')).toMatchObject({ Data: [{ OldStockAmount: 97, NewStockAmount: 95, ProfitAndLossAmount: -2 }] })
+  expect(balances().stock).toBe(92)
+})
+
 test('what is lost leaves the cost of goods that came in earlier on the same day alone', async () => {
   const { api, db, goods, supplier, cash } = await openTestBooks()
   const today = stamp(new Date()).slice(0, 10)

@@ -12,6 +12,8 @@ export interface HandedProduct extends Product {
 export interface CountedLine extends CartLine {
   depositCount: number
   realCount: number
+  /** When, in milliseconds; missing = now. */
+  countedAt?: number
   cost: number
   profitLossCount: string
   profitLossPrice: string

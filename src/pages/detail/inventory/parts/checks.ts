@@ -23,7 +23,7 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   const stockOf = await stocksIn(WarehouseID, lines)
   return stockOf && lines.map(line => {
     const depositCount = stockOf(line)
-    return withDifference({ ...line, depositCount, realCount: line.realCount === line.depositCount ? depositCount : line.realCount })
+    return withDifference({ ...line, depositCount, ...line.realCount === line.depositCount && { realCount: depositCount, countedAt: Date.now() } })
   })
 }
 
@@ -33,9 +33,10 @@ export const checkInfo = ({ RequestID, date, WarehouseID, OperatorID, Remark, li
     ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
     OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
   },
-  ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, Description = '' }) => ({
+  ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, countedAt = Date.now(), Description = '' }) => ({
     ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName, OldStockAmount: depositCount, NewStockAmount: realCount,
     CostPrice: cost, ProfitAndLossAmount: Number(profitLossCount), Remark: Description, ListRemark: '',
+    SecondsAgo: Math.round((Date.now() - countedAt) / 1000),
   })),
 })
 
