@@ -59,11 +59,11 @@ const sent = z.object({
   RequestID: text,
 })
 
-/** What the books said when goods were counted: whatever came or went since then is no difference. */
+/** What the books should have said when goods were counted: what came or went since then is no difference, and what was corrected since is right. */
 const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, SecondsAgo: number) => {
   const counted = stamp(new Date(call.now.getTime() - SecondsAgo * 1000))
   const since = call.db.get<{ Units: number }>(`
-    select total(Units) as Units from movement where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ? and OrderDate > ? and OrderDate <= ?`,
+    select total(Units) as Units from movement where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ? and OrderDate > ? and OrderDate <= ? and Kind not in ('PDD', 'QC')`,
   call.StoreID, ProductID, WarehouseID, counted, stamp(call.now))
   return round(balanceOf(call, 'stock', ProductID, WarehouseID) - toAmount(since?.Units ?? 0), 4)
 }

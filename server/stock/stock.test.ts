@@ -57,8 +57,12 @@ test('what is sold between counting and saving stays sold', async () => {
   await sell(20)
   await sell(5)
   // Ten minutes ago there should have been 97.
-  await api('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 95, SecondsAgo: 600 }] })
+  const check = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 95, SecondsAgo: 600 }] }
+  await api('POST', '/productcheckstockpost', check)
   expect(await api('GET', '/productcheckstockdetailsbyorderid/1')).toMatchObject({ Data: [{ OldStockAmount: 97, NewStockAmount: 95, ProfitAndLossAmount: -2 }] })
+  expect(balances().stock).toBe(92)
+  // Somebody else counted the same shelf.
+  await api('POST', '/productcheckstockpost', check)
   expect(balances().stock).toBe(92)
 })
 
