@@ -40,6 +40,13 @@ test('a typed opening balance counts as the difference to what stands there', ()
   expect(inStock()).toBe(12)
 })
 
+test('goods that keep no stock cost what was paid for them last, with what came along for nothing', () => {
+  const { books, ProductID, cost, buy, inStock } = setUp({ IsZeroStock: 1 })
+  buy(1, 1, 10, 9)
+  post(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stock(ProductID, 0, 10, 6), stock(ProductID, 0, 2, 0)])
+  expect([cost(), inStock()]).toEqual([5, 0])
+})
+
 test('goods cost the moving average of what came in, whatever becomes of old purchases', () => {
   const { books, ProductID, cost, buy, sell } = setUp()
   buy(1, 1, 10, 1)

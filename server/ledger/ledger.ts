@@ -1,4 +1,5 @@
 import type { CounterpartyKind } from '#model/document.ts'
+import { sumOf } from '#server/amounts.ts'
 import { costsMoved, renewCost } from '#server/ledger/cost.ts'
 import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
@@ -31,13 +32,22 @@ export interface Change {
 const keepsStock = ({ db, StoreID }: Books, ProductID: number) =>
   db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
 
+/** What a document pays for one piece of some goods, all its lines together: some may be free. */
+const priceIn = (movements: readonly Movement[], ProductID: number) => {
+  const bought = movements.filter(({ Account, ItemID, Price }) => Account === 'stock' && ItemID === ProductID && Price !== undefined)
+  const units = sumOf(bought, ({ Units }) => Units)
+  return units ? sumOf(bought, ({ Units, Price = 0 }) => Units * Price) / units : bought[0]?.Price
+}
+
 /** Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing. */
 const settled = (books: Books, movements: readonly Movement[]) => {
   const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouse(books.db, books.StoreID) : 0
   return movements
-    .map((movement): Movement => movement.Account === 'stock'
-      ? { ...movement, PlaceID: movement.PlaceID || main, Units: keepsStock(books, movement.ItemID) ? movement.Units : 0 }
-      : movement)
+    .map((movement): Movement => {
+      if (movement.Account !== 'stock') return movement
+      const placed = { ...movement, PlaceID: movement.PlaceID || main }
+      return keepsStock(books, movement.ItemID) ? placed : { ...placed, Units: 0, Price: priceIn(movements, movement.ItemID) }
+    })
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
 }
 
