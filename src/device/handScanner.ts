@@ -52,6 +52,8 @@ export const followHandScanner = () => {
     const reader = readers.findLast(({ page }) => isOnTop(page))
     if (key !== 'Enter' || typed.length < shortestCode[place] || field && !reader) return
     event.preventDefault()
+    // Questions would take it for an answer.
+    event.stopPropagation()
     if (field) restore(field, before)
     scanned = typed
     typed = ''
