@@ -157,4 +157,11 @@ test('a scanner in the hand puts goods on a bill, whatever was tapped last', asy
   await scan(wine.BarCode)
   await scan(soap.BarCode)
   await reads('总计金额￥42.00')
+  // A scan answers no question.
+  await page.goBack()
+  const no = page.getByRole('dialog').getByRole('button', { name: '取消' })
+  await no.waitFor()
+  await scan(wine.BarCode)
+  await no.tap()
+  await reads('总计金额￥42.00')
 })
