@@ -603,7 +603,7 @@ export const languageMap: Record<string, string> = {
   '库存:': 'Kho:',
   '库存、欠款、利润，随时看得见': 'Tồn kho, công nợ, lợi nhuận, lúc nào cũng xem được',
   '库存不足！': 'Tồn kho không đủ!',
-  '库存低于下限时通知店主': 'Báo cho chủ cửa hàng khi tồn kho dưới mức tối thiểu',
+  '库存低于下限时通知店主': 'Báo cho chủ doanh nghiệp khi tồn kho dưới mức tối thiểu',
   '库存大于0': '(tồn kho lớn hơn 0)',
   '库存成本价': 'Giá vốn tồn kho',
   '库存数量不足，当前库存为': 'Tồn kho không đủ, tồn kho hiện tại',
