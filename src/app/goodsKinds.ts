@@ -2,7 +2,7 @@ import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { isOutside } from '#src/app/goods.ts'
-import { apartTxt, joinTxt, translateTxt } from '#src/app/language.ts'
+import { apartTxt, fillTxt, joinTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -63,7 +63,7 @@ export const catalogue: GoodsListKind = {
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
     const worth = may() ? [`(${joinTxt('总库存', formatNumToUnit(StockAmount))} ${apartTxt(`￥${formatNumToUnit(TotalCost)}`)})`] : []
-    return joinTxt('共', count, isKeptOnly ? '种非零库存货品' : ' 种货品', ...worth)
+    return joinTxt(fillTxt(isKeptOnly ? '共{}种非零库存货品' : '共{} 种货品', count), ...worth)
   },
   facts: () => {
     const [isWorthShown, isWholesaleShown, isPurchaseShown] = [may(), may(Right.seeWholesalePrice), !isOn('hidePrice') && may(Right.seePurchasePrice)]
@@ -90,7 +90,7 @@ export const linked: GoodsListKind = {
   sorts: [],
   selection: () => ({ Zero: isOn('hideStock') ? 1 : 0, ProductStatus: '' }),
   worth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
-  summary: ({ count, TotalCost }) => joinTxt('共', count, ' 种货品') + (may() ? `(${changeTwoDecimal(TotalCost)})` : ''),
+  summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(TotalCost)})` : ''),
   facts: () => {
     const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
     const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${twoDecimal(value)}` })

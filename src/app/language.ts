@@ -1,5 +1,6 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
+import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
@@ -71,6 +72,20 @@ const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主�
 /** A name from a record: those that every store has from the start are translated, those that people typed never are. */
 export const nameTxt = (name = '') => firstNames.includes(name) ? translateTxt(name) : name
 
+const firstUnits = new Map(Object.entries(txt({
+  个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',
+  支: 'siml_单位支', 台: 'siml_单位台', 套: 'siml_单位套', 双: 'siml_单位双', 张: 'siml_单位张', 米: 'siml_单位米', 斤: 'siml_单位斤', 公斤: 'siml_单位公斤',
+})))
+
+/** A unit of goods: those that every store has from the start are translated. Elsewhere some of their words count other things. */
+export const unitTxt = (name = '') => {
+  const unit = firstUnits.get(name)
+  return unit ? translateTxt(unit) : name
+}
+
+/** A quantity of goods, such as 2瓶 or 2 bottle. */
+export const quantityTxt = (count: string | number, unit?: string) => count + (unit && getLanguage().spaced ? ' ' : '') + unitTxt(unit)
+
 /** Somebody's own, such as '的对账单': his name stands where the language wants it. */
 export const ownTxt = (name: string, text: string) => {
   const own = translateTxt(text)
@@ -85,6 +100,9 @@ export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece =
   const text = translateTxt(String(piece))
   return text === String(piece) ? apartTxt(piece) : text
 }).join(getLanguage().spaced ? ' ' : '')
+
+/** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
+export const fillTxt = (text: string, ...values: (string | number)[]) => filled(translateTxt(text), values.map(apartTxt)).trim()
 
 /** The word that counts behind a figure, such as '笔'. English has none: there the caption tells what is counted. */
 export const counterTxt = (word: string) => code.value === 'en_US' ? '' : translateTxt(word)

@@ -1,3 +1,4 @@
+import { unitTxt } from '#src/app/language.ts'
 import { shallowRef } from 'vue'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -7,5 +8,5 @@ import { getUnitName } from '#src/utils/names.ts'
 export const useUnitNames = () => {
   const units = shallowRef(storage.get('unitList'))
   void httpProduct.getUnits().then(({ ret, Data }) => { if (ret === 200 && Data) units.value = Data })
-  return (id: number) => getUnitName(id, units.value) ?? ''
+  return (id: number) => unitTxt(getUnitName(id, units.value))
 }

@@ -1,3 +1,4 @@
+import { unitTxt } from '#src/app/language.ts'
 import type { Brand } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -21,6 +22,8 @@ export interface NamedKind {
   remove: (id: number) => Promise<Reply>
   /** They stand under their first letters. */
   letters?: boolean
+  /** Their names as the language has them. */
+  shown?: (name: string) => string
   /** They may be changed, and have an address. */
   editable?: boolean
   mostLetters: number
@@ -42,6 +45,7 @@ export const units: NamedKind = {
   save: ({ name: UnitName }) => httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName, Code: '' }),
   remove: httpProduct.delUnit,
   letters: true,
+  shown: unitTxt,
   mostLetters: 5,
   refusal: ({ name }, others) => {
     const typed = name.trim()
