@@ -1,7 +1,6 @@
 import type { ProductType } from '#model/goods.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { textOverflow, translateTxt } from '#src/app/language.ts'
 import { initials } from '#src/utils/initials.ts'
-import { textOverflow } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What can be chosen besides the store's own categories. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { changeLanguage } from './changeLanguage.ts'
-import { fillTxt, getLanguage, initLanguage, ownTxt, quantityTxt, translateTxt } from './language.ts'
+import { fillTxt, getLanguage, initLanguage, ownTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
@@ -15,6 +15,7 @@ test('the first start speaks Chinese and remembers it', async () => {
   expect(stored.get('Language')).toBe('zh_CN')
   expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])
   expect([ownTxt('老张', '的对账单'), fillTxt('{}收入', '现金'), quantityTxt(2, '瓶')]).toEqual(['老张的对账单', '现金收入', '2瓶'])
+  expect(['一二三四', '一二三', undefined].map(name => textOverflow(name, 3))).toEqual(['一二三...', '一二三', undefined])
 })
 
 test('a chosen language speaks at once and after a restart; what its pack lacks stays Chinese', async () => {
@@ -23,6 +24,7 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
   expect([ownTxt('老张', '的对账单'), fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
     .toEqual(['Statement of 老张', 'Income (现金)', '2 bottle', '2 桶', '2'])
+  expect(['Thomas', 'Thomasina'].map(name => textOverflow(name, 3))).toEqual(['Thomas', 'Thomas...'])
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
   stored.set('Language', 'en_US')

@@ -86,6 +86,12 @@ export const unitTxt = (name = '') => {
 /** A quantity of goods, such as 2瓶 or 2 bottle. */
 export const quantityTxt = (count: string | number, unit?: string) => count + (unit && getLanguage().spaced ? ' ' : '') + unitTxt(unit)
 
+/** Cuts a long text after so many Chinese characters and marks the cut. Where people write with letters, a name has twice as many. */
+export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
+  const length = getLanguage().spaced ? characters * 2 : characters
+  return text && text.length > length ? `${text.slice(0, length)}...` : text
+}
+
 /** Somebody's own, such as '的对账单': his name stands where the language wants it. */
 export const ownTxt = (name: string, text: string) => {
   const own = translateTxt(text)

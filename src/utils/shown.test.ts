@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
 import { formatNumToUnit, formInt } from '#src/utils/numbers.ts'
-import { removeComma, textOverflow } from '#src/utils/texts.ts'
+import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
   [formatNumToUnit(1_000_000), '1000000.00'],
@@ -21,8 +21,6 @@ test.each([
   [getCustomerTypeName('0'), ''],
   [filterSaleLabelBGColor(1), '#FE5A59'],
   [filterSaleLabelBGColor('1'), '#00A1E9'],
-  [textOverflow('一二三四', 3), '一二三...'],
-  [textOverflow('一二三', 3), '一二三'],
   [removeComma('苹果，梨，'), '苹果，梨'],
   [formatDatetime('2024/5/3 9:05:07'), '2024-05-03 09:05'],
   [formatDatetime('2024-05-03T10:20:30'), '2024-05-03 10:20'],

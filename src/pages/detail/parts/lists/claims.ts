@@ -1,10 +1,9 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { textOverflow, translateTxt } from '#src/app/language.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { sum } from '#src/utils/compute.ts'
-import { textOverflow } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
 
