@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { changeLanguage } from './changeLanguage.ts'
-import { fillTxt, getLanguage, initLanguage, ownTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
+import { fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, ownTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
@@ -27,6 +27,8 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(['Thomas', 'Thomasina'].map(name => textOverflow(name, 3))).toEqual(['Thomas', 'Thomas...'])
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
+  // Without the marks the date would read 25-12-2026.
+  expect([labelTxt('日期'), joinTxt('共', '2026-12-25')]).toEqual(['چېسلا: \u200E', 'جەمئىي \u20682026-12-25\u2069'])
   stored.set('Language', 'en_US')
   await initLanguage()
   expect([translateTxt('修改成功'), page.lang]).toEqual(['Changed', 'en'])
