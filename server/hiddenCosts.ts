@@ -4,6 +4,9 @@ import type { Caller } from '#server/accounts/sessions.ts'
 /** What goods cost the store, and what it earns with them, travels only to those who are shown it. */
 const shownWith: Readonly<Record<string, number>> = {
   UnitCost: Right.seeStockCost,
+  CostPrice: Right.seeStockCost,
+  TotalProfitAndLossMoney: Right.seeStockCost,
+  LossMoney: Right.seeStockCost,
   PurchaseCost: Right.seePurchasePrice,
   Cost: Right.profitStatistics,
   Profit: Right.profitStatistics,

@@ -62,3 +62,16 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   expect(shown.filter(reply => figures.test(JSON.stringify(reply)))).toEqual([])
   expect((await read(api)).filter(reply => figures.test(JSON.stringify(reply)))).toHaveLength(shown.length)
 })
+
+test('whoever counts goods reads how many are missing, not what they are worth', async () => {
+  const UserID = addUser(db, { UserName: '小张' })
+  joinStore(db, StoreID, UserID, storekeeper, new Date())
+  const own = signIn(UserID, StoreID)
+  const { Data: check } = await own('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] })
+  const read = (as: typeof api) => Promise.all([
+    as('POST', '/productcheckstockpagelist', {}), as('GET', `/productcheckstockdetailsbyorderid/${check}`), as('POST', '/scraporder/list', { Start: '20240101', End: '20991231' }),
+  ])
+  const money = /"(CostPrice|TotalProfitAndLossMoney|LossMoney|Sum)":[^0]/
+  expect((await read(own)).map(reply => [reply.ret, money.test(JSON.stringify(reply))])).toEqual([[200, false], [200, false], [200, false]])
+  expect((await read(api)).every(reply => money.test(JSON.stringify(reply)))).toBe(true)
+})

@@ -5,7 +5,7 @@ import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts
 import { sumOf } from '#server/amounts.ts'
 import { dated, int, moment, num, paging, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { created, del, done, everyone, get, may, post, refuse, type Call } from '#server/http.ts'
 import { post as book, unpost } from '#server/ledger/ledger.ts'
 import { stock, toAmount } from '#server/ledger/movements.ts'
 import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
@@ -130,6 +130,7 @@ export const checkRoutes = [
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
     ]
     const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID, (select UserName from user where UserID = OperatorID) as OperatorName', from: 'productcheckstock', where }, asked)
+    if (!may(call, Right.seeStockCost)) return page
     const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
     return { ...page, Sum }
   }, { right: Right.seeStockChecks }),

@@ -1,6 +1,7 @@
 import { Right } from '#model/rights.ts'
 import type { ProductCheckStock, ScrapOrder } from '#model/stock.ts'
 import { labelTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -13,6 +14,9 @@ import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
 
+/** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
+const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
+
 const byNumber = (key: string) => ({ key, fields: [{ text: '', hint: txt('单据号'), isNumber: true }] }) as const
 
 const checkRow = drawing<ProductCheckStock>(check => ({
@@ -20,7 +24,7 @@ const checkRow = drawing<ProductCheckStock>(check => ({
   group: check.OrderDate.slice(0, 10),
   title: check.OperatorName ?? '',
   notes: [String(check.OrderID), textOverflow(removeComma(check.ProductNames), 10)],
-  amount: check.TotalProfitAndLossMoney,
+  amount: worth(check.TotalProfitAndLossMoney),
   aside: labelTxt('数量') + formInt(check.TotalProfitAndLossAmount),
 }), ({ OrderID, ID }) => pageUrl('/pages/detail/inventory/inventory', { orderID: OrderID, ID }))
 
@@ -41,7 +45,7 @@ const lossRow = drawing<ScrapOrder>(loss => ({
   group: loss.OptionalDate.slice(0, 10),
   title: loss.ProductName,
   notes: [loss.OperatorName ?? ''],
-  amount: loss.LossMoney,
+  amount: worth(loss.LossMoney),
   aside: labelTxt('数量') + formInt(loss.ScrapCount),
 }), loss => {
   storage.set('scrapOrderItem', { ...loss, Created: formatTime(new Date(loss.Created * 1000)).slice(0, 16) })
@@ -58,7 +62,7 @@ export const losses: DocumentList = {
       Page, PageSize, Start: startDate, End: endDate, OrderID: numberIn(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
     })
     const reasons = Data?.ScrapStatScrapTypeList ?? []
-    const sums = { Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: sum(reasons.map(({ LossMoney }) => LossMoney)) }
+    const sums = { Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: worth(sum(reasons.map(({ LossMoney }) => LossMoney))) }
     return drawn({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, lossRow)
   },
 }
