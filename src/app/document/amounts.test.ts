@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { IncomeFees } from '#src/app/saleFees.ts'
 import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
-import { due, owedOf, paidOf, settled, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, type Terms } from './amounts.ts'
+import { due, owedOf, paidOf, settled, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -45,12 +45,22 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
   ['the card reaches only so far', { MemberPoints: 301, CardBalance: 20 }, {}, 300, [150, 20, 26.5]],
   ['never more than one sale may use, however many there are', { MemberPoints: 390, CardBalance: 0 }, { PointMax: 101 }, 100, [50, 0, 146.5]],
   ['to the cent where a saved sale is edited', { MemberPoints: 1000, CardBalance: 100 }, {}, 393, [196.5, 0, 0], true],
+  ['none where more were spent than there are', { MemberPoints: -12, CardBalance: 0 }, {}, 0, [0, 0, 196.5]],
   ['none where a sale may use none', { MemberPoints: 1000, CardBalance: 0 }, { PointMax: 0 }, 0, [0, 0, 196.5]],
 ])('points pay %s', (_, customer, setting, pointDebit, paid, exactPoints = false) => {
   const terms = termsOf(member({ ...customer, MemberLevel: 1 }), { exactPoints, memberSetting: { ...memberSetting, DiscountLevel1: 10, ...setting } })
   const form = withPoints(bill(196.5, terms), true, terms)
   expect([form.pointDebit, form.Point, paidBy(form)]).toEqual([pointDebit, 0, paid])
   expect(owedOf(form)).toBe(0)
+})
+
+test('after a refusal only what card and points no longer hold is paid otherwise', () => {
+  const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
+  const onCredit = { ...withCard(bill(200, terms), 50, terms), realIncome: 0 }
+  expect(withinBalances(onCredit, terms)).toBe(onCredit)
+  expect(paidBy(withinBalances(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 160])
+  const unpaid = { ...onCredit, memberDebit: 0 }
+  expect(withinBalances(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
 })
 
 const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer> = {}, setting: Partial<MemberSetting> = {}) => {

@@ -51,7 +51,7 @@ const pointsToUse = (amount: number, terms: Terms) => {
   if (!found?.setting.PointPay) return 0
   const { PointPay, PointMax } = found.setting
   const wished = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
-  const most = Math.min(found.MemberPoints ?? 0, PointMax)
+  const most = Math.max(0, Math.min(found.MemberPoints ?? 0, PointMax))
   return wished <= most ? wished : Math.trunc(most / PointPay) * PointPay
 }
 
@@ -122,6 +122,15 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (!hasMemberDiscount(terms) && terms.customer?.MemberLevel) next.memberDebit = Math.min(form.memberDebit, rest(next))
   if (hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, rest(next)))
   return { ...next, realIncome: rest(next) }
+}
+
+/** Whether a member pays with more than he has. Who owes points, because they were spent before the goods came back, pays with none and buys all the same. */
+export const isOverdrawn = (used: number, left = 0) => used > Math.max(0, left)
+
+/** The customer was served elsewhere meanwhile: what card and points no longer hold is paid otherwise. */
+export const withinBalances = (form: GoodsForm, terms: Terms) => {
+  const { CardBalance, MemberPoints } = terms.customer ?? {}
+  return isOverdrawn(form.memberDebit, CardBalance) || isOverdrawn(form.pointDebit, MemberPoints) ? settled({ ...form, typedDebit: undefined }, terms) : form
 }
 
 /** Something else is due: of reserved goods only the deposit follows it, and whatever else was paid stays. */

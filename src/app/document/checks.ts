@@ -4,7 +4,7 @@ import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#sr
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, type Terms } from './amounts.ts'
+import { due, isOverdrawn, type Terms } from './amounts.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { isTooMuch } from './lines.ts'
 
@@ -16,9 +16,6 @@ export interface Refusal {
   /** The person may press again at once, not only after the usual pause. */
   again?: boolean
 }
-
-/** Whether a member pays with more than he has. Who owes points, because they were spent before the goods came back, pays with none and buys all the same. */
-export const isOverdrawn = (used: number, left = 0) => used > Math.max(0, left)
 
 const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Refusal | undefined => {
   if (!customer?.MemberLevel) return undefined

@@ -1,6 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { Hover } from '#src/app/billing.ts'
-import { settled } from '#src/app/document/amounts.ts'
+import { withinBalances } from '#src/app/document/amounts.ts'
 import { may } from '#src/app/rights.ts'
 import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -50,14 +50,11 @@ export const readParty = async (bill: Billing, kind: PartyKind) => {
   if (ret === 200 && Data && bill[kind] === before) Object.assign(bill, { [kind]: Data })
 }
 
-/** After a refusal: what card and points no longer hold, since the customer was served elsewhere, is paid otherwise. */
+/** After a refusal: the customer's card and points as they are now. */
 export const meetBalances = async (bill: Billing, entry: Entry) => {
   if (!hasGoods(entry) || entry.form !== 'saleShipment') return
   await readParty(bill, entry.party)
-  const form = bill.forms[entry.form]
-  const { CardBalance = 0, MemberPoints = 0 } = bill.customer
-  if (form.memberDebit <= CardBalance && form.pointDebit <= MemberPoints) return
-  bill.forms[entry.form] = settled({ ...form, typedDebit: undefined }, termsOf(bill, entry))
+  bill.forms[entry.form] = withinBalances(bill.forms[entry.form], termsOf(bill, entry))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
