@@ -99,7 +99,7 @@ interface SavedRecord {
 interface Standing {
   /** Another document settled this one. */
   isLinked?: () => boolean
-  /** Its goods have not arrived yet: no document of the warehouse holds any of them. */
+  /** Its goods have not arrived yet. Somebody has to say so when they do, also where the warehouse confirms them afterwards. */
   isUnderway?: () => boolean
 }
 
@@ -114,7 +114,7 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () =
   /** Whether the person may change the document now; says why not. */
   const mayChange = (how: keyof SavedKind) => {
     const { right, obstacles, linked = '' } = kind[how]
-    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !isUnderway() }
+    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(how === 'edit' && isUnderway()) }
     const obstacle = obstacles.find(each => stands[each])
     if (obstacle === 'right') showNoPermission()
     if (obstacle === 'link') void entry.tell(linked)
