@@ -69,8 +69,8 @@ export const labelTxt = (text: string, colon?: string) => translateTxt(text) + c
 
 const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库'])
 
-/** A name from a record: those that every store has from the start are translated, those that people typed never are. */
-export const nameTxt = (name = '') => firstNames.includes(name) ? translateTxt(name) : name
+/** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` characters. */
+export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 const firstUnits = new Map(Object.entries(txt({
   个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',

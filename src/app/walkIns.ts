@@ -1,7 +1,7 @@
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
-import { textOverflow, translateTxt } from '#src/app/language.ts'
+import { nameTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** The parties of the counter: known by name only, never stored, and without debts, card or points. */
@@ -18,5 +18,4 @@ export type PartyKind = 'customer' | 'supplier'
 /** The counter's parties keep no account on which anything could stay open. */
 export const isStoredParty = (party: Party) => 'SupplierID' in party ? party.SupplierID > WalkInSupplierID : isStoredCustomer(party)
 export const partyName = (party: Party) => 'SupplierID' in party ? party.SupplierName : party.Name
-/** The counter's parties have their names from the app; only somebody's own is cut. */
-export const shownName = (party: Party) => isStoredParty(party) ? textOverflow(partyName(party), 15) : translateTxt(partyName(party))
+export const shownName = (party: Party) => nameTxt(partyName(party), 15)

@@ -15,6 +15,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { withItemsAt, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { countsOf, mergedLines, taken } from './lines.ts'
+import { operatorName } from './storeLists.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string
@@ -120,6 +121,6 @@ export const giveBackGoods = ({ items, Total, totalAmount, discountRate }: Goods
 
 /** Prints a saved document in the name of its operator. */
 export const printSaved = (printed: PrintOrderInfo, operators: readonly ChosenUser[], OperatorID: number) => {
-  storage.set('printOrderInfo', { ...printed, UserName: operators.find(({ id }) => id === OperatorID)?.name })
+  storage.set('printOrderInfo', { ...printed, UserName: operatorName(operators, OperatorID) })
   redirectTo('/pages/print/print')
 }

@@ -1,6 +1,6 @@
 import type { IncomeExpenseOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
-import { nameTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { numberOf, openMoneyRow } from '#src/app/moneyRows.ts'
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherIncome } from '#src/datas/finance.ts'
@@ -19,7 +19,7 @@ const row = drawing<IncomeExpenseOrder>(order => ({
   id: `${order.OrderType}${order.IsReturn}${order.OrderID}${order.SettleAccountID}`,
   group: order.OrderDate.slice(0, 10),
   icon: itemIcon(order.Icon),
-  title: nameTxt(textOverflow(order.CounterpartyName, 15)) || asWritten('无来往单位'),
+  title: nameTxt(order.CounterpartyName, 15) || asWritten('无来往单位'),
   notes: [translateTxt(order.Name), numberOf(order)],
   amount: order.Pay,
 }), openMoneyRow)
