@@ -104,7 +104,7 @@ export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? 
 /** A message put together from texts and figures. */
 export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece => piece !== '').map(piece => {
   const text = translateTxt(String(piece))
-  return text === String(piece) ? apartTxt(piece) : text
+  return text === String(piece) && !/\p{Script=Arabic}/u.test(text) ? apartTxt(piece) : text
 }).join(getLanguage().spaced ? ' ' : '')
 
 /** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
