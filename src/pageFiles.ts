@@ -25,7 +25,7 @@ const fetchPage = async (path: string) => {
 export const loadPage = (path: string) => arrived.get(path) ?? fetchPage(path)
 
 /** Pages arrive before they are asked for: each then opens at once, on a poor network too. */
-export const loadAhead = async (paths: string[]) => {
+export const loadAhead = async (paths: Iterable<string>) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
     await new Promise(done => setTimeout(done, 200))
@@ -33,10 +33,10 @@ export const loadAhead = async (paths: string[]) => {
   }
 }
 
-/** What people open all day: what the tab bar leads to, and what fills, shows and prints a document. */
+/** What people open all day: what the tab bar leads to, what fills, shows and prints a document, then goods, customers, suppliers and reports. */
 export const dailyPages = () => {
-  const tabs = [...tar.boss, ...tar.staff].map(({ pagePath }) => pagePath)
-  return Object.keys(files)
-    .map(file => file.slice('./'.length, -'.vue'.length))
-    .filter(path => tabs.some(tab => tab === `/${path}`) || /^pages\/(index\/billing|detail|print)\//.test(path))
+  const tabs = [...tar.boss, ...tar.staff].map(({ pagePath }) => pagePath.slice(1))
+  const paths = Object.keys(files).map(file => file.slice('./'.length, -'.vue'.length))
+  const among = (areas: RegExp) => paths.filter(path => areas.test(path))
+  return new Set([...tabs, ...among(/^pages\/(index\/billing|detail|print)\//), ...among(/^pages\/(index|goods|report)\//)])
 }
