@@ -132,6 +132,7 @@ test('a hurried thumb neither saves a sale nor throws one away', async () => {
   await press()
   await press()
   await at('index/billing/billing')
+  await reads('白糖')
   await page.goBack()
   await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
   await reads('白糖')

@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { routes } from '#src/runtime/routes.ts'
+import { languageMap as english } from '#src/static/lang/en_US.ts'
+import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
+import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad({}, { ShowShare: true })
+const store = openStore(road)
+await store.addGoods({ ProductName: 'Tea', RetailPrice: 4800, Amount: 1_000_000 })
+
+/** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
+const asWritten = [
+  '老板', '营业员',
+  'Vantrel进销存', '用户协议', '隐私政策', '没有收到验证码？', '简体中文', '繁体中文', '名称：东北长粒香米', '价格：¥35.9',
+  '创建店铺', '请输入您的店铺名称', '邀请链接不完整，请让老板重新发送', '请输入您的账号密码', '请填写您的真实姓名', '请填写您的手机号',
+]
+
+/** What stands in the store's records is nobody's to translate. */
+const ownWords = () => {
+  const tables = road.db.all<{ name: string }>("select name from sqlite_master where type = 'table'")
+  const values = tables.flatMap(({ name }) => road.db.all<Record<string, unknown>>(`select * from "${name}"`).flatMap(row => Object.values(row)))
+  return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
+}
+
+/** Chinese texts that a language has no word for on purpose, and what the screen cuts off or lets stand outside. */
+const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((screen, known) => {
+  const faults: string[] = []
+  const isChinese = (text: string) => /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
+  const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
+  while (texts.nextNode()) {
+    const text = texts.currentNode.textContent?.trim()
+    const around = texts.currentNode.parentElement
+    if (!text || !around || around.closest('[lang^="zh"]:not(html)')) continue
+    if (isChinese(text)) faults.push(`Chinese: ${text}`)
+    const range = document.createRange()
+    range.selectNodeContents(texts.currentNode)
+    const button = around.closest('button')?.getBoundingClientRect()
+    const { left, right, width } = range.getBoundingClientRect()
+    if (around.clientWidth !== 1 && width && button && (left < button.left - 1 || right > button.right + 1)) faults.push(`wider than its button: ${text}`)
+  }
+  for (const { placeholder } of screen.querySelectorAll('input')) if (isChinese(placeholder)) faults.push(`Chinese: ${placeholder}`)
+  if (screen.scrollWidth > screen.clientWidth) faults.push('wider than the phone')
+  return faults
+}, known)
+
+const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
+const languages = Object.entries({ en_US: english, vi_VN: vietnamese, zh_UEY: uyghur })
+
+test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
+  const gaps = Object.keys(pack).filter(key => !pack[key])
+  const known = [...ownWords(), ...gaps, ...asWritten].sort((a, b) => b.length - a.length)
+  const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce' })
+  await phone.locator(top).waitFor()
+  const faults: string[] = []
+  for (const path of pages) {
+    await phone.evaluate(path => { location.hash = `#/${path}` }, path)
+    await phone.locator(`${top}[data-route="${path}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
+    await phone.waitForLoadState('networkidle')
+    faults.push(...(await illegible(phone, known)).map(fault => `${path}: ${fault}`))
+  }
+  expect(faults).toEqual([])
+}, 300_000)
