@@ -86,6 +86,9 @@ export const unitTxt = (name = '') => {
 /** A quantity of goods, such as 2瓶 or 2 bottle. */
 export const quantityTxt = (count: string | number, unit?: string) => count + (unit && getLanguage().spaced ? ' ' : '') + unitTxt(unit)
 
+/** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
+export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${more})`
+
 /** Cuts a long text after so many Chinese characters and marks the cut. Where people write with letters, a name has twice as many. */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
   const length = getLanguage().spaced ? characters * 2 : characters

@@ -16,17 +16,17 @@ export const slipOf = ({ stored: { SalesOrder: order }, saleShipment }: SaleView
   }
 }
 
-/** What the customer's membership had to do with the sale, in the language of `say`; nothing without one. */
-export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string): SlipRow[] => {
+/** What the customer's membership had to do with the sale, in the language of `say` and with its `colon`; nothing without one. */
+export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string, colon = ':'): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   if (!customer.MemberLevel || !ISDiscount && !ISPoint) return []
   const before = (left = 0, used: number) => changeTwoDecimal(sum([left, used]))
   const level = say(MemberLevelName[customer.MemberLevel - 1] ?? '')
   return [
-    { label: ISDiscount ? `${level} ${discountRate(order)}` : level, value: `${say('余额')}:${before(customer.CardBalance, order.CardPay)}` },
+    { label: ISDiscount ? `${level} ${discountRate(order)}` : level, value: `${say('余额')}${colon}${before(customer.CardBalance, order.CardPay)}` },
     ...ISPoint ? [
       { label: say('剩余积分'), value: before(customer.MemberPoints, order.PointPay) },
-      { label: `${say('扣除积分')} ${order.PointPay}`, value: `${say('抵扣金额')}:${order.PointTransPrice}` },
+      { label: `${say('扣除积分')} ${order.PointPay}`, value: `${say('抵扣金额')}${colon}${order.PointTransPrice}` },
     ] : [],
     ...ISDiscount ? [{ label: say('会员卡扣款'), value: order.CardPay || '0.00' }] : [],
     ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : order.Point }] : [],
