@@ -2,7 +2,7 @@ import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { isOutside } from '#src/app/goods.ts'
-import { apartTxt, fillTxt, joinTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { apartTxt, fillTxt, joinTxt, quantityTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -43,7 +43,7 @@ const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥$
 
 const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
   text: translateTxt('库存'),
-  figure: formatNumToUnit(goods.Amount) + unitName,
+  figure: quantityTxt(formatNumToUnit(goods.Amount), unitName),
   kind: isOutside(goods) ? 'over' : undefined,
   aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
 }

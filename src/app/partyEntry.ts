@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { useEntry } from '#src/app/entry.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { getLanguage, translateTxt } from '#src/app/language.ts'
 import { mergedParty, type PartyForm, type PartyRecord } from '#src/app/partyForms.ts'
 import { hasSpecial, specialRefusal, storedName } from '#src/app/partyRules.ts'
 import { changedFrom, edited, useRecord } from '#src/app/record.ts'
@@ -12,7 +12,7 @@ import { initials } from '#src/utils/initials.ts'
 import { checkPhoneNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
-const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T): T => ({ ...party, ...named(storedName(name(party))) })
+const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T): T => ({ ...party, ...named(storedName(name(party), getLanguage().spaced)) })
 
 /** Why a party can't be saved under its name; `unnamed` is said when it has none. */
 const nameRefusal = (name: string, unnamed: string) => {

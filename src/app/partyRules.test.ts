@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { contactIn, typedName } from './partyRules.ts'
+import { contactIn, storedName, typedName } from './partyRules.ts'
 
 it.each([
   ['Li Lei #1 (East)', 'Li Lei #1 (East)', false],
@@ -22,4 +22,8 @@ it.each([
   ['0571-88888888', none],
 ])('reads a contact out of a copied text: %s', (text, contact) => {
   expect(contactIn(text)).toEqual(contact)
+})
+
+it('takes the blanks out of a name, unless its words stand apart', () => {
+  expect([storedName('张 三'), storedName('Chị  Lan ', true)]).toEqual(['张三', 'Chị Lan'])
 })

@@ -17,8 +17,11 @@ export const typedName = (text: string, forbidden = ''): { text: string, refusal
   return isEmojiCharacter(text) ? { text: '', refusal: txt('无法识别特殊字符') } : { text }
 }
 
-/** A name as it is stored: one that holds a blank loses all its white space. */
-export const storedName = (name = '') => name.includes(' ') ? name.replace(/\s/g, '') : name
+/** A name as it is stored: one that holds a blank loses all its white space, unless it is written in words that stand apart. */
+export const storedName = (name = '', spaced = false) => {
+  if (spaced) return name.trim().replace(/\s+/g, ' ')
+  return name.includes(' ') ? name.replace(/\s/g, '') : name
+}
 
 export interface Contact {
   Linkman: string

@@ -645,6 +645,7 @@ export const languageMap: Record<string, string> = {
   '应对措施：': 'Solution:',
   '应收': 'Receivables',
   '应收欠款': 'Receivables',
+  '应收欠款 总计': 'Total Receivables',
   '应收欠款：': 'Receivables:',
   '应收款': 'Receivables',
   '应用已更新，请刷新后再登录': 'The app has been updated. Please refresh the page and log in again.',

@@ -645,6 +645,7 @@ export const languageMap: Record<string, string> = {
   '应对措施：': 'Cách khắc phục:',
   '应收': 'Phải thu',
   '应收欠款': 'Nợ phải thu',
+  '应收欠款 总计': 'Tổng nợ phải thu',
   '应收欠款：': 'Nợ phải thu:',
   '应收款': 'Phải thu',
   '应用已更新，请刷新后再登录': 'Ứng dụng đã được cập nhật, vui lòng tải lại trang rồi đăng nhập',
