@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { changeLanguage } from './changeLanguage.ts'
-import { fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, ownTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
+import { fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => toasts.push(text) }))
 vi.mock('#src/runtime/storage.ts', () => ({ storage: { get: (key: string) => stored.get(key), set: (key: string, value: unknown) => stored.set(key, value) } }))
-vi.mock('#src/static/lang/en_US.ts', () => ({ languageMap: { 修改成功: 'Changed', 取消: '', 的对账单: 'Statement of ', siml_单位瓶: 'bottle', '{}收入': 'Income ({})' } }))
+vi.mock('#src/static/lang/en_US.ts', () => ({ languageMap: { 修改成功: 'Changed', 取消: '', siml_单位瓶: 'bottle', '{}收入': 'Income ({})' } }))
 vi.mock('#src/static/lang/vi_VN.ts', () => { throw new Error('offline') })
 vi.stubGlobal('document', { documentElement: page })
 
@@ -14,7 +14,7 @@ test('the first start speaks Chinese and remembers it', async () => {
   await initLanguage()
   expect(stored.get('Language')).toBe('zh_CN')
   expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])
-  expect([ownTxt('老张', '的对账单'), fillTxt('{}收入', '现金'), quantityTxt(2, '瓶')]).toEqual(['老张的对账单', '现金收入', '2瓶'])
+  expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶')]).toEqual(['现金收入', '2瓶'])
   expect(['一二三四', '一二三', undefined].map(name => textOverflow(name, 3))).toEqual(['一二三...', '一二三', undefined])
 })
 
@@ -22,8 +22,8 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   await changeLanguage('en_US')
   expect([toasts.pop(), stored.get('Language'), getLanguage().name]).toEqual(['Changed', 'en_US', 'English'])
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
-  expect([ownTxt('老张', '的对账单'), fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
-    .toEqual(['Statement of 老张', 'Income (现金)', '2 bottle', '2 桶', '2'])
+  expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
+    .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
   expect(['Thomas', 'Thomasina'].map(name => textOverflow(name, 3))).toEqual(['Thomas', 'Thomas...'])
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })

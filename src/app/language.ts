@@ -95,12 +95,6 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
   return text && text.length > length ? `${text.slice(0, length)}...` : text
 }
 
-/** Somebody's own, such as '的对账单': his name stands where the language wants it. */
-export const ownTxt = (name: string, text: string) => {
-  const own = translateTxt(text)
-  return own.endsWith(' ') ? own + name : apartTxt(name) + own
-}
-
 /** Names and figures keep their own direction within a sentence. */
 export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? `\u2068${piece}\u2069` : String(piece)
 
