@@ -133,6 +133,8 @@ export const languageMap: Record<string, string> = {
   'siml_采购价零开单': 'The purchase price is 0. Do you want to continue billing?',
   'siml_销售小于采购开单': 'The sale price is lower than the purchase price. Do you want to continue billing?',
   'siml_零库存采购': 'Products without stock tracking cannot be purchased or returned to the supplier.',
+  '{}会员充值': 'Recharges: {}',
+  '{}会员消费': 'Spending: {}',
   '{}利润统计': 'Profit: {}',
   '{}报价': 'Quotation for {}',
   '{}支付': '{} Payment',

@@ -133,6 +133,8 @@ export const languageMap: Record<string, string> = {
   'siml_采购价零开单': 'Giá mua bằng 0, bạn có muốn tiếp tục lập đơn không?',
   'siml_销售小于采购开单': 'Giá bán thấp hơn giá mua, bạn có muốn lập đơn không?',
   'siml_零库存采购': 'Sản phẩm không tính tồn kho không thể nhập hàng hoặc trả hàng mua',
+  '{}会员充值': 'Nạp tiền: {}',
+  '{}会员消费': 'Chi tiêu: {}',
   '{}利润统计': 'Lợi nhuận: {}',
   '{}报价': 'Báo giá cho {}',
   '{}支付': 'Trả bằng {}',

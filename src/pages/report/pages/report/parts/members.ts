@@ -63,11 +63,11 @@ const recharges: ReadLines = async ({ id, name }, start, end) => {
 /** What the statistics of members' purchases and of their recharges have of their own. */
 export const memberReports = {
   consumption: {
-    name: 'memberConsumptionStat', title: txt('会员消费'), amount: txt('消费'), read: spent, documents: sales,
+    name: 'memberConsumptionStat', title: txt('会员消费'), ofOne: txt('{}会员消费'), amount: txt('消费'), read: spent, documents: sales,
     all: '/pages/report/pages/report/memberConsumptionStat/More', one: '/pages/report/pages/report/memberConsumptionStat/Info/Info',
   },
   recharge: {
-    name: 'memberChargeStat', title: txt('会员充值'), amount: txt('充值'), read: recharged, documents: recharges,
+    name: 'memberChargeStat', title: txt('会员充值'), ofOne: txt('{}会员充值'), amount: txt('充值'), read: recharged, documents: recharges,
     all: '/pages/report/pages/report/memberChargeStat/More', one: '/pages/report/pages/report/memberChargeStat/Info/Info',
   },
 } as const
