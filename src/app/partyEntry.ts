@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { useEntry } from '#src/app/entry.ts'
-import { getLanguage, translateTxt } from '#src/app/language.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { mergedParty, type PartyForm, type PartyRecord } from '#src/app/partyForms.ts'
 import { hasSpecial, specialRefusal, storedName } from '#src/app/partyRules.ts'
 import { changedFrom, edited, useRecord } from '#src/app/record.ts'
@@ -12,7 +12,7 @@ import { initials } from '#src/utils/initials.ts'
 import { checkPhoneNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
-const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T): T => ({ ...party, ...named(storedName(name(party), getLanguage().spaced)) })
+const withStoredName = <T extends PartyRecord>({ name, named }: PartyForm<T>, party: T, loaded?: T): T => ({ ...party, ...named(storedName(name(party), loaded && name(loaded))) })
 
 /** Why a party can't be saved under its name; `unnamed` is said when it has none. */
 const nameRefusal = (name: string, unnamed: string) => {
@@ -61,7 +61,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     if (record.trouble) await record.load()
     const { loaded, trouble } = record
     if (!record.item || !loaded) return
-    const item = withStoredName(form, record.item)
+    const item = withStoredName(form, record.item, loaded)
     const refusal = trouble ?? nameRefusal(form.name(item), texts.unnamed)
     if (refusal) return void tell(refusal)
     if (item.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })

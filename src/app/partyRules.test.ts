@@ -24,6 +24,6 @@ it.each([
   expect(contactIn(text)).toEqual(contact)
 })
 
-it('takes the blanks out of a name, unless its words stand apart', () => {
-  expect([storedName('张 三'), storedName('Chị  Lan ', true)]).toEqual(['张三', 'Chị Lan'])
+it('takes the blanks out of a name, unless its words stand apart or it stood there before', () => {
+  expect([storedName('张 三'), storedName('Chị  Lan ', '', true), storedName('Chị Lan', 'Chị Lan')]).toEqual(['张三', 'Chị Lan', 'Chị Lan'])
 })

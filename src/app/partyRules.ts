@@ -1,3 +1,4 @@
+import { getLanguage } from '#src/app/language.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -17,8 +18,12 @@ export const typedName = (text: string, forbidden = ''): { text: string, refusal
   return isEmojiCharacter(text) ? { text: '', refusal: txt('无法识别特殊字符') } : { text }
 }
 
-/** A name as it is stored: one that holds a blank loses all its white space, unless it is written in words that stand apart. */
-export const storedName = (name = '', spaced = false) => {
+/**
+ * A name as it is stored: one that holds a blank loses all its white space, unless it is written in words that stand apart.
+ * One that stood there `before` may come from a phone with another language, and stays as it is.
+ */
+export const storedName = (name = '', before?: string, spaced = getLanguage().spaced) => {
+  if (name === before) return name
   if (spaced) return name.trim().replace(/\s+/g, ' ')
   return name.includes(' ') ? name.replace(/\s/g, '') : name
 }
