@@ -98,6 +98,9 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
 /** Names and figures keep their own direction within a sentence. */
 export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? `\u2068${piece}\u2069` : String(piece)
 
+/** Short facts in one line, each in its own direction; what is missing is left out. */
+export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact => fact ? apartTxt(fact) : []).join(' · ')
+
 /** A message put together from texts and figures. */
 export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece => piece !== '').map(piece => {
   const text = translateTxt(String(piece))

@@ -1,5 +1,5 @@
 import type { StockInOut, StockTransfer, WaitingStock } from '#model/stock.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { factsTxt, translateTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -22,7 +22,7 @@ export const shownRow = (row: StockRow, { nameOf, mayKeep }: Warehouses): { titl
   if (!('Source' in row)) {
     return {
       title: `${nameOf(row.OutWarehouseID)} → ${nameOf(row.InWarehouseID)}`,
-      note: `DBD${row.OrderID} · ${row.ProductNames}`,
+      note: factsTxt(`DBD${row.OrderID}`, row.ProductNames),
       url: pageUrl('/pages/warehouse/allocationDetail/allocationDetail', { orderID: row.OrderID }),
     }
   }
@@ -31,7 +31,7 @@ export const shownRow = (row: StockRow, { nameOf, mayKeep }: Warehouses): { titl
   if (!('StockInOuItems' in row)) {
     return {
       title: `${orderType}${row.OrderID}`,
-      note: `${source} · ${row.ProductNames}`,
+      note: factsTxt(source, row.ProductNames),
       url: pageUrl('/pages/warehouse/doneOutInStockDetail/doneOutInStockDetail', { orderType, orderID: row.OrderID }),
     }
   }
