@@ -165,4 +165,17 @@ test('a scanner in the hand puts goods on a bill, whatever was tapped last', asy
   await scan(wine.BarCode)
   await no.tap()
   await reads('总计金额￥42.00')
+  // What the next customer buys goes on his bill, though this one is still being saved.
+  let isScanned = () => {}
+  const scanned = new Promise<void>(done => { isScanned = done })
+  await page.route('**/salesorderinfo/*', async route => {
+    await scanned
+    await route.continue()
+  })
+  await tap('再记一笔')
+  await page.getByText('保存中').waitFor()
+  await scan(soap.BarCode)
+  await page.waitForTimeout(500)
+  isScanned()
+  await reads('总计金额￥5.00')
 })

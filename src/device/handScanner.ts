@@ -18,11 +18,26 @@ export const takeScanned = () => {
 /** Dialogs and sheets hold the page below them. */
 const isAsked = () => document.body.classList.contains('van-overflow-hidden')
 
+/** The app holds back taps while it saves or loads. */
+const isBusy = () => document.body.classList.contains('van-toast--unclickable')
+
 /** Runs `read` when a scanner in the hand read a code for the page on top. */
 export const onHandScan = (read: () => unknown) => {
   const reader = { page: usePage(), read }
   readers.push(reader)
   onUnmounted(() => readers.splice(readers.indexOf(reader), 1))
+}
+
+const readerOnTop = () => readers.findLast(({ page }) => isOnTop(page))
+
+/** A code that is read while a page is busy waits: it belongs to what comes next there, such as another customer's bill. */
+const handOn = async (code: string, page: Page) => {
+  while (isBusy()) await new Promise(done => setTimeout(done, 50))
+  const reader = readerOnTop()
+  if (reader?.page !== page || isAsked()) return
+  scanned = code
+  reader.read()
+  scanned = undefined
 }
 
 /** Gives a field back the figure that stood there before a scanner typed into it. */
@@ -49,15 +64,13 @@ export const followHandScanner = () => {
     last = timeStamp
     if (!typed && field) before = field.value
     if (key.length === 1) typed += key
-    const reader = readers.findLast(({ page }) => isOnTop(page))
+    const reader = readerOnTop()
     if (key !== 'Enter' || typed.length < shortestCode[place] || field && !reader) return
     event.preventDefault()
     // Questions would take it for an answer.
     event.stopPropagation()
     if (field) restore(field, before)
-    scanned = typed
+    if (reader) void handOn(typed, reader.page)
     typed = ''
-    if (!isAsked()) reader?.read()
-    scanned = undefined
   }, { capture: true })
 }
