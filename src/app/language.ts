@@ -4,6 +4,7 @@ import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
+import { tellLargeIn } from '#src/utils/numbers.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -21,6 +22,8 @@ interface Language {
   /** Words stand apart. */
   spaced?: true
   rightToLeft?: true
+  /** In which unit large figures are told, and its name. */
+  large: [number, string]
   load: () => Promise<{ languageMap: Record<string, string> }>
 }
 
@@ -28,16 +31,19 @@ const chinese: Language = {
   name: asWritten('简体中文'),
   value: 'zh_CN',
   tag: 'zh-CN',
+  large: [10_000, asWritten('万')],
   load: async () => ({ languageMap: sentences }),
 }
+
+const thousands: Language['large'] = [1000, 'K']
 
 /** In the order in which people choose them. Pages are written in Simplified Chinese, so its pack holds only the long messages. */
 export const languageList: Language[] = [
   chinese,
-  { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', load: () => import('#src/static/lang/zh_TW.ts') },
-  { name: 'English', value: 'en_US', tag: 'en', spaced: true, load: () => import('#src/static/lang/en_US.ts') },
-  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, load: () => import('#src/static/lang/zh_UEY.ts') },
-  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, load: () => import('#src/static/lang/vi_VN.ts') },
+  { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: [10_000, asWritten('萬')], load: () => import('#src/static/lang/zh_TW.ts') },
+  { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: thousands, load: () => import('#src/static/lang/en_US.ts') },
+  { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands, load: () => import('#src/static/lang/zh_UEY.ts') },
+  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, large: thousands, load: () => import('#src/static/lang/vi_VN.ts') },
 ]
 
 const code = shallowRef(chinese.value)
@@ -123,10 +129,11 @@ const controlTexts = () => ({
 
 /** Speaks another language at once. */
 export const speak = async (value: string) => {
-  const { tag, load } = languageList.find(entry => entry.value === value) ?? chinese
+  const { tag, large, load } = languageList.find(entry => entry.value === value) ?? chinese
   const { languageMap } = await load()
   words.value = new Map(Object.entries(languageMap))
   code.value = value
+  tellLargeIn(...large)
   document.documentElement.lang = tag
   Locale.add({ 'zh-CN': controlTexts() })
 }

@@ -40,17 +40,26 @@ export const decimalCount = (value: number | string) => {
 export const isNumber = (text: string | number) =>
   /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)
 
-const inTenThousands = (value: number) => changeTwoDecimal(value / 10_000) + asWritten('万')
+let largeUnit = 10_000
+let largeName: string = asWritten('万')
 
-/** Money with two decimals, beyond 1,000,000 in units of 10,000. */
-export const formatNumToUnit = (value: unknown) => {
-  const number = leadingNumber(value)
-  return Math.abs(number) > 1_000_000 ? inTenThousands(number) : changeTwoDecimal(number)
+/** The unit in which the phone's language tells large figures, with its name. */
+export const tellLargeIn = (unit: number, name: string) => {
+  largeUnit = unit
+  largeName = name
 }
 
-/** A count: whole, beyond 10,000 in units of 10,000. */
+const inLargeUnits = (value: number) => changeTwoDecimal(value / largeUnit) + largeName
+
+/** Money with two decimals, beyond 1,000,000 in the language's large unit. */
+export const formatNumToUnit = (value: unknown) => {
+  const number = leadingNumber(value)
+  return Math.abs(number) > 1_000_000 ? inLargeUnits(number) : changeTwoDecimal(number)
+}
+
+/** A count: whole, beyond 10,000 in the language's large unit. */
 export const formInt = (value: unknown) => {
   const whole = Math.trunc(leadingNumber(value))
   if (Number.isNaN(whole)) return ''
-  return whole > 10_000 || whole < -10_000_000 ? inTenThousands(whole) : String(whole)
+  return whole > 10_000 || whole < -10_000_000 ? inLargeUnits(whole) : String(whole)
 }

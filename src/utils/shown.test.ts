@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
-import { formatNumToUnit, formInt } from '#src/utils/numbers.ts'
+import { formatNumToUnit, formInt, tellLargeIn } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
@@ -34,4 +34,9 @@ test('names are looked up by id, whether number or text; the last record counts'
   const accounts = [{ SettleAccountID: 0, SettleAccountName: '无' }, { SettleAccountID: 3, SettleAccountName: '旧' }, { SettleAccountID: 3, SettleAccountName: '现金' }]
   expect([getAccountString('3', accounts), getAccountString(0, accounts), getAccountString(9, accounts), getAccountString(3)]).toEqual(['现金', '', '', ''])
   expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
+})
+
+test('large figures are told in the unit of the language', () => {
+  tellLargeIn(1000, 'K')
+  expect([formatNumToUnit(1_500_000), formatNumToUnit(999_999)]).toEqual(['1500.00K', '999999.00'])
 })

@@ -1440,6 +1440,7 @@ export const languageMap: Record<string, string> = {
   '该调拨单已存在出入库单，请先作废对应的出入库单再作废': 'This transfer order already has outbound or inbound orders. Please void them before voiding this one.',
   '该货品不存在或已被删除': 'This product does not exist or has been deleted',
   '该货品已发生': 'This product is already used in:',
+  '该货品已发生【{}】数据,请先删除相关数据再操作。': 'This product is already used in 【{}】. Please delete the related data first.',
   '该采购单还没有关联付款单': 'This purchase order has no linked payment order yet',
   '该门店已停用': 'This store has been suspended',
   '该门店已被禁用，请联系管理员': 'This store has been disabled. Please contact the administrator.',

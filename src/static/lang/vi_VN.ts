@@ -1440,6 +1440,7 @@ export const languageMap: Record<string, string> = {
   '该调拨单已存在出入库单，请先作废对应的出入库单再作废': 'Đơn chuyển hàng này đã có đơn xuất nhập kho, vui lòng hủy bỏ đơn xuất nhập kho tương ứng trước rồi mới hủy bỏ đơn này',
   '该货品不存在或已被删除': 'Sản phẩm này không tồn tại hoặc đã bị xóa',
   '该货品已发生': 'Sản phẩm này đã phát sinh',
+  '该货品已发生【{}】数据,请先删除相关数据再操作。': 'Sản phẩm này đã có dữ liệu 【{}】. Vui lòng xóa dữ liệu liên quan trước khi thao tác.',
   '该采购单还没有关联付款单': 'Đơn mua này chưa liên kết đơn thanh toán',
   '该门店已停用': 'Cửa hàng này đã ngừng hoạt động',
   '该门店已被禁用，请联系管理员': 'Cửa hàng này đã bị vô hiệu hóa, vui lòng liên hệ với quản trị viên',

@@ -1,5 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import { joinTxt } from '#src/app/language.ts'
+import { fillTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -34,6 +34,6 @@ const businesses: Partial<Record<number, { name: string, open: (goods: Product) 
 /** Says which documents hold the goods, and leads there. */
 export const explainInUse = async (goods: Product, Amount = 0) => {
   const business = businesses[Amount]
-  const content = joinTxt('该货品已发生', `【${business?.name ?? asWritten('其他业务')}】`, 'siml_请先删除再操作')
+  const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', business?.name ?? asWritten('其他业务'))
   if (await showModal({ title: '', content })) business?.open(goods)
 }
