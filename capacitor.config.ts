@@ -1,8 +1,14 @@
+import { execSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import type { CapacitorConfig } from '@capacitor/cli'
+
+const webDir = process.env.DIST ?? 'dist'
+// Without a built app a new shell would stay empty, and have no permissions.
+if (!existsSync(`${webDir}/index.html`)) execSync('npx vite build --logLevel warn', { stdio: 'inherit' })
 
 /** The shell in which the app goes into the phones' app stores. */
 export default {
   appId: 'com.vantrel.app',
   appName: 'Vantrel',
-  webDir: process.env.DIST ?? 'dist',
+  webDir,
 } satisfies CapacitorConfig
