@@ -13,6 +13,8 @@ declare global {
   var Capacitor: { isNativePlatform(): boolean } | undefined
 }
 
+// iPhones show what is pressed only where somebody listens for touches.
+document.addEventListener('touchstart', () => {}, { passive: true })
 followUpdates()
 followKeyboard()
 followHandScanner()

@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { tar } from '#src/app/tabBars.ts'
+import { isTab } from '#src/app/tabBars.ts'
 import NotBuilt from '#src/components/NotBuilt.vue'
 
 declare global {
@@ -25,7 +25,7 @@ const fetchPage = async (path: string) => {
 export const loadPage = (path: string) => arrived.get(path) ?? fetchPage(path)
 
 /** Pages arrive before they are asked for: each then opens at once, on a poor network too. */
-export const loadAhead = async (paths: Iterable<string>) => {
+export const loadAhead = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
     await new Promise(done => setTimeout(done, 200))
@@ -33,10 +33,7 @@ export const loadAhead = async (paths: Iterable<string>) => {
   }
 }
 
-/** What people open all day: what the tab bar leads to, what fills, shows and prints a document, then goods, customers, suppliers and reports. */
-export const dailyPages = () => {
-  const tabs = [...tar.boss, ...tar.staff].map(({ pagePath }) => pagePath.slice(1))
-  const paths = Object.keys(files).map(file => file.slice('./'.length, -'.vue'.length))
-  const among = (areas: RegExp) => paths.filter(path => areas.test(path))
-  return new Set([...tabs, ...among(/^pages\/(index\/billing|detail|print)\//), ...among(/^pages\/(index|goods|report)\//)])
-}
+/** What people open all day: the main pages and reports, what fills, shows and prints a document, and the lists and records of goods, customers and suppliers. */
+export const dailyPages = () => Object.keys(files)
+  .map(file => file.slice('./'.length, -'.vue'.length))
+  .filter(path => isTab(path) || /^pages\/(index\/billing\/|detail\/|print\/|(index\/(guest|supplier)|goods)\/(\w+|crud\/detail)$)/.test(path))

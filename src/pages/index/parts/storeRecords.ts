@@ -39,7 +39,7 @@ interface StoreRecords {
 /** The store's own records. All pages read them from the phone's storage; the home screen keeps them fresh there. */
 export const useStoreRecords = () => {
   const kept = storage.get('storeSetting')
-  const records = reactive<StoreRecords>({ storeCount: 0, storeSetting: kept?.StoreID === currentStore() ? kept : undefined })
+  const records = reactive<StoreRecords>({ storeCount: 0, storeSetting: kept?.StoreID === currentStore() ? kept : undefined, storeConfig: storage.get('storeConfig') })
 
   const readStore = async () => {
     const setting = await current(httpStore.getStoreSetting())
