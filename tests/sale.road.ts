@@ -142,10 +142,8 @@ test('a hurried thumb neither saves a sale nor throws one away', async () => {
 test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {
   const [soap, wine] = [await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }), await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 })]
   const { page, tap, reads } = await openBill()
-  const scan = async (code = '') => {
-    await page.keyboard.type(code)
-    await page.keyboard.press('Enter')
-  }
+  // As fast as a scanner, also on a busy machine.
+  const scan = (code = '') => Promise.all([...code, 'Enter'].map(key => page.keyboard.press(key)))
   await tap('选择货品')
   await tap(`增加 ${soap.ProductName}`)
   await scan(wine.BarCode)

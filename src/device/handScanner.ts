@@ -70,7 +70,7 @@ export const followHandScanner = () => {
     // Questions would take it for an answer.
     event.stopPropagation()
     if (field) restore(field, before)
-    if (reader) void handOn(typed, reader.page)
+    if (reader && !isAsked()) void handOn(typed, reader.page)
     typed = ''
   }, { capture: true })
 }
