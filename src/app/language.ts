@@ -90,7 +90,10 @@ export const unitTxt = (name = '') => {
 }
 
 /** A quantity of goods, such as 2瓶 or 2 bottle. */
-export const quantityTxt = (count: string | number, unit?: string) => count + (unit && getLanguage().spaced ? ' ' : '') + unitTxt(unit)
+export const quantityTxt = (count: string | number, unit?: string) => {
+  const own = unitTxt(unit)
+  return own && getLanguage().spaced ? apartTxt(`${count} ${own}`) : `${count}${own}`
+}
 
 /** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
 export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${more})`

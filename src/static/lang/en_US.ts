@@ -95,6 +95,7 @@ export const languageMap: Record<string, string> = {
   'siml_单位箱': 'case',
   'siml_单位米': 'm',
   'siml_单位袋': 'bag',
+  'siml_单据货品': 'Products',
   'siml_单据非修改': 'The document is in a non-editable state. To edit the document, please click the \'Edit\' button at the bottom!',
   'siml_去开单并保存': 'Are you sure you want to bill with this template and save it?',
   'siml_地址要求': 'Please include the building, floor or room number.',

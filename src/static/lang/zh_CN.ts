@@ -106,4 +106,5 @@ export const languageMap = {
   'siml_单位米': '米',
   'siml_单位斤': '斤',
   'siml_单位公斤': '公斤',
+  'siml_单据货品': '选择货品',
 }
