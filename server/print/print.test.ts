@@ -19,6 +19,11 @@ test('a receipt becomes printer bytes, whole or in pieces that each hold whole c
   }
 })
 
+test('letters that a printer lacks lose their marks only', async () => {
+  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"Đạm ổi"')).Data ?? []
+  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('Dam oi')
+})
+
 test('the text of a label keeps its blanks', async () => {
   const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n    名称：水\n\n"')).Data ?? []
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         69012345678')
