@@ -146,7 +146,7 @@ export const languageMap: Record<string, string> = {
   '《用户协议》': '\'User Agreement\'',
   '《隐私政策》': '\'Privacy Policy\'',
   '【{}】库存数量不足，当前库存为:{}': '【{}】 Inventory quantity is insufficient. Current inventory is: {}',
-  '【{}】的报价': '【{}】\'s Quotation',
+  '【{}】的报价': 'Quotation for {}',
   '一共待打印': 'Total to print:',
   '一次最多提交{}行，请分几次提交': 'At most {} rows can be sent at once. Please send them in several parts.',
   '一次最多选择{}项': 'At most {} can be selected at once',
