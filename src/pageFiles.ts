@@ -24,11 +24,15 @@ const fetchPage = async (path: string) => {
 /** A page that has arrived is drawn with the very tap that opens it. */
 export const loadPage = (path: string) => arrived.get(path) ?? fetchPage(path)
 
+/** Waits until the phone has nothing else to do; not every browser tells. */
+const idle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
+
 /** Pages arrive before they are asked for: each then opens at once, on a poor network too. */
 export const loadAhead = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
     await new Promise(done => setTimeout(done, 200))
+    await idle()
     await Promise.resolve(loadPage(path)).catch(() => {})
   }
 }

@@ -13,7 +13,6 @@ await store.addGoods({ ProductName: 'Tea', RetailPrice: 4800, Amount: 1_000_000 
 
 /** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
 const asWritten = [
-  '老板', '营业员',
   'Vantrel进销存', '用户协议', '隐私政策', '没有收到验证码？', '简体中文', '繁体中文', '名称：东北长粒香米', '价格：¥35.9',
   '创建店铺', '请输入您的店铺名称', '邀请链接不完整，请让老板重新发送', '请输入您的账号密码', '请填写您的真实姓名', '请填写您的手机号',
 ]
