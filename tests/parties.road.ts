@@ -93,7 +93,7 @@ test('a new customer is entered with what a message says of him, and belongs to 
   await page.goBack()
   await page.locator(top).getByText('李雷', { exact: true }).waitFor()
   expect(await page.locator(top).locator('article').count()).toBe(1)
-  await page.locator(top).locator('.total', { hasText: '应收欠款 总计：￥0.00' }).waitFor()
+  await page.locator(top).locator('.total', { hasText: '应收欠款 总计： ￥0.00' }).waitFor()
 }, 60_000)
 
 test('suppliers come page by page, and a page that got lost comes with the next scroll', async () => {
