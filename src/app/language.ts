@@ -130,8 +130,7 @@ const controlTexts = () => ({
   vanPullRefresh: { pulling: translateTxt('下拉即可刷新...'), loosing: translateTxt('释放即可刷新...') },
 })
 
-/** Speaks another language at once. */
-export const speak = async (value: string) => {
+const change = async (value: string) => {
   const { tag, large, load } = languageList.find(entry => entry.value === value) ?? chinese
   const { languageMap } = await load()
   words.value = new Map(Object.entries(languageMap))
@@ -139,6 +138,14 @@ export const speak = async (value: string) => {
   tellLargeIn(...large)
   document.documentElement.lang = tag
   Locale.add({ 'zh-CN': controlTexts() })
+}
+
+let changing: Promise<void> = Promise.resolve()
+
+/** Speaks another language at once. Two choices follow each other, so that the last one stays. */
+export const speak = (value: string) => {
+  changing = changing.catch(() => {}).then(() => change(value))
+  return changing
 }
 
 /** The code of the language that a phone speaks which has never chosen one here. */
