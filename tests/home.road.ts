@@ -133,6 +133,8 @@ test('a notice is read, whatever its author put into it', async () => {
 
   const seller = store.employ('小王', 4)
   const second = await store.phone(home, store.signIn(seller))
+  // Until it has risen, a tap beside it counts as the end of an earlier one.
+  await second.getByRole('dialog').locator('.body:focus').waitFor()
   await second.getByRole('dialog').getByRole('button', { name: '下一篇' }).tap()
   await second.touchscreen.tap(20, 20)
   await expect.poll(() => road.db.get('select count(*) as read from storenoticeread where UserID = ?', seller)).toEqual({ read: 2 })
