@@ -3,10 +3,9 @@ import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyReply } from 'fastify'
 import type { Reply } from '#model/reply.ts'
 import { answering, strangersBody, takeToken } from '#server/answering.ts'
+import { refusal } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
-import { endpoints } from '#server/endpoints.ts'
-import { refusal } from '#server/http.ts'
 import type { startReader } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
@@ -57,16 +56,9 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   })
 
   const answer = answering(db, services, read)
-  const routes = domains.flatMap(domain => domain.routes)
-  const form = (method: string, path: string) => `${method} ${path.toLowerCase().replace(/:\w+/g, ':')}`
-  const built = new Set(routes.map(({ method, path }) => form(method, path)))
-  const missing = endpoints.filter(({ method, path }) => !built.has(form(method, path)))
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
-    for (const route of routes) api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
-    for (const { method, path } of missing) {
-      api.route({ method, url: apiRoot + path, handler: async (): Promise<Reply> => ({ ret: 501, Msg: '这项功能还没有开放' }) })
-    }
+    for (const route of domains.flatMap(domain => domain.routes)) api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
   })
 
   app.get('/salesapi/server.html', async () => ({ ret: services.maintenance() ? 1 : 0 }))
@@ -81,5 +73,5 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     return misread(error)
   })
 
-  return Object.assign(app, { missing, built: endpoints.length - missing.length })
+  return app
 }

@@ -1,4 +1,4 @@
-import { refuse } from '#server/http.ts'
+import { refuse } from '#server/answers.ts'
 
 /** What one request may list: work grows with it, and everybody else waits meanwhile. */
 const mostRecords = 500

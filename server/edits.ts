@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { refuse } from '#server/answers.ts'
 import { num } from '#server/fields.ts'
-import { refuse } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
 
 /*

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
+import { refuse } from '#server/answers.ts'
 import { mostValues } from '#server/body.ts'
-import { refuse } from '#server/http.ts'
 import { picturePaths } from '#server/uploads/files.ts'
 
 /**

@@ -1,8 +1,9 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import { refusalOf } from '#server/answers.ts'
 import { readBody } from '#server/body.ts'
 import { openDb } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
-import { refusalOf, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 import type { Question } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
 

@@ -2,7 +2,7 @@ import { openDb, type Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { renewCost } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
-import { plant, seedTable } from '#server/stores/seeds.ts'
+import { plant, seedTable } from '#server/seeds.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
 const costSales = (db: Db) => {

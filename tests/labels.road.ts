@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'

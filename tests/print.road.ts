@@ -1,7 +1,7 @@
 import type { BrowserContextOptions } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Place, usualReceipt } from '#model/print.ts'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'

@@ -4,7 +4,7 @@ import type { CollectionOrder, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { DebtSalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 

@@ -3,7 +3,8 @@ import { day, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { refuse } from '#server/answers.ts'
+import type { Call } from '#server/http.ts'
 
 export const codeTables = `
   create table if not exists imagecode (

@@ -2,8 +2,8 @@ import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy, type Asker } from '#server/accounts/phones.ts'
+import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { refuse } from '#server/http.ts'
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
 

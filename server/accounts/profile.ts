@@ -3,15 +3,16 @@ import { spendProof } from '#server/accounts/codes.ts'
 import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, accountOf, userRecord } from '#server/accounts/users.ts'
+import { accountByMobile, userOf, userRecord } from '#server/accounts/users.ts'
+import { done, refuse, saved } from '#server/answers.ts'
 import { removeStore } from '#server/erase.ts'
 import { int, text } from '#server/fields.ts'
-import { del, done, get, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, put, type Call } from '#server/http.ts'
 import { isUpload } from '#server/uploads/files.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
 const ownPassword = async (call: Call, digest: string) => {
-  const account = accountOf(call.db, call.UserID)
+  const account = userOf(call.db, call.UserID)
   return await passwordFits(call, account.Mobile || `of user ${call.UserID}`, digest, account) ? account : refuse('密码错误', 203)
 }
 

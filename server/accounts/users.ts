@@ -1,9 +1,10 @@
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { openSession } from '#server/accounts/sessions.ts'
+import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
-import { refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 
 export const userTables = `
   create table if not exists user (
@@ -44,7 +45,7 @@ export interface Account {
 
 const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsDemo from user'
 
-export const accountOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
+export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
 export const accountByMobile = (db: Db, Mobile: string) => Mobile ? db.get<Account>(`${account} where Mobile = ?`, Mobile) : undefined
 

@@ -4,9 +4,10 @@ import { prove, spendProof } from '#server/accounts/codes.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, accountByWeChat, accountOf, addUser, signIn } from '#server/accounts/users.ts'
+import { accountByMobile, accountByWeChat, userOf, addUser, signIn } from '#server/accounts/users.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { text } from '#server/fields.ts'
-import { created, done, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { post, put, type Call } from '#server/http.ts'
 
 /** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
 const mayAddWayIn = ({ db, token, phone }: Call) => {
@@ -44,12 +45,12 @@ const signInOrProve = (call: Call, OpenID: string): LoginResult => {
 
 /** Whoever came through WeChat has an account from then on. */
 const signInOrRegister = (call: Call, OpenID: string, name: string) =>
-  signIn(call, accountByWeChat(call.db, OpenID) ?? accountOf(call.db, addWeChatUser(call, OpenID, name)))
+  signIn(call, accountByWeChat(call.db, OpenID) ?? userOf(call.db, addWeChatUser(call, OpenID, name)))
 
 /** Gives an account without a number the one that its holder has proved, and a password to sign in with. */
 export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
   if (call.UserID) mayAddWayIn(call)
-  if (accountOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
+  if (userOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
   if (accountByMobile(call.db, Mobile)) refuse('该手机号码已被绑定', 203)
   spendProof(call, Guid, 'newNumber', Mobile)
   call.db.update('user', { Mobile, PasswordHash }, { UserID })
@@ -111,7 +112,7 @@ export const weChatRoutes = [
   }, { waits: true, storeless: true }),
 
   put('/user/wxapp/unbanding', z.unknown(), ({ db, UserID }) => {
-    if (!accountOf(db, UserID).Mobile) refuse('请先绑定手机后再解绑', 203)
+    if (!userOf(db, UserID).Mobile) refuse('请先绑定手机后再解绑', 203)
     db.update('user', { WxAppOpenID: '', WxNickName: '' }, { UserID })
     return done()
   }, { storeless: true }),

@@ -1,13 +1,15 @@
 import { z } from 'zod'
 import type { ExpensesClerk, ExpensesInvoice } from '#model/claim.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { claimItemOf } from '#server/claims/items.ts'
 import { remember } from '#server/claims/remarks.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
 import { containing, ids, int, money, paging, pictures, sought, stamp, text } from '#server/fields.ts'
-import { created, del, done, everyone, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { del, post, put, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf } from '#server/ledger/named.ts'
+import { settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { accountName } from '#server/trade/orderLists.ts'
@@ -82,7 +84,7 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
   const Status = claim.Status === reimbursed ? reimbursed : 2
   const OrderDate = dayOf(claim.ExpensesTime || seconds(now))
   const Paid = Status === reimbursed ? paidAt(call, OrderDate, before) : ''
-  const SettleAccountID = accountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
+  const SettleAccountID = settleAccountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
   const Desc = claim.Desc.trim()
   const { UserID, UserName } = before ?? { UserID: call.UserID, UserName: nameOf(call, call.UserID) }
   const row = {
@@ -123,7 +125,7 @@ export const claimRoutes = [
   del('/expenses/invoice/:claim', call => {
     const OrderID = Number(call.params.claim)
     if (!call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)) missing()
-    unpost(call, 'BX', OrderID)
+    unbook(call, 'BX', OrderID)
     return done()
   }, everyone),
 

@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import { claimItems, type ExpensesInvoiceType } from '#model/claim.ts'
+import { everyone } from '#server/access.ts'
+import { done, refuse, saved } from '#server/answers.ts'
 import { int, text } from '#server/fields.ts'
 import { itemNamed, type NamedItem } from '#server/finance/itemTypes.ts'
-import { del, done, everyone, get, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, put, type Call } from '#server/http.ts'
 
 const item: NamedItem = { table: 'expensesinvoicetype', ID: 'ID', name: 'Name' }
 

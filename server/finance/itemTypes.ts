@@ -1,7 +1,9 @@
 import { z } from 'zod'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
 
 /** Where the items of a kind of document are kept. Those of store 0 are there for all. */
 export interface NamedItem {

@@ -2,12 +2,14 @@ import { z } from 'zod'
 import type { CounterpartyKind } from '#model/document.ts'
 import type { OtherExpenditure, OtherIncome } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
 import { dated, int, moment, money, pictures, stamp, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf } from '#server/ledger/named.ts'
+import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkSeen } from '#server/trade/orders.ts'
 import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
@@ -76,7 +78,7 @@ const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, Order
   const row = {
     ...order, ...party,
     [typeID]: TypeID,
-    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
+    SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.Pay),
     OrderDate: dated(order.OrderDate, call.now),
     OperatorID: operatorOf(call, order.OperatorID || author),
   }
@@ -105,7 +107,7 @@ const routes = (fund: OtherFund) => {
     del(`/${table}/:order`, call => {
       const { OrderID } = known(call, fund, Number(call.params.order))
       call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
-      unpost(call, Kind, OrderID)
+      unbook(call, Kind, OrderID)
       return done()
     }, { right: Right.deleteFunds }),
   ]

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import type { MemberLog } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
+import { refuse, saved } from '#server/answers.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
-import { post, put, refuse, saved, type Call } from '#server/http.ts'
-import { post as book } from '#server/ledger/ledger.ts'
+import { post, put, type Call } from '#server/http.ts'
+import { book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
-import { accountOf } from '#server/ledger/named.ts'
+import { settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
 import { tellOf } from '#server/sms/tell.ts'
@@ -42,7 +43,7 @@ const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => 
   // A refund takes points off.
   if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('提交的内容有误，请检查后重试')
   const { CustomerID, CustomerName } = namedCustomer(call, order.CustomerID)
-  const row = { ...order, CustomerName, PayType: accountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
+  const row = { ...order, CustomerName, PayType: settleAccountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
   tellOf(call, book(call, {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
-import { post } from '#server/ledger/ledger.ts'
+import { book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -16,7 +16,7 @@ const shop = () => {
 test('a typed balance corrects what was shown, not what was taken in meanwhile', async () => {
   const { api, db, StoreID, named } = shop()
   const loaded = await named('微信')
-  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(loaded?.SettleAccountID ?? 0, 10)])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(loaded?.SettleAccountID ?? 0, 10)])
   await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付', Before: { SettleAccountName: '微信' } })
   expect((await named('微信支付'))?.Balance).toBe(10)
   await api('PUT', '/settleaccount', { ...loaded, Balance: '100.50', Before: { Balance: 0 } })
@@ -35,7 +35,7 @@ test('a store always has cash and one default account', async () => {
 
   const remove = async (name: string) => (await api('DELETE', `/settleaccount/${(await named(name))?.SettleAccountID}`)).ret
   const used = (await named('支付宝'))?.SettleAccountID ?? 0
-  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(used, 10)])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [account(used, 10)])
   expect([await remove('现金'), await remove('建行'), await remove('支付宝'), await remove('微信')]).toEqual([205, 205, 205, 200])
 
   // The default can be handed over but not given up.

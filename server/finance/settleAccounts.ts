@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import type { AccountType, SettleAccount } from '#model/finance.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { flag, int, money, pictures, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/references.ts'
 

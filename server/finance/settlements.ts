@@ -2,13 +2,15 @@ import { z } from 'zod'
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
+import { everyone } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
 import { dated, int, longText, moment, money, stamp, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf } from '#server/ledger/named.ts'
+import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals } from '#server/paged.ts'
 import { accountName, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
@@ -122,7 +124,7 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   if (atCounter(PartyID)) kind.nobody()
   if (order.Pay <= 0) refuse('输入金额不能为零')
   const party = kind.partyOf(call, PartyID)
-  const SettleAccountID = accountOf(call, order.SettleAccountID, order.Pay)
+  const SettleAccountID = settleAccountOf(call, order.SettleAccountID, order.Pay)
   const OrderDate = dated(order.OrderDate, call.now)
   const OperatorID = operatorOf(call, order.OperatorID)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
@@ -155,7 +157,7 @@ const routes = (kind: Settlement) => {
       const { OrderID } = known(call, kind, Number(call.params.order))
       release(call, kind, OrderID)
       call.db.run(`delete from ${kind.table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
-      unpost(call, kind.Kind, OrderID)
+      unbook(call, kind.Kind, OrderID)
       return done()
     }, { right: rights.remove }),
 

@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import type { AccountTransfer } from '#model/finance.ts'
+import { created, refuse } from '#server/answers.ts'
 import { int, moment, money, paging, stamp, text } from '#server/fields.ts'
-import { created, post, refuse } from '#server/http.ts'
-import { overdrawn, post as book } from '#server/ledger/ledger.ts'
+import { post } from '#server/http.ts'
+import { overdrawn, book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf } from '#server/ledger/named.ts'
+import { settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 
@@ -32,7 +33,7 @@ export const transferRoutes = [
     const { Amount, FromAccountID, TargetAccountID } = transfer
     if (Amount <= 0) refuse('请输入正确的金额')
     if (FromAccountID === TargetAccountID) refuse('转出账户和转入账户不能相同')
-    for (const ID of [FromAccountID, TargetAccountID]) accountOf(call, ID, Amount)
+    for (const ID of [FromAccountID, TargetAccountID]) settleAccountOf(call, ID, Amount)
 
     const AccountTransferID = takeNumber(call, 'ZZ', RequestID)
     // The person chooses the day; the time is that of saving.

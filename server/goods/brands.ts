@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { Brand } from '#model/goods.ts'
+import { everyone } from '#server/access.ts'
+import { done, refuse } from '#server/answers.ts'
 import { containing, int, paging, text } from '#server/fields.ts'
-import { del, done, everyone, post, put, refuse, type Call } from '#server/http.ts'
+import { del, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })

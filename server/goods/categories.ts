@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { ProductType } from '#model/goods.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 
 const levels = 4

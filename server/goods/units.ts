@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import type { Unit } from '#model/goods.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved } from '#server/http.ts'
+import { del, get, post, put } from '#server/http.ts'
 import { referencesTo } from '#server/references.ts'
 
 const usual = ['个', '件', '箱', '盒', '包', '瓶', '袋', '条', '支', '台', '套', '双', '张', '米', '斤', '公斤']

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { post, unpost } from '#server/ledger/ledger.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebt, stock } from '#server/ledger/movements.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
@@ -14,21 +14,21 @@ const setUp = (goods = {}) => {
   const cost = () => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
   const main = db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
   const buy = (OrderID: number, day: number, amount: number, price: number) =>
-    post(books, { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` }, [stock(ProductID, 0, amount, price)])
+    book(books, { Kind: 'JHD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T10:00:00` }, [stock(ProductID, 0, amount, price)])
   const sell = (OrderID: number, day: number, amount: number) =>
-    post(books, { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` }, [stock(ProductID, 0, -amount)])
+    book(books, { Kind: 'XSD', OrderID, OrderDate: `2024-05-${String(day).padStart(2, '0')}T12:00:00` }, [stock(ProductID, 0, -amount)])
   return { books, ProductID, cost, buy, sell, inStock: () => balanceOf(books, 'stock', ProductID, main) }
 }
 
 test('a document posted again replaces what it moved before', () => {
   const { books } = setUp()
   const debt = () => balanceOf(books, 'customer', 7)
-  post(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(7, 100.1)])
-  post(books, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebt(7, -30)])
+  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(7, 100.1)])
+  book(books, { Kind: 'SKD', OrderID: 1, OrderDate: '2024-05-02' }, [customerDebt(7, -30)])
   expect(debt()).toBe(70.1)
-  post(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(8, 20)])
+  book(books, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(8, 20)])
   expect([debt(), balanceOf(books, 'customer', 8)]).toEqual([-30, 20])
-  unpost(books, 'SKD', 1)
+  unbook(books, 'SKD', 1)
   expect(debt()).toBe(0)
 })
 
@@ -43,7 +43,7 @@ test('a typed opening balance counts as the difference to what stands there', ()
 test('goods that keep no stock cost what was paid for them last, with what came along for nothing', () => {
   const { books, ProductID, cost, buy, inStock } = setUp({ IsZeroStock: 1 })
   buy(1, 1, 10, 9)
-  post(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stock(ProductID, 0, 10, 6), stock(ProductID, 0, 2, 0)])
+  book(books, { Kind: 'JHD', OrderID: 2, OrderDate: '2024-05-02T10:00:00' }, [stock(ProductID, 0, 10, 6), stock(ProductID, 0, 2, 0)])
   expect([cost(), inStock()]).toEqual([5, 0])
 })
 
@@ -55,7 +55,7 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   expect(cost()).toBe(2)
 
   // The first purchase goes after its goods were sold: only the second one is left.
-  unpost(books, 'JHD', 1)
+  unbook(books, 'JHD', 1)
   expect(cost()).toBe(3)
   buy(1, 1, 10, 1)
   expect(cost()).toBe(2)
@@ -63,7 +63,7 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   // A sale typed late, but made before the second purchase, leaves it less stock to meet.
   sell(2, 2, 5)
   expect(cost()).toBe(3)
-  unpost(books, 'XSD', 2)
+  unbook(books, 'XSD', 2)
   buy(2, 3, 15, 5)
   expect(cost()).toBe(4)
 
@@ -82,11 +82,11 @@ test('an entry that is sent twice keeps its number', () => {
   const { books } = setUp()
   const save = (RequestID?: string) => {
     const OrderID = takeNumber(books, 'SKD', RequestID)
-    post(books, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
+    book(books, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
     return OrderID
   }
   expect([save('a'), save('a'), save(), save(), save('b'), nextNumber(books, 'SKD')]).toEqual([1, 1, 2, 3, 4, 5])
-  unpost(books, 'SKD', 4)
+  unbook(books, 'SKD', 4)
   expect(nextNumber(books, 'SKD')).toBe(5)
 })
 

@@ -105,7 +105,7 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
 }
 
 /** Books a saved document in place of what was booked for it before. */
-export const post = (books: Books, posting: Posting, movements: readonly Movement[]) => {
+export const book = (books: Books, posting: Posting, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
   const known = db.update('posting', { OrderDate, ...rest }, { StoreID, Kind, OrderID })
@@ -115,7 +115,7 @@ export const post = (books: Books, posting: Posting, movements: readonly Movemen
 }
 
 /** Takes back all that a deleted document moved. */
-export const unpost = (books: Books, Kind: PostingKind, OrderID: number) => {
+export const unbook = (books: Books, Kind: PostingKind, OrderID: number) => {
   books.db.run('delete from posting where StoreID = ? and Kind = ? and OrderID = ?', books.StoreID, Kind, OrderID)
   return replace(books, Kind, OrderID, '', [])
 }

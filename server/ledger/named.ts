@@ -1,5 +1,6 @@
+import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 
 /** Documents name it by 0; its stock stands under its own number. */
 export const mainWarehouse = (db: Db, StoreID: number) =>
@@ -20,7 +21,7 @@ export const operatorOf = ({ db, StoreID, UserID }: Call, OperatorID: number) =>
 }
 
 /** The account that money moves through; a document without money may leave it out. */
-export const accountOf = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
+export const settleAccountOf = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
   if (db.get('select 1 from settleaccount where SettleAccountID = ? and StoreID = ?', SettleAccountID, StoreID)) return SettleAccountID
   return amount === 0 ? 0 : refuse('结算账户不存在，请重新选择')
 }

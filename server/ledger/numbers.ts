@@ -1,5 +1,7 @@
 import { Right } from '#model/rights.ts'
-import { may, refuse, type Call } from '#server/http.ts'
+import { may } from '#server/access.ts'
+import { refuse } from '#server/answers.ts'
+import type { Call } from '#server/http.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
 import { sentLately } from '#server/repeats.ts'
 

@@ -1,11 +1,11 @@
 import { stamp } from '#server/fields.ts'
-import { post } from '#server/ledger/ledger.ts'
+import { book } from '#server/ledger/ledger.ts'
 import { stock, toUnits, type Account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 
-const book = (books: Books, movement: Movement, OrderDate = stamp(books.now ?? new Date())) =>
-  post(books, { Kind: 'QC', OrderID: takeNumber(books, 'QC'), OrderDate }, [movement])
+const open = (books: Books, movement: Movement, OrderDate = stamp(books.now ?? new Date())) =>
+  book(books, { Kind: 'QC', OrderID: takeNumber(books, 'QC'), OrderDate }, [movement])
 
 export const balanceOf = ({ db, StoreID }: Books, Account: Account, ItemID: number, PlaceID = 0) =>
   (db.get<{ Units: number }>('select Units from balance where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?', StoreID, Account, ItemID, PlaceID)?.Units ?? 0) / 10_000
@@ -14,7 +14,7 @@ export const balanceOf = ({ db, StoreID }: Books, Account: Account, ItemID: numb
 export const openingBalance = (books: Books, Account: Account, ItemID: number, PlaceID: number, amount: number) => {
   const place = Account === 'stock' ? PlaceID || mainWarehouse(books.db, books.StoreID) : 0
   const Units = toUnits(amount) - toUnits(balanceOf(books, Account, ItemID, place))
-  if (Units !== 0) book(books, { Account, ItemID, PlaceID: place, Units })
+  if (Units !== 0) open(books, { Account, ItemID, PlaceID: place, Units })
 }
 
 /** Before every document, whenever that is dated. */
@@ -22,10 +22,10 @@ export const beginning = '0000-01-01T00:00:00'
 
 /** What lies of new goods in a warehouse, and what a piece cost: it was there before anything came in. */
 export const openingStock = (books: Books, ProductID: number, WarehouseID: number, amount: number, cost: number) => {
-  if (amount || cost) book(books, stock(ProductID, WarehouseID, amount, cost || undefined), beginning)
+  if (amount || cost) open(books, stock(ProductID, WarehouseID, amount, cost || undefined), beginning)
 }
 
 /** Sets the cost of goods that a person typed; what comes in later is mixed into it. */
 export const openingCost = (books: Books, ProductID: number, cost: number) => {
-  book(books, stock(ProductID, 0, 0, cost))
+  open(books, stock(ProductID, 0, 0, cost))
 }

@@ -1,4 +1,4 @@
-import { refuse } from '#server/http.ts'
+import { refuse } from '#server/answers.ts'
 import { overdrawn, type Change } from '#server/ledger/ledger.ts'
 import { toAmount, type Books } from '#server/ledger/movements.ts'
 

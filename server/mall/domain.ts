@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import type { ShopOrder, ShopOrderInfo, ShopOrderProduct } from '#model/mall.ts'
+import { everyone } from '#server/access.ts'
+import { refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { int, moment, money, paging, text } from '#server/fields.ts'
-import { everyone, post, refuse, saved } from '#server/http.ts'
+import { post } from '#server/http.ts'
 import { pageOf, within } from '#server/paged.ts'
 
 const tables = `

@@ -2,14 +2,16 @@ import { z } from 'zod'
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
+import { forbid, may } from '#server/access.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { containing, flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
-import { created, del, done, forbid, get, may, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { allOf, pageOf } from '#server/paged.ts'
-import { notify, SmsKind } from '#server/sms/storeSms.ts'
 import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
+import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
 const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
 

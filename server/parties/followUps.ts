@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import type { FollowUpLog } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import { created, refuse, saved } from '#server/answers.ts'
 import { int, moment, paging, stamp, text } from '#server/fields.ts'
-import { created, del, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { seenCustomer } from '#server/parties/customers.ts'
 

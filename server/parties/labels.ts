@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import type { CustomerLabel } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { text } from '#server/fields.ts'
-import { created, done, get, post, refuse } from '#server/http.ts'
+import { get, post } from '#server/http.ts'
 
 export const labelRoutes = [
   get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),

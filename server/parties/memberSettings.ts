@@ -1,9 +1,11 @@
 import { z } from 'zod'
 import type { MemberSetting } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
+import { everyone } from '#server/access.ts'
+import { done, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { flag, int, num } from '#server/fields.ts'
-import { done, everyone, get, put, saved } from '#server/http.ts'
+import { get, put } from '#server/http.ts'
 
 const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 }
 

@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import { everyone, may } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
-import { created, del, done, everyone, get, may, post, refuse, type Call } from '#server/http.ts'
+import { del, get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { operatorSeen, seenCustomer } from '#server/parties/customers.ts'
 

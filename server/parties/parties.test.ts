@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { post } from '#server/ledger/ledger.ts'
+import { book } from '#server/ledger/ledger.ts'
 import { customerDebt } from '#server/ledger/movements.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
@@ -64,7 +64,7 @@ test('an edited record moves a debt by what was typed, whatever was sold meanwhi
   const read = async () => (await api<Customer>('GET', `/customer/${id}`)).Data
   const loaded = await read()
   expect(loaded).toMatchObject({ Receivables: 100, InitalReceivables: 100, CardBalance: 50, MemberPoints: 7 })
-  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(id, 30)])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01' }, [customerDebt(id, 30)])
   await api('PUT', '/customer', { ...loaded, Mobile: '13900000001', Before: { Mobile: '' } })
   await api('PUT', '/customer', { ...loaded, Name: '张老三', CardBalance: 0, Before: { Name: '张三' } })
   expect(await read()).toMatchObject({ Name: '张老三', Mobile: '13900000001', Code: loaded?.Code, Receivables: 130, CardBalance: 50 })
@@ -84,7 +84,7 @@ test('what may not be saved or deleted is refused with the code that the app kno
   const busy = await addCustomer('张三', { CustomerNumber: '1' })
   const idle = await addCustomer('李四', { Receivables: 9 })
   const supplier = await addSupplier('大厂', 10)
-  post({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01', Counterparty: 1, CounterpartyID: busy }, [])
+  book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01', Counterparty: 1, CounterpartyID: busy }, [])
   const seller = staff(4).api
   const cases: [ret: number, ...request: Parameters<typeof api>][] = [
     [202, 'POST', '/customer', { Name: '王五', CustomerNumber: ' 1' }],

@@ -1,7 +1,9 @@
 import { z } from 'zod'
+import { everyone } from '#server/access.ts'
+import { done, refuse } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { int, text } from '#server/fields.ts'
-import { done, everyone, post, refuse } from '#server/http.ts'
+import { post } from '#server/http.ts'
 import { barCodeBytes, pieces, textBytes, withoutLead } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
 

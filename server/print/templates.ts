@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { text } from '#server/fields.ts'
-import { created, done, everyone, get, post, refuse } from '#server/http.ts'
+import { get, post } from '#server/http.ts'
 
 export const printTables = `
   create table if not exists printtemplate (

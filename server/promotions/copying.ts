@@ -1,7 +1,8 @@
 import type { Product } from '#model/goods.ts'
+import { refuse } from '#server/answers.ts'
 import { addProduct } from '#server/goods/products.ts'
 import { unitNamed } from '#server/goods/units.ts'
-import { refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 import { offeredUnder } from '#server/promotions/offered.ts'
 import { copyPictures } from '#server/uploads/pictures.ts'
 

@@ -1,8 +1,9 @@
 import { randomInt } from 'node:crypto'
 import type { Product } from '#model/goods.ts'
 import type { OfferProduct } from '#model/promotion.ts'
+import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 import type { Condition } from '#server/paged.ts'
 
 export const seconds = (date: Date) => Math.floor(date.getTime() / 1000)

@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import type { Generalize } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { flag, int, longText, num, pictures, text } from '#server/fields.ts'
-import { created, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
+import { get, post, type Call } from '#server/http.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
 import { newID, receive, seconds, unitOf } from '#server/promotions/offered.ts'
 

@@ -1,11 +1,13 @@
 import { z } from 'zod'
 import type { PurchaseExpressFee } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
+import { forbid, may } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
-import { created, done, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { get, post, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf } from '#server/ledger/named.ts'
+import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
 
 /** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. */
 export const freightTables = `
@@ -36,7 +38,7 @@ const bookFee = (call: Call, { OrderID, OrderDate, OperatorID, SupplierID, Suppl
 
 export const removeFreight = (call: Call, OrderID: number) => {
   call.db.run('delete from purchaseexpressfee where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
-  unpost(call, 'CGYF', OrderID)
+  unbook(call, 'CGYF', OrderID)
 }
 
 /** Gives a saved purchase the one fee that it names, and returns that fee's id. */
@@ -56,7 +58,7 @@ export const freightRoutes = [
     const { db, StoreID } = call
     if (sent.Pay < 0) refuse('金额不能小于零')
     const row = {
-      ...sent, SettleAccountID: accountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
+      ...sent, SettleAccountID: settleAccountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
     }
     const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
     if (!known) return created(db.insert('purchaseexpressfee', { ...row, StoreID, Created: stamp(call.now) }))

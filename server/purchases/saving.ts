@@ -1,9 +1,11 @@
-import { forbid, refuse, type Call } from '#server/http.ts'
+import { forbid } from '#server/access.ts'
+import { refuse } from '#server/answers.ts'
+import type { Call } from '#server/http.ts'
 import type { Posting } from '#server/ledger/ledger.ts'
 import { openPayable, purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
 import type { PurchaseRow, SentPurchase } from '#server/purchases/fields.ts'
 import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
-import { postGoods } from '#server/stock/twoSteps.ts'
+import { bookGoods } from '#server/stock/twoSteps.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
 import { namedSupplier } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
@@ -23,7 +25,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) =>
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   const order = { ...header, OpenAmount: openPayable(header), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
   storeOrder(call, purchase, OrderID, order, lines)
-  postGoods(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
+  bookGoods(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
 }
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
@@ -35,7 +37,7 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (before && unchanged(before, order, linesBefore, lines)) return
   if (!mayEdit) forbid()
   storeOrder(call, purchaseReturn, OrderID, order, lines)
-  postGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
+  bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
 }
 
 export const removePurchase = (call: Call, OrderID: number, Version: number) => {

@@ -1,7 +1,9 @@
 import type { ReserveOrderStatus } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { may, refuse, type Call } from '#server/http.ts'
+import { may } from '#server/access.ts'
+import { refuse } from '#server/answers.ts'
+import type { Call } from '#server/http.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
 /** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */

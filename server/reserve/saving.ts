@@ -2,12 +2,13 @@ import { z } from 'zod'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
+import { refuse } from '#server/answers.ts'
 import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { refuse, type Call } from '#server/http.ts'
-import { post, unpost } from '#server/ledger/ledger.ts'
+import type { Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf } from '#server/ledger/named.ts'
+import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 
@@ -72,7 +73,7 @@ export const removeReservation = (books: Books, OrderID: number) => {
   const { db, StoreID } = books
   if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
   for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
-  unpost(books, 'XSDD', OrderID)
+  unbook(books, 'XSDD', OrderID)
 }
 
 /** Saves a new reservation, or an edited one. */
@@ -97,7 +98,7 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
     OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
     DeliveryDate: dated(order.DeliveryDate, call.now),
     OperatorID: operatorOf(call, order.OperatorID),
-    SettleAccountID: accountOf(call, order.SettleAccountID, order.EarnestMoney),
+    SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.EarnestMoney),
     Count: sumOf(lines, ({ Amount }) => Amount),
     TotalPrice,
     TotalPriceFinal: before ? TotalPrice : order.TotalPriceFinal || TotalPrice,
@@ -109,6 +110,6 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key })
   const { OrderDate, OperatorID, CustomerID, CustomerName } = row
-  post(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
+  book(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
   renewReservation(call, OrderID)
 }

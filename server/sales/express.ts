@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { ExpressOrder } from '#model/sales.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import { int, money, stamp, text } from '#server/fields.ts'
-import { created, done, get, post, put, refuse, saved, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { get, post, put, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { accountOf } from '#server/ledger/named.ts'
+import { settleAccountOf } from '#server/ledger/named.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
 import { knownOrder, sale } from '#server/trade/orders.ts'
 
@@ -46,7 +47,7 @@ const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) 
   if (Pay < 0) refuse('金额不能小于零')
   const { CustomerID } = knownOrder<SaleRow>(call, sale, OrderID)
   const ExpressID = sent.ExpressID.trim()
-  const SettleAccountID = accountOf(call, sent.SettleAccountID, Pay)
+  const SettleAccountID = settleAccountOf(call, sent.SettleAccountID, Pay)
   const row = { ...sent, ExpressID, SettleAccountID, OperatorID: call.UserID }
   const Created = noteOf(call, OrderID)?.Created ?? stamp(call.now)
   if (!db.update('expressorder', row, { StoreID, OrderID })) db.insert('expressorder', { ...row, StoreID, Created })
@@ -57,7 +58,7 @@ const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) 
 
 export const removeExpressOrder = (call: Call, OrderID: number) => {
   call.db.run('delete from expressorder where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
-  unpost(call, 'KDD', OrderID)
+  unbook(call, 'KDD', OrderID)
 }
 
 const found = (row: ExpressOrder | undefined) => done(row ?? refuse('单据不存在或已被删除', 404))

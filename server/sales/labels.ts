@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import type { SalesLabel } from '#model/sales.ts'
+import { everyone } from '#server/access.ts'
 import type { Db } from '#server/db.ts'
 import { paging } from '#server/fields.ts'
-import { everyone, post } from '#server/http.ts'
+import { post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
 export const labelTables = `

@@ -1,6 +1,7 @@
 import type { MemberSetting } from '#model/member.ts'
 import { cents, round } from '#model/rounding.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { refuse } from '#server/answers.ts'
+import type { Call } from '#server/http.ts'
 import { memberSettingOf } from '#server/parties/memberSettings.ts'
 
 interface Order {

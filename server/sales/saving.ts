@@ -1,8 +1,10 @@
 import { openAmount } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
+import { forbid } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
+import { refuse } from '#server/answers.ts'
 import { isBelowCost } from '#server/goods/belowCost.ts'
-import { forbid, refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
@@ -13,7 +15,7 @@ import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
 import { tellOf } from '#server/sms/tell.ts'
-import { postGoods } from '#server/stock/twoSteps.ts'
+import { bookGoods } from '#server/stock/twoSteps.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer } from '#server/trade/parties.ts'
@@ -88,7 +90,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) followSale(call, OrderID, order.OrderDate)
-  const changes = postGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
+  const changes = bookGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) renewReservation(call, ReserveOrderID)
@@ -115,7 +117,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const from = storedOrder<SaleRow>(call, sale, SalesOrderID)
   const { order, lines } = costed(call, { ...unpriced, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
-  postGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
+  bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
 }
 
 export const removeSale = (call: Call, OrderID: number, Version: number) => {

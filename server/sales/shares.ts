@@ -3,8 +3,9 @@ import { z } from 'zod'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
 import { day, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { hashPassword, matches } from '#server/accounts/passwords.ts'
+import { done, refuse } from '#server/answers.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
-import { done, post, refuse, type Call } from '#server/http.ts'
+import { post, type Call } from '#server/http.ts'
 import { knownOrder, sale, salesReturn } from '#server/trade/orders.ts'
 
 export const shareTables = `

@@ -2,9 +2,10 @@ import { z } from 'zod'
 import { expressText } from '#model/express.ts'
 import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
+import { done, refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
-import { done, get, post, put, refuse, saved } from '#server/http.ts'
+import { get, post, put } from '#server/http.ts'
 import { sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {

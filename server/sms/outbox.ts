@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import { refuse } from '#server/answers.ts'
 import { stamp } from '#server/fields.ts'
-import { refuse } from '#server/http.ts'
 import type { SendSms } from '#server/services.ts'
 
 /** While nobody takes messages on, they wait in a file; the terminal shows no codes. */

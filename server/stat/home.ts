@@ -1,7 +1,9 @@
 import { Right } from '#model/rights.ts'
 import type { SalesIndexRow, StatPeriod } from '#model/stat.ts'
+import { everyone, may } from '#server/access.ts'
+import { done } from '#server/answers.ts'
 import { stamp } from '#server/fields.ts'
-import { done, everyone, get, may } from '#server/http.ts'
+import { get } from '#server/http.ts'
 import { soldOrders, sum } from '#server/stat/sold.ts'
 
 const dayOf = (date: Date) => stamp(date).slice(0, 10)

@@ -1,8 +1,9 @@
 import type { DayFigure } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
+import { done, refuse } from '#server/answers.ts'
 import { readMoment, range } from '#server/fields.ts'
-import { done, refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
 /**

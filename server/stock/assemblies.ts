@@ -2,13 +2,15 @@ import { z } from 'zod'
 import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
+import { everyone } from '#server/access.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, del, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { del, get, post, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
+import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
@@ -77,7 +79,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
     Creator: UserID,
     FromWarehouseID: warehouseOf(call, data.FromWarehouseID),
     TargetWarehouseID: warehouseOf(call, data.TargetWarehouseID),
-    SettleAccountID: accountOf(call, data.SettleAccountID, data.Expend),
+    SettleAccountID: settleAccountOf(call, data.SettleAccountID, data.Expend),
     FromProductNames: namesOf(used),
     TargetProductNames: namesOf(made),
   }
@@ -104,7 +106,7 @@ const forget = ({ db, StoreID }: Call, AssembleID: number) => {
 /** Takes all of it back; what was made has to be there for that. 203 says that it was voided before. */
 const remove = (call: Call, AssembleID: number): Reply => {
   if (!forget(call, AssembleID)) return { ret: 203 }
-  checkStock(call, unpost(call, 'ZC', AssembleID))
+  checkStock(call, unbook(call, 'ZC', AssembleID))
   return done()
 }
 

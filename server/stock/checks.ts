@@ -2,11 +2,13 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
+import { everyone, may } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, num, paging, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, del, done, everyone, get, may, post, refuse, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { del, get, post, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toAmount } from '#server/ledger/movements.ts'
 import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
@@ -106,7 +108,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
 const remove = (call: Call, OrderID: number) => {
   const removed = call.db.run('delete from productcheckstock where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
   call.db.run('delete from productcheckstockdetail where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
-  unpost(call, 'PDD', OrderID)
+  unbook(call, 'PDD', OrderID)
   return removed
 }
 

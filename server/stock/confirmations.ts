@@ -1,9 +1,11 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { StockInOut, StockInOutInfo, StockInOutItem, WaitingStock } from '#model/stock.ts'
+import { everyone, may } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { int, moment, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
-import { created, done, everyone, get, may, post, put, refuse, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { get, post, put, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
 import { operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
@@ -103,7 +105,7 @@ const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
   if (!document) return undefined
   const { Source, ROrderID, WarehouseID } = document
   checkKeeper(call, WarehouseID)
-  const changes = unpost(call, Kind, OrderID)
+  const changes = unbook(call, Kind, OrderID)
   for (const { ItemID, PlaceID, Units } of changes) {
     changeRest(call, Source, ROrderID, { ProductID: ItemID, WarehouseID: PlaceID }, -Units)
     const isHere = Source !== 'DBD' || Kind !== 'CKD' || sendOn(call, ROrderID, ItemID, -Units)

@@ -2,11 +2,13 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { containing, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, done, everyone, get, post, refuse, type Call } from '#server/http.ts'
-import { post as book, unpost } from '#server/ledger/ledger.ts'
+import { get, post, type Call } from '#server/http.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -54,7 +56,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { ProductName, UnitID, UnitCost } = describe(call, loss)
   const ScrapOrderID = takeNumber(call, 'BS', RequestID)
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
-  unpost(call, 'BS', ScrapOrderID)
+  unbook(call, 'BS', ScrapOrderID)
   const WarehouseID = warehouseOf(call, loss.WarehouseID)
   const StoreCountBefore = balanceOf(call, 'stock', ProductID, WarehouseID)
   if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')

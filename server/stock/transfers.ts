@@ -1,14 +1,16 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, money, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { created, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
+import { get, post, put, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
-import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
+import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
-import { isBegun, postGoods, unpostGoods } from '#server/stock/twoSteps.ts'
+import { isBegun, bookGoods, unbookGoods } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */
@@ -73,14 +75,14 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
     ...transfer, OutWarehouseID, InWarehouseID,
     OrderDate: dated(transfer.OrderDate, call.now),
     OperatorID: operatorOf(call, transfer.OperatorID),
-    SettleAccountID: accountOf(call, transfer.SettleAccountID, transfer.Cost),
+    SettleAccountID: settleAccountOf(call, transfer.SettleAccountID, transfer.Cost),
     ProductNames: items.map(({ ProductName }) => ProductName).join('，'),
   }
   const OrderID = takeNumber(call, 'DBD', RequestID)
   for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
   for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
-  checkStock(call, postGoods(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
+  checkStock(call, bookGoods(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
   return OrderID
 }
 
@@ -132,7 +134,7 @@ export const transferRoutes = [
     checkKeeper(call, OutWarehouseID, InWarehouseID)
     if (isBegun(call, 'DBD', key.OrderID)) refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205)
     call.db.update('stocktransfer', { Status: 0 }, key)
-    checkStock(call, unpostGoods(call, 'DBD', key.OrderID))
+    checkStock(call, unbookGoods(call, 'DBD', key.OrderID))
     return done()
   }, everyone),
 ]

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
-import { refuse } from '#server/http.ts'
-import { post, reprice, unpost, type Posting } from '#server/ledger/ledger.ts'
+import { refuse } from '#server/answers.ts'
+import { book, reprice, unbook, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
@@ -77,22 +77,22 @@ const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readon
 }
 
 /** Books a document with goods in its lines. Where the store works in two steps, they wait for the warehouse. */
-export const postGoods = (books: Books, posting: Posting, movements: readonly Movement[]) => {
+export const bookGoods = (books: Books, posting: Posting, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const { Kind, OrderID } = posting
-  if (!waitingOf(books, Kind, OrderID).length && movesAtOnce(books, Kind, OrderID)) return post(books, posting, movements)
+  if (!waitingOf(books, Kind, OrderID).length && movesAtOnce(books, Kind, OrderID)) return book(books, posting, movements)
   const waits = ({ Account, ItemID }: Movement) =>
     Account === 'stock' && db.get('select 1 from product where StoreID = ? and ProductID = ? and IsZeroStock = 0', StoreID, ItemID) !== undefined
   // What a transfer brings waits at its other end once it has left.
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
   wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))
-  return post(books, posting, movements.filter(movement => !waits(movement)))
+  return book(books, posting, movements.filter(movement => !waits(movement)))
 }
 
 /** Takes back a deleted document, unless the warehouse confirmed some of it. */
-export const unpostGoods = (books: Books, Kind: PostingKind, OrderID: number) => {
+export const unbookGoods = (books: Books, Kind: PostingKind, OrderID: number) => {
   wait(books, Kind, OrderID, [])
-  return unpost(books, Kind, OrderID)
+  return unbook(books, Kind, OrderID)
 }
 
 /**

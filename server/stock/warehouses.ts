@@ -1,9 +1,11 @@
 import { z } from 'zod'
 import type { Warehouse } from '#model/stock.ts'
+import { everyone, forbid, may } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { flag, int, text } from '#server/fields.ts'
-import { created, del, done, everyone, forbid, get, may, post, refuse, type Call } from '#server/http.ts'
+import { del, get, post, type Call } from '#server/http.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { referencesTo, isStocked } from '#server/references.ts'
 

@@ -1,6 +1,6 @@
 import type { Domain } from '#server/domain.ts'
+import { seedTable } from '#server/seeds.ts'
 import { invitationRoutes } from '#server/stores/invitations.ts'
-import { seedTable } from '#server/stores/seeds.ts'
 import { storeNoticeRoutes } from '#server/stores/notices.ts'
 import { storeRoutes } from '#server/stores/records.ts'
 import { storeSettingRoutes } from '#server/stores/settings.ts'

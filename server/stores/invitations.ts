@@ -1,9 +1,10 @@
-import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser } from '#server/accounts/users.ts'
-import { created, get, refuse, type Call } from '#server/http.ts'
+import { created, refuse } from '#server/answers.ts'
+import { get, type Call } from '#server/http.ts'
 import { digestOf, hindrance, joinStore } from '#server/stores/staff.ts'
 
 /** The share card names the owner alone: it invites to the store that he is in. */

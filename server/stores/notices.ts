@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { StoreNotice } from '#model/store.ts'
+import { everyone } from '#server/access.ts'
+import { done } from '#server/answers.ts'
 import { ids, moment, paging } from '#server/fields.ts'
-import { done, everyone, post } from '#server/http.ts'
+import { post } from '#server/http.ts'
 import { pageOf, within } from '#server/paged.ts'
 
 export const storeNoticeRoutes = [

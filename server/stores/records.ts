@@ -1,15 +1,17 @@
 import { z } from 'zod'
 import type { Store, StoreListRow } from '#model/store.ts'
+import { everyone } from '#server/access.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
 import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
-import { accountOf, userRecord } from '#server/accounts/users.ts'
+import { userOf, userRecord } from '#server/accounts/users.ts'
+import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { eraseBusiness, removeStore } from '#server/erase.ts'
 import { int, text } from '#server/fields.ts'
-import { created, del, done, everyone, get, post, put, refuse, saved, type Call } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
+import { plant } from '#server/seeds.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { plant } from '#server/stores/seeds.ts'
 
 /** The default store first, then those that are open: the app enters the first. */
 const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
@@ -46,7 +48,7 @@ const written = z.union([z.string(), z.number()]).transform(String).optional()
 /** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
 const mayTakeDown = (call: Call) => {
   const StoreID = Number(call.params.store)
-  const { Mobile, IsDemo } = accountOf(call.db, call.UserID)
+  const { Mobile, IsDemo } = userOf(call.db, call.UserID)
   if (storeOf(call, StoreID).Creator !== call.UserID) refuse('只有老板可以删除店铺')
   if (IsDemo) refuse('体验店铺不能删除')
   // The proof may have been meant for something else, while somebody with a stolen token waits for it.
@@ -67,7 +69,7 @@ export const storeRoutes = [
     const { db, UserID, now, seeds, token } = call
     // A second tap on the button must not make a second store.
     if (db.get('select 1 from store where Creator = ?', UserID)) refuse('您已经有店铺了，请重新登录')
-    const StoreID = createStore(db, accountOf(db, UserID).UserID, { ...body, ShopName: nameOf(body.ShopName) }, seeds, now)
+    const StoreID = createStore(db, userOf(db, UserID).UserID, { ...body, ShopName: nameOf(body.ShopName) }, seeds, now)
     enterStore(db, token, StoreID)
     return created({ ReturnResult: StoreID })
   }, { storeless: true }),

@@ -1,9 +1,11 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
+import { forbid, may } from '#server/access.ts'
+import { created, refuse } from '#server/answers.ts'
 import { formText, paging, text } from '#server/fields.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
-import { created, forbid, may, post, refuse, type Call } from '#server/http.ts'
+import { post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
 /** All other bills are kept as the whole form that a phone held, which only phones read. */

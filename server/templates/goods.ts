@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
+import { everyone } from '#server/access.ts'
+import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
 import { containing, flag, ids, int, money, num, paging, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
-import { created, del, done, everyone, get, post, put, refuse, type Call } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
 

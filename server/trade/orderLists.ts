@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import type { ProductHistoryLine } from '#model/goods.ts'
+import { everyone, may } from '#server/access.ts'
+import { done } from '#server/answers.ts'
 import { versionOf } from '#server/edits.ts'
 import { containing, int, moment, paging, preset, sought, text } from '#server/fields.ts'
-import { done, everyone, may, post, type Call } from '#server/http.ts'
+import { post, type Call } from '#server/http.ts'
 import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
 import type { Trade } from '#server/trade/orders.ts'
 

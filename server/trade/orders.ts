@@ -1,8 +1,10 @@
 import { Right } from '#model/rights.ts'
+import { forbid, may } from '#server/access.ts'
+import { refuse } from '#server/answers.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
-import { forbid, may, refuse, type Call } from '#server/http.ts'
+import type { Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
-import { unpostGoods } from '#server/stock/twoSteps.ts'
+import { unbookGoods } from '#server/stock/twoSteps.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface Trade {
@@ -66,5 +68,5 @@ export const storeOrder = ({ db, StoreID }: Call, { orders, lines: table }: Trad
 
 export const removeOrder = (call: Call, { Kind, orders, lines }: Trade, OrderID: number) => {
   for (const table of [orders, lines]) call.db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
-  unpostGoods(call, Kind, OrderID)
+  unbookGoods(call, Kind, OrderID)
 }

@@ -1,6 +1,7 @@
+import { refuse } from '#server/answers.ts'
 import { dated, stamp } from '#server/fields.ts'
-import { refuse, type Call } from '#server/http.ts'
-import { accountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
+import type { Call } from '#server/http.ts'
+import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { lineTotals, orderLines, type SentLine } from '#server/trade/lines.ts'
 import { storedLines, storedOrder, type OrderRow, type Trade } from '#server/trade/orders.ts'
 
@@ -30,7 +31,7 @@ export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call
     OrderDate: dated(order.OrderDate, call.now),
     OperatorID: operatorOf(call, order.OperatorID),
     WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
-    SettleAccountID: accountOf(call, order.SettleAccountID, order.Pay),
+    SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.Pay),
     Created: before?.Created ?? stamp(call.now),
   }
   return { before, linesBefore, lines, header }

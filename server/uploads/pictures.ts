@@ -1,7 +1,8 @@
 import { readFile, rm } from 'node:fs/promises'
 import { day } from '#server/accounts/attempts.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
-import { refuse, type Call } from '#server/http.ts'
+import { refuse } from '#server/answers.ts'
+import type { Call } from '#server/http.ts'
 import { fileOf, keepPicture, newPath, pictureKind, picturePaths } from '#server/uploads/files.ts'
 
 export const pictureTable = `

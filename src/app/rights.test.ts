@@ -1,9 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { handleReportJuge } from '#src/app/reports.ts'
+import { handleReportJuge } from '#src/app/reports/reports.ts'
 import { may, updataRolejudge } from '#src/app/rights.ts'
 import { httpStore } from '#src/datas/store.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
 const kept = fakeStorage()

@@ -1,4 +1,4 @@
-import { reports } from '#src/app/reports.ts'
+import { reports } from '#src/app/reports/reports.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -18,7 +18,7 @@ const goods: TabEntry = { selected: 'products', pagePath: '/pages/goods/goods', 
 const personal: TabEntry = { selected: 'personal', pagePath: '/pages/personal/pages/personal/personal', text: txt('我的'), icon: 'personal' }
 
 /** The bar at the foot of the main pages: with statistics, or with the goods for those who may not see them. */
-export const tar = {
+export const tabBars = {
   boss: [home, documents, billing, report, personal],
   staff: [home, documents, billing, goods, personal],
 }

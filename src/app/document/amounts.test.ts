@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
-import type { IncomeFees } from '#src/app/saleFees.ts'
-import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import type { IncomeFees } from '#src/app/document/saleFees.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { due, owedOf, paidOf, settled, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 

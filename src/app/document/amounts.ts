@@ -1,6 +1,6 @@
 import type { MemberSetting } from '#model/member.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
-import type { ExpendFees, IncomeFees } from '#src/app/saleFees.ts'
+import type { ExpendFees, IncomeFees } from '#src/app/document/saleFees.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { newRequestID } from '#src/utils/requestID.ts'

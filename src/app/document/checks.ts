@@ -1,6 +1,6 @@
-import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import type { SourceLine } from '#src/app/document/cart.ts'
-import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#src/app/walkIns.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'

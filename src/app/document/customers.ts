@@ -1,5 +1,5 @@
-import type { ChosenCustomer } from '#src/app/chosen.ts'
-import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer, WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 
 /** The customer of a saved document, with the name that it bears; nothing without an answer. */

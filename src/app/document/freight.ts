@@ -1,6 +1,6 @@
 import type { Reply, SavedID } from '#model/reply.ts'
-import type { ChosenSupplier } from '#src/app/chosen.ts'
 import { isDone } from '#src/app/entry.ts'
+import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import type { GoodsForm } from './forms.ts'
 import { purchaseExpressFee } from './purchaseRecords.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { edited, lineRefusal, mergedLines, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({

@@ -1,6 +1,6 @@
 import type { CustomerOffer, CustomerType } from '#model/customer.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'

@@ -3,25 +3,25 @@ import { storage } from '#src/runtime/storage.ts'
 import { withItemsAt } from './amounts.ts'
 import type { BillLine } from './forms.ts'
 import { chooseGoods } from './pickers.ts'
-import { termsOf, type PurchaseView } from './purchaseView.ts'
+import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 import { withCart } from './savedGoods.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
-  purchase.saleShipment = withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, items, termsOf(purchase))
+  purchase.saleShipment = withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, items, purchaseTerms(purchase))
 }
 
-export const addGoods = ({ saleShipment, isReturn }: PurchaseView, barCode?: string) =>
+export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView, barCode?: string) =>
   chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2, barCode })
 
 /** Shows the goods that bear a scanned bar code, to choose how many. */
-export const scanCode = async (purchase: PurchaseView) => {
+export const scanIntoPurchase = async (purchase: PurchaseView) => {
   const code = await readCode()
-  if (code) addGoods(purchase, code)
+  if (code) pickForPurchase(purchase, code)
 }
 
 /** Takes what the pickers have handed over since the page was last seen. */
-export const takeHandbacks = (purchase: PurchaseView) => {
+export const takePurchaseHandbacks = (purchase: PurchaseView) => {
   purchase.supplier = storage.take('supplierInfo') ?? purchase.supplier
-  purchase.saleShipment = withCart(100, purchase.saleShipment, termsOf(purchase))
+  purchase.saleShipment = withCart(100, purchase.saleShipment, purchaseTerms(purchase))
 }

@@ -3,7 +3,7 @@ import type { PurchaseOrder } from '#model/purchase.ts'
 import { withItemsAt } from './amounts.ts'
 import type { GoodsForm } from './forms.ts'
 import { edited } from './lines.ts'
-import { changedPurchaseRefusal, sentPurchase, supplierBefore, termsOf, type PurchaseView } from './purchaseView.ts'
+import { changedPurchaseRefusal, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 import { enteredForm, enteredLine } from './savedGoods.ts'
 
 /** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
@@ -23,7 +23,7 @@ const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = 
 }
 
 const recounted = (purchase: PurchaseView, count: number) =>
-  withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, purchase.saleShipment.items.map(line => edited(line, { count })), termsOf(purchase))
+  withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, purchase.saleShipment.items.map(line => edited(line, { count })), purchaseTerms(purchase))
 
 test('other quantities keep the discount; what was paid in full stays so, and what was bought on credit too', () => {
   expect(recounted(view(), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 43.2 })

@@ -1,11 +1,11 @@
 import type { PaymentOrder } from '#model/finance.ts'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Reply } from '#model/reply.ts'
-import type { ChosenSupplier } from '#src/app/chosen.ts'
-import { isStoredParty, WalkInSupplier } from '#src/app/walkIns.ts'
+import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { isStoredParty, WalkInSupplier } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
-import { refused } from '#src/datas/http.ts'
 import { httpFinance } from '#src/datas/finance.ts'
+import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
@@ -84,7 +84,7 @@ export const readPurchase = async (orderID: number) => {
 export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
 /** A purchase on credit stays one while it is edited. */
-export const termsOf = ({ isReturn, supplier, saleShipment }: Pick<PurchaseView, 'isReturn' | 'supplier' | 'saleShipment'>): Terms =>
+export const purchaseTerms = ({ isReturn, supplier, saleShipment }: Pick<PurchaseView, 'isReturn' | 'supplier' | 'saleShipment'>): Terms =>
   ({ isReturn, defaultReceive: false, keepsPaid: isStoredParty(supplier) && openOf(saleShipment) > 0 })
 
 /** The purchase as it goes back to the server. */
@@ -110,7 +110,7 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
   const { supplier, SettleAccountID, freightAccountID } = withChanges(today, { loaded, typed })
   const purchase = { ...today, supplier, SettleAccountID, freightAccountID }
   const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
-  return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, saleShipment => termsOf({ ...purchase, saleShipment })) }
+  return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, saleShipment => purchaseTerms({ ...purchase, saleShipment })) }
 }
 
 /** What speaks against saving an edited purchase. The counter's supplier has no account on which anything could stay open; goods that go back have to be there. */

@@ -8,31 +8,31 @@ import { withCart, withMoreItems } from '#src/app/document/savedGoods.ts'
 import { feeSides } from '#src/app/document/savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { termsOf, type SaleView } from './saleView.ts'
+import { saleTerms, type SaleView } from './saleView.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was sold at the same rate. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
-  sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, items, termsOf(sale))
+  sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, items, saleTerms(sale))
 }
 
 /** Prices goods for the customer, at the rate of his level, and once more when his quotes arrive. */
 const price = async (sale: SaleView, items: BillLine[]) => {
   const { customer } = sale
   const set = (priced: BillLine[]) => {
-    const rate = memberRate(termsOf(sale))
-    sale.saleShipment = { ...withMoreItems(rate, sale.saleShipment, priced, termsOf(sale)), memberDiscountRate: rate }
+    const rate = memberRate(saleTerms(sale))
+    sale.saleShipment = { ...withMoreItems(rate, sale.saleShipment, priced, saleTerms(sale)), memberDiscountRate: rate }
   }
   set(pricedFor(customer, items))
   const offers = await readOffers(customer)
   if (offers.length && sale.customer === customer) set(pricedFor(customer, sale.saleShipment.items, offers))
 }
 
-export const scanCode = async (sale: SaleView) => {
+export const scanIntoSale = async (sale: SaleView) => {
   const goods = await scanProduct()
   if (goods) void price(sale, scanned(sale.saleShipment.items, goods))
 }
 
-export const addGoods = ({ isReturn, saleShipment, customer }: SaleView) =>
+export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
   chooseGoods(saleShipment, { from: isReturn ? 'sales_return' : 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })
 
 export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend') => {
@@ -68,7 +68,7 @@ const takeFees = (sale: SaleView) => {
     SalesOtherIncome: (income ?? otherIncome)?.otherIncomeAmount,
     SalesOtherExpend: (expend ?? otherExpend)?.otherExpendAmount,
   })
-  sale.saleShipment = withFees(sale.saleShipment, fees, termsOf(sale))
+  sale.saleShipment = withFees(sale.saleShipment, fees, saleTerms(sale))
 }
 
 /** A note that stands on the server already was changed there; a new one waits for the sale to be saved. */
@@ -78,11 +78,11 @@ const takeExpress = ({ saleShipment, stored }: SaleView) => {
 }
 
 /** Takes what other pages have handed over since this one was last seen. */
-export const takeHandbacks = (sale: SaleView, isEditing: boolean) => {
+export const takeSaleHandbacks = (sale: SaleView, isEditing: boolean) => {
   takeExpress(sale)
   if (!isEditing) return
   takeFees(sale)
   takeCustomer(sale)
-  const terms = termsOf(sale)
+  const terms = saleTerms(sale)
   sale.saleShipment = withCart(hasMemberDiscount(terms) ? sale.saleShipment.discountRate : 100, sale.saleShipment, terms)
 }

@@ -3,16 +3,16 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { openOf, type Terms } from '#src/app/document/amounts.ts'
 import { customerOf } from '#src/app/document/customers.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { mergedForm } from '#src/app/document/savedGoods.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -59,7 +59,7 @@ export const readSale = (orderID: number) => view(httpSalesOrder.getSaleOrderInf
 export const readSaleReturn = (orderID: number) => view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
 /** A sale on credit stays one while it is edited. Whoever may not receive money doesn't change what was received. */
-export const termsOf = ({ isReturn, customer, stored, memberSetting, saleShipment }: SaleView) => ({
+export const saleTerms = ({ isReturn, customer, stored, memberSetting, saleShipment }: SaleView) => ({
   customer: customerBefore(customer, stored.SalesOrder, isReturn),
   memberSetting,
   isReturn,
@@ -77,5 +77,5 @@ export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>):
   const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
   const sale = { ...today, customer, SettleAccountID }
   const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
-  return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleShipment => termsOf({ ...sale, saleShipment })) }
+  return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleShipment => saleTerms({ ...sale, saleShipment })) }
 }

@@ -1,7 +1,7 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
+import { partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
-import { partyName, type Party, type PartyKind } from '#src/app/walkIns.ts'
 import { refused } from '#src/datas/http.ts'
 import { txt } from '#src/utils/written.ts'
 import { linkedDebt } from './checks.ts'

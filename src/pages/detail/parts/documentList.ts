@@ -1,6 +1,6 @@
 import type { Icon } from '@tabler/icons-vue'
 import type { DaySum, PageQuery, Reply } from '#model/reply.ts'
-import { goToBilling, type ButtonTag, type Hover } from '#src/app/billing.ts'
+import { goToBilling, type ButtonTag, type Hover } from '#src/app/document/billingWays.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'

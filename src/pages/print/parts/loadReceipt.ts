@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import { arrearsOf, type PrintOrderInfo } from '#src/app/printing.ts'
+import { arrearsOf, type PrintOrderInfo } from '#src/app/print/printing.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'

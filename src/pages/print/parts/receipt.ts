@@ -2,7 +2,7 @@ import type { PrintableDocument } from '#model/document.ts'
 import type { MemberSetting } from '#model/member.ts'
 import { Place, type PrintType, type ReceiptTemplate } from '#model/print.ts'
 import type { Store } from '#model/store.ts'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** A document with all that its receipt says. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Place, usualReceipt, type ReceiptTemplate } from '#model/print.ts'
-import type { PrintedLine } from '#src/app/printing.ts'
+import type { PrintedLine } from '#src/app/print/printing.ts'
 import { templateFor, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
 

@@ -1,5 +1,5 @@
 import { Place, type ReceiptTemplate } from '#model/print.ts'
-import type { PrintedLine } from '#src/app/printing.ts'
+import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'

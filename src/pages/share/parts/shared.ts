@@ -1,7 +1,7 @@
 import type { SaleSlip } from '#model/sales.ts'
 import type { SaleView } from '#src/app/document/saleView.ts'
 import { discountRate, type SlipRow } from '#src/app/document/slip.ts'
-import { MemberLevelName } from '#src/app/memberLevels.ts'
+import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'

@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import type { DocumentTypeCode } from '#model/document.ts'
+import { useWarehouses } from '#src/app/document/warehouses.ts'
+import { sourceNames, wayOf } from '#src/app/goods/stockWays.ts'
 import { useRecord } from '#src/app/record.ts'
-import { sourceNames, wayOf } from '#src/app/stockWays.ts'
-import { useWarehouses } from '#src/app/warehouses.ts'
 import { onShow, usePage } from '#src/runtime/pages.ts'
 import { inOutQuery, noFilter } from './filter.ts'
 

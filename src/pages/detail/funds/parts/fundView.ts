@@ -2,9 +2,9 @@ import type { OtherExpenditure, OtherFundOrder, OtherIncome } from '#model/finan
 import type { Reply, SavedID, Versioned } from '#model/reply.ts'
 import { newFundForm, type FundForm } from '#src/app/document/forms.ts'
 import { otherFundOrder } from '#src/app/document/fundRecords.ts'
-import { itemID, itemLists, type ItemSide } from '#src/app/itemTypes.ts'
+import { itemID, itemLists, type ItemSide } from '#src/app/document/itemTypes.ts'
+import { WalkInRetailCustomer, type Party } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
-import { WalkInRetailCustomer, type Party } from '#src/app/walkIns.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { refused } from '#src/datas/http.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -97,7 +97,7 @@ export const sentFund = ({ stored: { OrderID, Version }, form, SettleAccountID }
 export const sentType = ({ stored, form: { currentOption } }: FundView) => currentOption ? itemID(currentOption) : typeOf(stored)
 
 /** Takes what the pickers have handed over since the page was last seen. */
-export const takeHandbacks = ({ type }: FundKind): Partial<FundForm> => {
+export const takeFundHandbacks = ({ type }: FundKind): Partial<FundForm> => {
   const [customer, supplier, item] = [storage.take('guestInfo'), storage.take('supplierInfo'), storage.take('otherItem')]
   const otherCompany = customer ?? supplier
   const isOwnItem = item && 'IncomeTypeID' in item === (type === 1)

@@ -1,7 +1,7 @@
 import type { IncomeExpenseOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
+import { numberOf, openMoneyRow } from '#src/app/document/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
-import { numberOf, openMoneyRow } from '#src/app/moneyRows.ts'
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherIncome } from '#src/datas/finance.ts'
 import { asWritten, txt } from '#src/utils/written.ts'

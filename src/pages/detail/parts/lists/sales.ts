@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import { nameTxt, textOverflow } from '#src/app/language.ts'
-import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { sum } from '#src/utils/compute.ts'

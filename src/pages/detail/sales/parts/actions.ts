@@ -1,6 +1,6 @@
 import { openAmount } from '#model/openAmount.ts'
 import { printedSale } from '#src/app/document/records.ts'
-import { sentSale, termsOf, type SaleView } from '#src/app/document/saleView.ts'
+import { sentSale, saleTerms, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
 import { settledLabel } from '#src/app/document/savedSale.ts'
@@ -44,7 +44,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     // What a receipt settled is paid.
     const Pay = sale.relevancePayOrder.length ? sum([order.Pay, openAmount(order)]) : order.Pay
     const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
-    printSaved(printedSale(order.OrderID, standing, sale.saleShipment, termsOf(sale).customer, sale.isReturn), operators, order.OperatorID)
+    printSaved(printedSale(order.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn), operators, order.OperatorID)
   }
 
   const save = async (sale: SaleView, next?: () => void) => {

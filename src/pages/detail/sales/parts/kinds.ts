@@ -2,7 +2,7 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
-import { readSale, readSaleReturn, termsOf, type SaleView } from '#src/app/document/saleView.ts'
+import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/saleView.ts'
 import type { SavedKind } from '#src/app/document/saved.ts'
 import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/savedSale.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
@@ -33,7 +33,7 @@ export const sale: SaleKind = {
     remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
   },
   read: readSale,
-  refusal: each => changedSaleRefusal(each.stored, each.saleShipment, termsOf(each)),
+  refusal: each => changedSaleRefusal(each.stored, each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleOrderInfo,
   remove: httpSalesOrder.delSalesOrder,
 }

@@ -1,11 +1,11 @@
 import type { Product } from '#model/goods.ts'
+import { openHistory } from '#src/app/goods/goodsWays.ts'
 import { fillTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { asWritten } from '#src/utils/written.ts'
-import { openHistory } from '#src/app/goodsWays.ts'
 
 const historyAt = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
 

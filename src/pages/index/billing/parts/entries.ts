@@ -1,16 +1,16 @@
 import { Right } from '#model/rights.ts'
-import type { Hover } from '#src/app/billing.ts'
 import { withinBalances } from '#src/app/document/amounts.ts'
+import type { Hover } from '#src/app/document/billingWays.ts'
+import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
-import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { newForms, type Billing, type Forms } from './kinds/billing.ts'
+import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import { hasGoods, type Entry } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
-import { termsOf } from './kinds/terms.ts'
+import { billTerms } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 
 const buttonOf = (asked: string | undefined, hover: Hover) => openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
@@ -54,7 +54,7 @@ export const readParty = async (bill: Billing, kind: PartyKind) => {
 export const meetBalances = async (bill: Billing, entry: Entry) => {
   if (!hasGoods(entry) || entry.form !== 'saleShipment') return
   await readParty(bill, entry.party)
-  bill.forms[entry.form] = withinBalances(bill.forms[entry.form], termsOf(bill, entry))
+  bill.forms[entry.form] = withinBalances(bill.forms[entry.form], billTerms(bill, entry))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)

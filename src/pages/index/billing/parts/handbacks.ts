@@ -1,4 +1,3 @@
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
@@ -6,14 +5,15 @@ import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
 import type { SettleForm } from '#src/app/document/forms.ts'
 import { pricedFor, quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { currentKind, readParty } from './entries.ts'
-import { newForms, type Billing, type Forms } from './kinds/billing.ts'
-import { buyerOf, termsOf } from './kinds/terms.ts'
+import { newForms, type Billing, type Forms } from './kinds/forms.ts'
+import { buyerOf, billTerms } from './kinds/terms.ts'
 import { hasGoods, isFund } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
@@ -106,7 +106,7 @@ const takeCart = (bill: Billing) => {
   const entry = currentKind(bill)?.entry
   if (!cart || !hasGoods(entry)) return
   const form = bill.forms[entry.form]
-  const terms = termsOf(bill, entry)
+  const terms = billTerms(bill, entry)
   // Templates come at the price for everybody.
   const lines = isTemplate ? pricedFor(buyerOf(bill, entry), linesOf(cart)) : linesOf(cart)
   // The rate of a sale counts like a typed one, also before the customer's own is known.
@@ -122,7 +122,7 @@ const takeFees = (bill: Billing) => {
   const entry = customerEntries.find(({ form }) => form === 'saleShipment')
   if (!entry || !income && !expend) return
   const { otherIncome, otherExpend } = saleShipment
-  bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, termsOf(bill, entry))
+  bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, billTerms(bill, entry))
 }
 
 const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList: DebtRow[] = []) => {
@@ -157,12 +157,12 @@ const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
   for (const entry of goodsEntries.filter(({ form }) => form !== 'pageItem')) {
-    bill.forms[entry.form] = withItems(bill.forms[entry.form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), termsOf(bill, entry))
+    bill.forms[entry.form] = withItems(bill.forms[entry.form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), billTerms(bill, entry))
   }
 }
 
 /** Takes what other pages have handed over since this one was last seen. */
-export const takeHandbacks = (bill: Billing) => {
+export const takeBillHandbacks = (bill: Billing) => {
   takeScanned(bill)
   takeCounterparty(bill)
   takeCustomer(bill)

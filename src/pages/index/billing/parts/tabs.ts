@@ -1,5 +1,5 @@
 import { Right } from '#model/rights.ts'
-import { billingGroups, type ButtonTag, type Hover } from '#src/app/billing.ts'
+import { billingGroups, type ButtonTag, type Hover } from '#src/app/document/billingWays.ts'
 import { txt } from '#src/utils/written.ts'
 
 type May = (right: number) => boolean

@@ -1,11 +1,11 @@
-import type { DocumentTemplateType } from '#model/template.ts'
 import type { Reply } from '#model/reply.ts'
+import type { DocumentTemplateType } from '#model/template.ts'
 import { goodsTemplates, newTemplate } from '#src/app/document/templates.ts'
+import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { storePictures } from '#src/app/pictures.ts'
-import { isStoredParty, type Party } from '#src/app/walkIns.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Billing, Forms } from './kinds/billing.ts'
+import type { Billing, Forms } from './kinds/forms.ts'
 import { hasGoods, isFund, type Entry } from './kinds/kind.ts'
 
 /** Of a sale and a reservation the goods are kept, and priced anew; of all others the whole form. */

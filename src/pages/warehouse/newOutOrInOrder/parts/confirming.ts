@@ -1,5 +1,5 @@
 import type { StockInOutInfo, StockInOutItem, WaitingStock } from '#model/stock.ts'
-import type { Way } from '#src/app/stockWays.ts'
+import type { Way } from '#src/app/goods/stockWays.ts'
 import { sum } from '#src/utils/compute.ts'
 
 /** Goods that wait; `Amount` says how many, `count` how many of them move now. */

@@ -1,9 +1,9 @@
 import type { StockInOut, StockTransfer, WaitingStock } from '#model/stock.ts'
+import { sourceNames } from '#src/app/goods/stockWays.ts'
 import { factsTxt, translateTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { sum } from '#src/utils/compute.ts'
-import { sourceNames } from '#src/app/stockWays.ts'
 
 /** A transfer, goods that wait to be confirmed, or what was confirmed of them. */
 export type StockRow = StockTransfer | WaitingStock | StockInOut

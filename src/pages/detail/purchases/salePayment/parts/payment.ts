@@ -1,16 +1,16 @@
 import type { PaymentOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
-import type { ChosenSupplier } from '#src/app/chosen.ts'
 import { purchaseDebtRow } from '#src/app/document/debts.ts'
 import { linkPurchases } from '#src/app/document/pickers.ts'
 import { paymentOrder } from '#src/app/document/records.ts'
-import { WalkInSupplier } from '#src/app/walkIns.ts'
+import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
+import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { WalkInSupplier } from '#src/app/parties/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
 
 const supplierOf = async ({ SupplierID, SupplierName }: PaymentOrder): Promise<ChosenSupplier> => {
   const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)

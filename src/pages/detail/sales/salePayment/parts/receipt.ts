@@ -1,16 +1,16 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { debtRow } from '#src/app/document/debts.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/records.ts'
-import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
 
 const customerOf = async ({ CustomerID, CustomerName }: CollectionOrder): Promise<ChosenCustomer> => {
   const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)

@@ -1,14 +1,14 @@
 import type { Component } from 'vue'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
-import type { ButtonTag, Hover } from '#src/app/billing.ts'
+import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
+import type { ItemSide } from '#src/app/document/itemTypes.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import type { ItemSide } from '#src/app/itemTypes.ts'
-import type { PrintOrderInfo } from '#src/app/printing.ts'
-import type { PartyKind } from '#src/app/walkIns.ts'
-import type { Billing, Forms } from './billing.ts'
+import type { PartyKind } from '#src/app/parties/walkIns.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import type { Billing, Forms } from './forms.ts'
 
 /** One kind of document. Each stands in a file of its own under `kinds`. */
 export interface Kind {

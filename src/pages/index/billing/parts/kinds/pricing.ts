@@ -5,14 +5,14 @@ import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { pricedFor } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
-import type { Billing } from './billing.ts'
-import { buyerOf, termsOf } from './terms.ts'
+import type { Billing } from './forms.ts'
+import { buyerOf, billTerms } from './terms.ts'
 import type { GoodsEntry } from './kind.ts'
 
 /** Changes the lines of a bill that has some, and all that is due for them. */
 export const changeItems = (bill: Billing, entry: GoodsEntry, change: (items: BillLine[]) => BillLine[]) => {
   const form = bill.forms[entry.form]
-  if (form.items.length) bill.forms[entry.form] = withItems(form, change(form.items), termsOf(bill, entry))
+  if (form.items.length) bill.forms[entry.form] = withItems(form, change(form.items), billTerms(bill, entry))
 }
 
 /** Lays the customer's quotes over a bill once they arrive; until then it stands with the prices that it has. */

@@ -1,10 +1,10 @@
+import { sellsBelowCost } from '#src/app/document/belowCost.ts'
 import { saleBalanceRefusal, saleRefusal } from '#src/app/document/checks.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
-import { sellsBelowCost } from '#src/app/document/belowCost.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from './terms.ts'
+import { billTerms } from './terms.ts'
 import type { GoodsEntry, Kind } from './kind.ts'
 import SaleBill from './SaleBill.vue'
 
@@ -14,9 +14,9 @@ const entry: GoodsEntry = {
   from: 'sales_sale',
   screen: SaleBill,
   due: txt('折后应收'),
-  refusal: bill => saleRefusal(bill.forms.saleShipment, termsOf(bill, entry)),
+  refusal: bill => saleRefusal(bill.forms.saleShipment, billTerms(bill, entry)),
   question: async ({ forms }) => await sellsBelowCost(forms.saleShipment) ? translateTxt('siml_销售小于采购开单') : undefined,
-  balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, termsOf(bill, entry)),
+  balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, billTerms(bill, entry)),
   prepare: ({ forms: { saleShipment }, customer }, choices) => {
     const info = salesOrderInfo(saleShipment, { customer, ...choices }, false)
     return { send: () => httpSalesOrder.postSalesOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleShipment, customer, false) }

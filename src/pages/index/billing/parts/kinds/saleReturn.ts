@@ -2,7 +2,7 @@ import { returnRefusal } from '#src/app/document/checks.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { termsOf } from './terms.ts'
+import { billTerms } from './terms.ts'
 import GoodsBill from './GoodsBill.vue'
 import type { GoodsEntry, Kind } from './kind.ts'
 
@@ -14,7 +14,7 @@ const entry: GoodsEntry = {
   screen: GoodsBill,
   due: txt('折后应退'),
   paid: txt('本单实退'),
-  refusal: bill => returnRefusal(bill.forms.saleReturn, termsOf(bill, entry)),
+  refusal: bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, entry)),
   prepare: ({ forms: { saleReturn }, customer }, choices) => {
     const info = salesOrderInfo(saleReturn, { customer, ...choices }, true)
     return { send: () => httpSalesOrder.postSalesReturnOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleReturn, customer, true) }

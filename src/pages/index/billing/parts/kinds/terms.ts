@@ -1,11 +1,11 @@
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { Terms } from '#src/app/document/amounts.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
-import type { Billing } from './billing.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import type { Billing } from './forms.ts'
 import type { Entry, GoodsEntry } from './kind.ts'
 
 /** Suppliers give neither discount, card nor points, and reserved goods are paid for when they are delivered. */
-export const termsOf = ({ customer, memberSetting, defaultReceive }: Billing, { form, party, isReturn = false }: Entry): Terms => {
+export const billTerms = ({ customer, memberSetting, defaultReceive }: Billing, { form, party, isReturn = false }: Entry): Terms => {
   if (form === 'pageItem') return { isReturn, defaultReceive: true }
   return party === 'customer' ? { customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn } : { isReturn, defaultReceive: false }
 }

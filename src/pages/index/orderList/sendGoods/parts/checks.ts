@@ -1,7 +1,7 @@
 import { paidOf } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { isTooMuch } from '#src/app/document/lines.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { txt } from '#src/utils/written.ts'
 import type { DeliveryEntry } from './entry.ts'
 

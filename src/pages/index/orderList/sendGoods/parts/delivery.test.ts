@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Delivery } from '#src/app/document/delivery.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/walkIns.ts'
+import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
 import { atMemberRate, deliveredSale, newEntry, withLines, withPrices, type DeliveryEntry } from './entry.ts'
 

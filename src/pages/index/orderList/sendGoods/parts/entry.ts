@@ -5,7 +5,7 @@ import { pricedFor, type Quote } from '#src/app/document/lines.ts'
 import { salesOrderInfo, type Choices } from '#src/app/document/records.ts'
 import { withMoreItems } from '#src/app/document/savedGoods.ts'
 import { owingLabel } from '#src/app/document/savedSale.ts'
-import { WalkInRetailCustomer } from '#src/app/walkIns.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 
 /** Reserved goods on their way to the customer: what was handed over, and the sale that it becomes. */
 export interface DeliveryEntry extends Pick<Delivery, 'orderId' | 'customer' | 'memberSetting' | 'RemainEarnestMoney' | 'accountId'> {

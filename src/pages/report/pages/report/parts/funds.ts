@@ -1,7 +1,7 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { FundStatRow } from '#model/stat.ts'
+import { numberOf } from '#src/app/document/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
-import { numberOf } from '#src/app/moneyRows.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/written.ts'
 import { whole, type DocumentLine } from './documents.ts'

@@ -1,5 +1,5 @@
 import type { MemberRecharge } from '#model/member.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { decimalCount } from '#src/utils/numbers.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { asWritten, txt } from '#src/utils/written.ts'

@@ -1,11 +1,11 @@
 import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
 import { storage } from '#src/runtime/storage.ts'
-import type { Billing } from './billing.ts'
+import type { Billing } from './forms.ts'
 import { buyerOf } from './terms.ts'
 import type { GoodsEntry } from './kind.ts'
 
 /** Goods are sold at the customer's prices, and bought at their own. */
-export const addGoods = (bill: Billing, entry: GoodsEntry) => {
+export const pickForBill = (bill: Billing, entry: GoodsEntry) => {
   const { form, from, party } = entry
   const { CustomerType, CustomerID } = buyerOf(bill, entry)
   chooseGoods(bill.forms[form], party === 'customer' ? { from, type: CustomerType, customerid: CustomerID } : { from: 'purchase', fromPage: from, type: 2 })

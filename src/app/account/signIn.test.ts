@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoginResult, User } from '#model/user.ts'
-import { signInWithPassword, wayOn } from '#src/app/signIn.ts'
+import { signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
 const kept = fakeStorage()

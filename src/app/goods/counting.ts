@@ -1,5 +1,5 @@
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
-import type { CountedLine } from '#src/app/goods.ts'
+import type { CountedLine } from '#src/app/goods/goods.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal, twoDecimal } from '#src/utils/numbers.ts'
 

@@ -1,5 +1,5 @@
 import type { Product, ProductType } from '#model/goods.ts'
-import { allGoods, oftenGoods, withBelow } from '#src/app/categories.ts'
+import { allGoods, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
 

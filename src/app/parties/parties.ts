@@ -1,8 +1,7 @@
 import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
-import type { CustomerProfitRow, ProductProfitRow } from '#model/stat.ts'
 import type { Supplier } from '#model/supplier.ts'
-import type { ChosenCustomer } from '#src/app/chosen.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { may } from '#src/app/rights.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -26,8 +25,6 @@ declare module '#src/runtime/storageKeys.ts' {
     editCustomerDetail: HandedCustomer
     /** The tags that a customer has, and gets. */
     selectedLabel: CustomerLabel[]
-    /** The row of a profit report whose documents are looked at. */
-    currentItem: CustomerProfitRow | ProductProfitRow
   }
 }
 

@@ -1,5 +1,5 @@
-import type { GeneralizeOfferInfo, PriceType } from '#model/promotion.ts'
 import type { Product } from '#model/goods.ts'
+import type { GeneralizeOfferInfo, PriceType } from '#model/promotion.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { BillLine } from '#src/app/document/forms.ts'

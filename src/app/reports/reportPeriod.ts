@@ -1,4 +1,4 @@
-import { rangeRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/period.ts'
+import { rangeRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
 import { onShow, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { fromToday, getAssignMonth, getMonthDays, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'

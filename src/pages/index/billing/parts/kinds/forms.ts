@@ -1,8 +1,8 @@
 import type { MemberSetting } from '#model/member.ts'
-import type { ButtonTag, Hover } from '#src/app/billing.ts'
-import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
-import type { Freight } from '#src/app/document/freight.ts'
+import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
+import type { Freight } from '#src/app/document/freight.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 
 /** What is entered on the page: each kind of document has a form of its own. */
 export interface Forms {

@@ -1,5 +1,5 @@
+import { patchLoginInfo } from '#src/app/account/loginInfo.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { patchLoginInfo } from '#src/app/loginInfo.ts'
 import { choosePictures, storePictures, type PictureLimit } from '#src/app/pictures.ts'
 import { noAnswer, troubleOf } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'

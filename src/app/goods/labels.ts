@@ -1,4 +1,4 @@
-import type { LabelGoods, LabelSettings } from '#src/app/printing.ts'
+import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 type Size = LabelSettings['labelTypeData']

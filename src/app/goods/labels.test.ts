@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { labelLines, labelPrintout, labelsOf, labelText, usualFields, usualLabel } from '#src/app/labels.ts'
-import type { LabelGoods } from '#src/app/printing.ts'
+import { labelLines, labelPrintout, labelsOf, labelText, usualFields, usualLabel } from '#src/app/goods/labels.ts'
+import type { LabelGoods } from '#src/app/print/printing.ts'
 
 const rice: LabelGoods = { ProductID: 1, ProductName: '大米', BarCode: '6901234567892', Spec: '5kg', RetailPrice: 35.9, Price: 30, Amount: 3 }
 const fieldList = (...shown: number[]) => usualFields().map((field, place) => ({ ...field, selected: shown.includes(place + 1) }))

@@ -1,4 +1,5 @@
 import { Right } from '#model/rights.ts'
+import type { CustomerProfitRow, ProductProfitRow } from '#model/stat.ts'
 import { may } from '#src/app/rights.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
@@ -7,6 +8,8 @@ declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** The report that was chosen last. */
     currentReportType: { currentType: { id: number, name: string, page: string }, currentIndex: number }
+    /** The row of a profit report whose documents are looked at. */
+    currentItem: CustomerProfitRow | ProductProfitRow
   }
 }
 

@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import { useAnswer } from '#src/app/answer.ts'
-import { useReportPeriod, type ReportPeriod } from '#src/app/reportPeriod.ts'
-import { mayOpen, reports } from '#src/app/reports.ts'
+import { useReportPeriod, type ReportPeriod } from '#src/app/reports/reportPeriod.ts'
+import { mayOpen, reports } from '#src/app/reports/reports.ts'
 import { formatSpecial, type DateRange } from '#src/utils/dates.ts'
 
 /** Reads figures between two days, or months, without dashes; `shown` is what a trend of them shows. */

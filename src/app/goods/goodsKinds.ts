@@ -1,7 +1,7 @@
 import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { isOutside } from '#src/app/goods.ts'
+import { isOutside } from '#src/app/goods/goods.ts'
 import { apartTxt, fillTxt, joinTxt, quantityTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { promotionCode, readPromotionCode } from '#src/app/promotionCode.ts'
+import { promotionCode, readPromotionCode } from '#src/app/offers/promotionCode.ts'
 import { settings } from '#src/runtime/settings.ts'
 
 settings.API_URL = 'https://shop.example/salesapi/'

@@ -1,7 +1,7 @@
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import type { ChosenCustomer, ChosenSupplier } from '#src/app/chosen.ts'
 import { nameTxt } from '#src/app/language.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** The parties of the counter: known by name only, never stored, and without debts, card or points. */

@@ -1,6 +1,6 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { translateTxt } from '#src/app/language.ts'
-import { inPieces, isBluetoothReady, printerName } from '#src/app/printer.ts'
+import { inPieces, isBluetoothReady, printerName } from '#src/app/print/printer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import type { NearbyDevice } from '#src/device/bluetooth.ts'
 import { device } from '#src/device/device.ts'

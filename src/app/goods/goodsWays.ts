@@ -1,6 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import type { CountedLine } from '#src/app/goods.ts'
+import type { CountedLine } from '#src/app/goods/goods.ts'
 import { openFor } from '#src/app/handbacks.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'

@@ -1,6 +1,6 @@
-import type { ChosenCustomer } from '#src/app/chosen.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { isStoredCustomer } from '#src/app/walkIns.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 declare module '#src/runtime/storageKeys.ts' {

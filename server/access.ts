@@ -1,0 +1,34 @@
+import { rolejudge } from '#model/rights.ts'
+import type { Caller } from '#server/accounts/sessions.ts'
+import { refuse } from '#server/answers.ts'
+
+/** Who may call an address: each one says it. */
+export type Access =
+  /** Served without a sign-in. */
+  | { open: true }
+  /** Signed in, with or without a store; all others work in the caller's store. */
+  | { storeless: true }
+  /** Whoever has a role in the store. */
+  | { everyone: true }
+  /** Whoever holds the permission, or one of several; owners and store masters pass. */
+  | { right: number | readonly number[] }
+  /** Only the store's owner, or owner and masters. */
+  | { only: 'owner' | 'master' }
+
+export const everyone = { everyone: true } as const
+
+export const forbid = () => refuse('没有相关权限', -403)
+
+/** Whether the caller holds a permission; without a number, whether he is owner or master. */
+export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
+
+/** `shown` is the store that the phone shows, 0 if it doesn't tell: when the answer to its change of store got lost, it still works in the one before. */
+export const checkGuard = (route: Access, call: Caller, shown = 0) => {
+  if ('open' in route || 'storeless' in route) return
+  if (shown && shown !== call.StoreID) refuse('门店已切换，请重新选择门店')
+  if (!call.StoreID) refuse('请先进入店铺', -403)
+  // Whoever joined by an invitation sees nothing until the owner has given him a role.
+  if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
+  if ('right' in route && ![route.right].flat().some(right => may(call, right))) forbid()
+  if ('only' in route && !(route.only === 'owner' ? call.Role === 1 : may(call))) forbid()
+}

@@ -1,0 +1,35 @@
+import { ZodError } from 'zod'
+import { filled, type Reply } from '#model/reply.ts'
+
+export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
+export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
+export const saved = (): Reply => ({ ret: 204 })
+
+/** Ends a request without a trace: whatever it wrote is taken back. */
+export class Refusal extends Error {
+  readonly reply: Reply
+  constructor(reply: Reply) {
+    super(reply.Msg ?? `ret ${reply.ret}`)
+    this.reply = reply
+  }
+}
+
+/** A reason in plain words, with a value for each `{}` in it; documents show `Data`, all others `Msg`. */
+export const refusal = (reason: string, ret = -1, ...Values: (string | number)[]): Reply => {
+  const Msg = filled(reason, Values)
+  return { ret, Data: Msg, Msg, ...Values.length && { Text: reason, Values } }
+}
+
+/** Refuses, and takes back whatever was written. */
+export const refuse = (...reason: Parameters<typeof refusal>): never => {
+  throw new Refusal(refusal(...reason))
+}
+
+/** What a phone is told of an error that is its own doing; nothing for the server's own errors. */
+export const refusalOf = (error: unknown): Reply | undefined => {
+  if (error instanceof Refusal) return error.reply
+  const isTooLarge = error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE'
+  if (!isTooLarge && !(error instanceof ZodError)) return undefined
+  // A balance that keeps growing leaves at some time what can be counted.
+  return isTooLarge ? refusal('数字太大，无法保存', -400) : refusal('提交的内容有误，请检查后重试', -400)
+}

@@ -1,0 +1,8 @@
+import { existsSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { routes } from './routes.ts'
+
+test('each route has its page', () => {
+  const pages = Object.entries(routes).filter(([, route]) => !route?.redirect && !route?.isEmpty).map(([path]) => path)
+  expect(pages.filter(path => !existsSync(`src/${path}.vue`))).toEqual([])
+})
