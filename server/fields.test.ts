@@ -21,6 +21,8 @@ test.each([
 test.each([
   ['2024-05-01', '2024-05-03', '2024-05-03T23:59:59'],
   ['2024-05', '2024-05', '2024-05-31T23:59:59'],
+  // Phones also send an end as the moment at which its day begins.
+  ['', '2024-05-31T00:00:00', '2024-05-31T23:59:59'],
   ['', '', '9999'],
 ])('a range from %s to %s ends at %s', (start, end, to) => {
   expect(range(start, end).to).toBe(to)

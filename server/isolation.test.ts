@@ -41,7 +41,11 @@ const reach = {
 const bodies = [reach, { Page: 1, PageSize: 100 }, `'${id}'`]
 
 const routes = domains.flatMap(domain => domain.routes).filter(({ file }) => !file)
-const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) => /start|end|date/i.test(name) ? day.replaceAll('-', '') : name === 'store' ? String(victim) : String(id))
+const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string) => {
+  if (/start|end|date/i.test(name)) return day.replaceAll('-', '')
+  if (name === 'express') return encodeURIComponent(secret)
+  return String(name === 'store' ? victim : id)
+})
 
 test('no address shows or changes another store\'s records', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000008' })

@@ -21,6 +21,7 @@ test.each([
   ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
   ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
   ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
+  ['a seller deletes a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
   ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
   ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
   ['a seller reads what another\'s customer owes', seller, 'POST', '/customer/checkorder/statisandlist', { CustomerID: customer }, -403],

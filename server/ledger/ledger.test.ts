@@ -71,6 +71,14 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   expect(cost()).toBe(8)
 })
 
+test('goods that were sold before they came in cost what was paid for them', () => {
+  const { cost, buy, sell } = setUp()
+  buy(1, 1, 10, 2)
+  sell(1, 2, 15)
+  buy(2, 3, 10, 4)
+  expect(cost()).toBe(4)
+})
+
 test('goods that keep no stock have a cost all the same', () => {
   const { cost, buy, sell, inStock } = setUp({ IsZeroStock: 1 })
   buy(1, 1, 10, 4)

@@ -151,8 +151,13 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   const deliver = (Amount: number, Pay: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay, SettleAccountID: cash, ReserveOrderID: 1 }, SaleOrderProducts: [line(goods, Amount, 10)],
   })
+  const afterTheFirst = { ReserveOrder: { Status: 1, RemainEarnestMoney: 20 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 1 }] }
   await deliver(5, 20)
-  expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 1, RemainEarnestMoney: 20 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 1 }] })
+  expect(await reservation()).toMatchObject(afterTheFirst)
+  // Corrected, it still has the deposit that it used.
+  const { Data: first } = await api<SalesOrderInfo>('GET', '/salesorderinfo/1')
+  expect(await api('PUT', '/salesorderinfo', { ...first, SalesOrder: { ...first?.SalesOrder, Desc: '送到门口' } })).toEqual({ ret: 204 })
+  expect(await reservation()).toMatchObject(afterTheFirst)
   await deliver(7, 10)
   expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 2, RemainEarnestMoney: 0 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }] })
   expect(balances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })

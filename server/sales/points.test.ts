@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+const { api, customer, goods, cash } = await openTestBooks()
+await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2, PointMax: 100 })
+
+test.each([
+  ['a sale takes as many points as the store allows, at what they are worth', '/salesorderinfo', 100, 50, 201],
+  ['a sale takes no point more', '/salesorderinfo', 101, 50, -1],
+  ['points pay no cent more than they are worth', '/salesorderinfo', 100, 50.01, -1],
+  ['a return gives back the points that paid', '/salesreturnorderinfo', 100, 50, 201],
+  ['a return gives back no point more', '/salesreturnorderinfo', 101, 50, -1],
+])('%s', async (_name, path, PointPay, PointTransPrice, ret) => {
+  expect(await api('POST', path, {
+    SalesOrder: { CustomerID: customer, TotalPriceFinal: 60, Pay: 60 - PointTransPrice, SettleAccountID: cash, PointPay, PointTransPrice },
+    SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal: 60 }],
+  })).toMatchObject({ ret })
+})
