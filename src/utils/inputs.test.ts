@@ -1,28 +1,37 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, limitMoney, limitNumber, localNumber } from './inputs.ts'
+import { checkPhoneNumber, inputTimer, isEmojiCharacter, limitBH, localNumber, typedFigure } from './inputs.ts'
 
 afterEach(() => vi.useRealTimers())
 
 test.each([
   ['', 2, ''],
-  ['abc', 2, ''],
-  ['12.345', 2, '12.34'],
+  ['350000000', 2, '350000000'],
   ['12.', 2, '12.'],
-  ['..5', 2, '0.5'],
-  ['1.2.3', 0, '1.23'],
-  ['007', 2, 7],
-  [-5, 2, 5],
-  ['1,234', 2, 1234],
-  ['9999999.999', 2, '9999999.99'],
-  ['10000000', 2, '1000000'],
-  ['12345678.5', 2, '1234567'],
-  ['12.3456789', 4, '12.3456'],
-])('a money field turns %j with %i decimals into %j', (typed, decimals, shown) => {
-  expect(limitMoney(typed, decimals)).toBe(shown)
+  ['.5', 2, '.5'],
+  ['12.34', 2, '12.34'],
+  ['12.345', 2, '最多{}位小数'],
+  ['12.3456', 4, '12.3456'],
+  ['12.', 0, '请输入整数'],
+  ['1.2.3', 4, '请输入正确的数字'],
+  ['12a', 2, '请输入正确的数字'],
+  ['1e5', 2, '请输入正确的数字'],
+  ['-20', 2, '请输入正确的数字'],
+  // As other programs and keyboards write it.
+  [' 1,234.50 ', 2, '1234.50'],
+  ['￥12', 2, '12'],
+  ['１２。５', 2, '12.5'],
+  ['1 234 567', 0, '1234567'],
+  ['12,5', 2, '12.5'],
+  ['350.000.000 đ', 2, '350000000'],
+  ['1.234,50 ₫', 2, '1234.50'],
+  ['12 50', 2, '请输入正确的数字'],
+  ['1,23,4', 2, '请输入正确的数字'],
+])('a field for figures takes %j with %i decimals as %j', (typed, decimals, shown) => {
+  expect(Object.values(typedFigure(typed, decimals))).toEqual([shown])
 })
 
-test('quantities may be longer', () => {
-  expect([limitNumber(12345678), limitNumber('1234567890')]).toEqual([12345678, '123456789'])
+test.each(['-', '-20.5', '−20.5', '2-'])('a debt may be a credit: %j', typed => {
+  expect(typedFigure(typed, 2, true)).toEqual(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
 })
 
 test('codes, phone numbers and symbols', () => {

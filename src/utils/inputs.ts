@@ -1,23 +1,26 @@
-/** Keeps digits and one point with so many decimals, and at most `length` characters of a number that is too large. */
-const limit = (value: string | number, decimals: number, length: number) => {
-  const [whole = '', ...rest] = String(value).replace(/[^\d.]/g, '').split('.')
-  const text = rest.length ? `${whole || 0}.${rest.join('').slice(0, decimals || 2)}` : whole
-  if (Number(text) >= 10 ** length) return text.replace(/^0+/, '').slice(0, length)
-  return text && !rest.length ? Number(text) : text
+import { txt } from './written.ts'
+
+/** A figure as people and other programs write it, in plain digits with a point. A single comma is the point of many keyboards. */
+const plainFigure = (typed: string) => {
+  const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ]/g, '').trim()
+  if (/^-?\d{1,3}([ ,]\d{3})+(\.\d*)?$/.test(text)) return text.replace(/[ ,]/g, '')
+  if (/^-?\d{1,3}(\.\d{3})+(\.\d{3}|,\d*)$/.test(text)) return text.replaceAll('.', '').replace(',', '.')
+  return text.replace(',', '.')
 }
 
-/** What a money field shows after a keystroke: below 10,000,000. Text while a point stands, so that "12." survives. */
-export const limitMoney = (value: string | number, decimals = 2) => limit(value, decimals, 7)
-
-/** What a quantity field shows after a keystroke: below 1,000,000,000. */
-export const limitNumber = (value: string | number, decimals = 2) => limit(value, decimals, 9)
+/** What a field for figures shows of what stands in it, or why it can't: nothing is left out, so that no figure becomes another one. */
+export const typedFigure = (typed: string, decimals: number, signed = false): { text: string } | { refusal: string } => {
+  const text = plainFigure(typed)
+  const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
+  if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字') }
+  if (fraction === undefined || decimals && fraction.length <= decimals + 1) return { text }
+  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数') }
+}
 
 export const limitInt = (text: string) => text.replace(/\D/g, '')
 
 /** A mobile number without its blanks and the country's 86, which phones fill in on their own. */
 export const localNumber = (text: string) => limitInt(text).replace(/^(00)?86(?=1\d{10}$)/, '')
-
-export const limitNumber1 = (text: string) => text.replace(/[^\d.]/g, '')
 
 /** For document numbers and codes: Latin letters, digits and "_". */
 export const limitBH = (text: string) => text.replace(/\W/g, '')

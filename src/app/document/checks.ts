@@ -6,7 +6,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, isOverdrawn, type Terms } from './amounts.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { isTooMuch } from './lines.ts'
+import { isTooMuch, tooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
@@ -45,6 +45,12 @@ export const stockRefusal = ({ items }: GoodsForm, before?: readonly SourceLine[
 export const isBelowCost = ({ items }: GoodsForm) =>
   items.some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
+/** Neither a bill nor one of its lines may be too large; `text` says so of the bill. */
+export const sizeRefusal = ({ amountReceivable, items }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
+  if (isTooMuch(amountReceivable)) return { text }
+  return items.some(({ goodsMoney }) => isTooMuch(goodsMoney)) ? { text: tooMuch } : undefined
+}
+
 /** The counter's customers have no account on which anything could stay open. */
 const walkInRefusal = ({ customer }: Terms) => {
   if (isStoredCustomer(customer)) return undefined
@@ -52,7 +58,8 @@ const walkInRefusal = ({ customer }: Terms) => {
 }
 
 export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
-  if (isTooMuch(form.amountReceivable)) return { text: txt('siml_ovflow折收'), again: true }
+  const size = sizeRefusal(form)
+  if (size) return { ...size, again: true }
   return memberRefusal(form, terms) ?? stockRefusal(form)
 }
 
@@ -64,12 +71,9 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
 }
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
-  if (isTooMuch(form.amountReceivable)) return { text: txt('siml_ovflow折退') }
   const owing = form.realIncome > form.amountReceivable && walkInRefusal(terms)
-  return owing ? { text: owing } : undefined
+  return sizeRefusal(form, txt('siml_ovflow折退')) ?? (owing ? { text: owing } : undefined)
 }
-
-export const purchaseRefusal = ({ amountReceivable }: GoodsForm): Refusal | undefined => isTooMuch(amountReceivable) ? { text: txt('siml_ovflow折收') } : undefined
 
 /** What is bought for nothing: the person is asked about it. */
 export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(({ ProductName }) => ProductName)
@@ -88,7 +92,7 @@ export const linkedDebt = ({ relevanceOrderList }: Pick<SettleForm, 'relevanceOr
 
 /** A receipt or a payment settles exactly what it is linked to. */
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
-  if (isTooMuch(form.totalAmount)) return { text: txt('金额大于或等于1亿，超出界限') }
+  if (isTooMuch(form.totalAmount)) return { text: tooMuch }
   const debt = linkedDebt(form)
   if (debt && twoDecimal(form.totalAmount) !== debt) return { text: txt('还款金额和欠款金额不一致') }
   if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空'), again: true }
@@ -100,9 +104,13 @@ export const fundRefusal = ({ totalAmount }: FundForm): Refusal | undefined => {
   return totalAmount >= 10_000_000 ? { text: txt('金额不能超过7位数') } : undefined
 }
 
-export const reservationRefusal = ({ totalAmount, EarnestMoney = 0 }: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
-  if (EarnestMoney > totalAmount) return { text: txt('定金不能大于总金额') }
-  if (isTooMuch(totalAmount)) return { text: txt('siml_ovflow货品总计') }
+/** A reservation has no discount: its lines come to less than all of them. */
+export const reservedSizeRefusal = ({ totalAmount }: GoodsForm): Refusal | undefined => isTooMuch(totalAmount) ? { text: txt('siml_ovflow货品总计') } : undefined
+
+export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+  if ((form.EarnestMoney ?? 0) > form.totalAmount) return { text: txt('定金不能大于总金额') }
+  const size = reservedSizeRefusal(form)
+  if (size) return size
   return isStoredCustomer(customer) ? undefined : { text: txt('客户不能为空') }
 }
 

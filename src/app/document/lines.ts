@@ -112,6 +112,7 @@ export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed
 const amountLimit = 100_000_000
 
 export const isTooMuch = (amount: number) => amount >= amountLimit
+export const tooMuch = txt('金额大于或等于1亿，超出界限')
 
 /** How many of the goods a line may take: what is there, and what it took before it was edited. */
 export const mostOf = ({ Amount = 0, OldAmount = 0 }: CartLine) => sum([Math.max(0, Amount), OldAmount])
@@ -125,6 +126,6 @@ export const lineRefusal = (line: BillLine, others: readonly BillLine[], source:
   const most = countOf(source)
   if (most && countOf([...others, line]) > most) return txt('siml_货品超过销售单中数量')
   if (!line.count) return txt('数量请输入非零值')
-  if (isTooMuch(line.goodsMoney)) return txt('金额大于或等于1亿，超出界限')
+  if (isTooMuch(line.goodsMoney)) return tooMuch
   return undefined
 }

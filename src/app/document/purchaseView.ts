@@ -13,7 +13,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { openOf, type Terms } from './amounts.ts'
-import { goodsShort, type Refusal } from './checks.ts'
+import { goodsShort, sizeRefusal, type Refusal } from './checks.ts'
 import type { GoodsForm } from './forms.ts'
 import type { Freight } from './freight.ts'
 import { mostOf } from './lines.ts'
@@ -116,6 +116,8 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
 /** What speaks against saving an edited purchase. The counter's supplier has no account on which anything could stay open; goods that go back have to be there. */
 export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier }: PurchaseView): Refusal | undefined => {
   const { items, realIncome, amountReceivable } = saleShipment
+  const size = sizeRefusal(saleShipment)
+  if (size) return size
   if (!isReturn && realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
   if (realIncome !== amountReceivable && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (!items.length) return { text: txt('请填写单据明细') }

@@ -6,7 +6,7 @@ import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, isOverdrawn, type Terms } from './amounts.ts'
-import { stockRefusal, type Refusal } from './checks.ts'
+import { sizeRefusal, stockRefusal, type Refusal } from './checks.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
 import { enteredForm, enteredLine, withStruckOut } from './savedGoods.ts'
@@ -104,6 +104,8 @@ const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, membe
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
   const { deductibleAmount, memberDebit, realIncome, items } = form
+  const size = sizeRefusal(form)
+  if (size) return size
   const ofMember = (hasMemberDiscount(terms) || hasPoints(terms)) && memberRefusal(form, terms)
   if (ofMember) return { text: ofMember }
   if (sum([deductibleAmount, memberDebit, realIncome]) > due(form)) return { text: txt('实收金额不能大于应收金额') }
@@ -113,7 +115,8 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
 }
 
 /** What speaks against saving an edited return. Customers of the counter can't be given more than is due: they have no account to owe it on. */
-export const changedReturnRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
-  if (!items.length) return { text: txt('请填写单据明细') }
-  return realIncome > amountReceivable && !isStoredCustomer(customer) ? { text: txt('零售客户/批发客户不能欠款') } : undefined
+export const changedReturnRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+  if (!form.items.length) return { text: txt('请填写单据明细') }
+  if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款') }
+  return sizeRefusal(form, txt('siml_ovflow折退'))
 }

@@ -7,6 +7,7 @@ import { txt } from '#src/utils/written.ts'
 import { linkedDebt } from './checks.ts'
 import type { DebtRow } from './debts.ts'
 import { newSettleForm, type SettleForm } from './forms.ts'
+import { isTooMuch, tooMuch } from './lines.ts'
 import { changedDate } from './records.ts'
 import type { ListedDocument, SavedKind } from './saved.ts'
 
@@ -76,6 +77,7 @@ export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, 
 /** Why an edited one can't be saved. */
 export const settlementRefusal = ({ salePayment: { totalAmount, relevanceOrderList }, party }: Settlement<Party>, nobody: string) => {
   if (!totalAmount) return txt('金额不能为零')
+  if (isTooMuch(totalAmount)) return tooMuch
   if (!partyName(party)) return nobody
   return relevanceOrderList.length && totalAmount !== linkedDebt({ relevanceOrderList }) ? txt('还款金额和欠款金额不一致') : undefined
 }

@@ -40,7 +40,7 @@ export interface PartyForm<T extends PartyRecord> {
   /** Why the server didn't take a new one. */
   refusal: string | ((reply: Reply) => string)
   /** How many characters a saved record takes. */
-  length: { Tel: number, Address?: number, debt: number }
+  length: { Tel: number, Address?: number }
   texts: Record<
     'name' | 'Code' | 'Address' | 'debt' | 'opening'
     | 'newUnnamed' | 'unnamed' | 'mayWrite' | 'written' | 'mayRemove', string> & { missing?: string }
@@ -67,7 +67,7 @@ export const customerForm: PartyForm<Customer> = {
   debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
   owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
   refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : joinTxt('添加失败:', reasonOf(reply)),
-  length: { Tel: 20, debt: 10 },
+  length: { Tel: 20 },
   texts: txt({
     name: '客户名称', Code: '客户简码', Address: '送货地址', debt: '应收款', opening: '初始应收款',
     missing: '无当前客户信息', newUnnamed: '请输入客户名称', unnamed: '客户不能为空',
@@ -88,7 +88,7 @@ export const supplierForm: PartyForm<Supplier> = {
   owing: ({ now, opening }) => ({ Payables: now, InitalPayables: opening }),
   check: ({ Linkman }) => hasSpecial(Linkman) ? specialRefusal : undefined,
   refusal: txt('siml_供应商添加失败'),
-  length: { Tel: 18, Address: 50, debt: 7 },
+  length: { Tel: 18, Address: 50 },
   texts: txt({
     name: '供应商名称', Code: '名称简码', Address: '经营地址', debt: '应付款', opening: '初始应付款',
     newUnnamed: '请输入供应商名称', unnamed: '供应商不能为空',

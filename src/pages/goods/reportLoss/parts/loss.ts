@@ -4,26 +4,24 @@ import type { ScrapOrder } from '#model/stock.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 
-/** A loss while it is entered: the quantity as it stands in its field. */
+/** A loss while it is entered. */
 export interface LossEntry {
-  count: string
+  count?: number
   ScrapTypeID: number
   OptionalDate: string
 }
 
 /** Why a loss can't be saved. */
 export const lossRefusal = ({ count, ScrapTypeID }: LossEntry, { Amount }: Pick<Product, 'Amount'>) => {
-  const number = parseFloat(count)
-  if (Number.isNaN(number)) return txt('请输入报损数量')
-  if (cents(number) === 0) return txt('报损数量不能为0')
+  if (count === undefined) return txt('请输入报损数量')
+  if (!count) return txt('报损数量不能为0')
   if (!ScrapTypeID) return txt('请选择报损理由')
-  return cents(number) > Amount ? txt('报损数量不能大于库存数量') : undefined
+  return count > Amount ? txt('报损数量不能大于库存数量') : undefined
 }
 
 /** What is written off, and what it cost. */
-export const lossOf = ({ count, ScrapTypeID, OptionalDate }: LossEntry, goods: Product, WarehouseID: number): ScrapOrder => {
+export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate }: LossEntry, goods: Product, WarehouseID: number): ScrapOrder => {
   const { ProductID, ProductName, UnitID, Amount: StoreCountBefore, UnitCost } = goods
-  const ScrapCount = cents(parseFloat(count))
   return {
     ScrapOrderID: 0, StoreID: 0, ProductID, ProductName, Status: 0, UnitID, StoreCountBefore, ScrapCount,
     StoreCountAfter: cents(sum([StoreCountBefore, -ScrapCount])), LossMoney: cents(multiplication(ScrapCount, UnitCost)),

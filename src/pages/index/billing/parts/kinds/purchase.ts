@@ -1,4 +1,4 @@
-import { purchaseBalanceRefusal, purchaseRefusal } from '#src/app/document/checks.ts'
+import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
 import { saveFreight } from '#src/app/document/freight.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
 import { isDone } from '#src/app/entry.ts'
@@ -15,7 +15,7 @@ const entry: GoodsEntry = {
   screen: PurchaseBill,
   due: txt('折后应付'),
   paid: txt('本单实付'),
-  refusal: ({ forms }) => purchaseRefusal(forms.purchaseShipment),
+  refusal: ({ forms }) => sizeRefusal(forms.purchaseShipment),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseShipment),
   balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseShipment, supplier, false),
   prepare: ({ forms: { purchaseShipment: form }, supplier, purchaseExpress }, choices) => {

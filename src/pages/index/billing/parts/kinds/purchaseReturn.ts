@@ -1,4 +1,4 @@
-import { purchaseBalanceRefusal, purchaseRefusal } from '#src/app/document/checks.ts'
+import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
@@ -14,7 +14,7 @@ const entry: GoodsEntry = {
   screen: GoodsBill,
   due: txt('折后应收'),
   paid: txt('本单实收'),
-  refusal: ({ forms }) => purchaseRefusal(forms.purchaseReturn),
+  refusal: ({ forms }) => sizeRefusal(forms.purchaseReturn),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseReturn),
   balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseReturn, supplier, true),
   prepare: ({ forms: { purchaseReturn: form }, supplier }, choices) => {

@@ -1,6 +1,5 @@
 import { paidOf } from '#src/app/document/amounts.ts'
-import type { Refusal } from '#src/app/document/checks.ts'
-import { isTooMuch } from '#src/app/document/lines.ts'
+import { sizeRefusal, type Refusal } from '#src/app/document/checks.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { txt } from '#src/utils/written.ts'
 import type { DeliveryEntry } from './entry.ts'
@@ -8,7 +7,8 @@ import type { DeliveryEntry } from './entry.ts'
 /** What speaks against a delivery, apart from the stock. */
 export const deliveryRefusal = ({ form, customer }: DeliveryEntry): Refusal | undefined => {
   const { amountReceivable, pointDebit, realIncome, items } = form
-  if (isTooMuch(amountReceivable)) return { text: txt('siml_ovflow折收') }
+  const size = sizeRefusal(form)
+  if (size) return size
   if (pointDebit && paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
   if (!isStoredCustomer(customer) && realIncome < amountReceivable) return { text: txt('零售客户/批发客户不能欠款') }
   return items.length ? undefined : { text: txt('货品信息不能为空') }

@@ -3,11 +3,11 @@ import { asWritten, txt } from '#src/utils/written.ts'
 
 type Figure = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
 
-/** The store's settings while somebody types: a figure that was changed is a text. */
-export type TypedSetting = Omit<MemberSetting, Figure> & Record<Figure, number | string>
+/** The store's settings while somebody types: an empty field holds no figure. */
+export type TypedSetting = Omit<MemberSetting, Figure> & Partial<Record<Figure, number>>
 
 /** What a store begins with that never set anything. */
-export const usualSetting: TypedSetting = {
+export const usualSetting: MemberSetting = {
   MemberSettingID: 0, StoreID: 0, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 2, PointMax: 5000,
 }
 
@@ -51,15 +51,15 @@ export const tabs: Record<1 | 2, Tab> = {
   },
 }
 
-/** Why a tab can't be saved. A 0 that stands there from before counts as missing, one that is typed is meant. */
-export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) => tabs[tab].fields.find(({ name }) => !setting[name])?.missing
+/** Why a tab can't be saved. */
+export const settingRefusal = (setting: TypedSetting, tab: 1 | 2) => tabs[tab].fields.find(({ name }) => setting[name] === undefined)?.missing
 
-export const sentSetting = (setting: TypedSetting): MemberSetting => ({
-  ...setting,
-  DiscountLevel1: Number(setting.DiscountLevel1),
-  DiscountLevel2: Number(setting.DiscountLevel2),
-  DiscountLevel3: Number(setting.DiscountLevel3),
-  Point: Number(setting.Point),
-  PointPay: Number(setting.PointPay),
-  PointMax: Number(setting.PointMax),
-})
+/** A 0 that stands there from before was never set; one that is typed is meant. */
+export const shownSetting = (setting: MemberSetting): TypedSetting => {
+  const shown: TypedSetting = { ...setting }
+  for (const { name } of [...tabs[1].fields, ...tabs[2].fields]) if (!shown[name]) delete shown[name]
+  return shown
+}
+
+export const sentSetting = ({ DiscountLevel1 = 0, DiscountLevel2 = 0, DiscountLevel3 = 0, Point = 0, PointPay = 0, PointMax = 0, ...rest }: TypedSetting): MemberSetting =>
+  ({ ...rest, DiscountLevel1, DiscountLevel2, DiscountLevel3, Point, PointPay, PointMax })

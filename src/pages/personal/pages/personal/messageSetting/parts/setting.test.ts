@@ -5,8 +5,8 @@ const mobile = '13900000001'
 
 test.each([
   ['a warning without a number', {}, '请输入有效的手机号码'],
-  ['a warning at no message', { SmsWarningMobile: mobile, SmsWarningCount: '' }, '请输入有效的预警条数'],
-  ['a warning that can be sent', { SmsWarningMobile: mobile, SmsWarningCount: '50' }, undefined],
+  ['a warning at no message', { SmsWarningMobile: mobile, SmsWarningCount: 0 }, '请输入有效的预警条数'],
+  ['a warning that can be sent', { SmsWarningMobile: mobile, SmsWarningCount: 50 }, undefined],
   ['no warning, and nothing typed', { WarningStatus: 0 }, undefined],
   ['a short number for the stock', { WarningStatus: 0, StockWarningMobile02: '1390000000' }, '请输入有效的手机号码'],
 ] as const)('%s', (_name, typed, refusal) => {

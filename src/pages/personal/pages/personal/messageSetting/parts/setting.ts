@@ -2,23 +2,20 @@ import type { SmsSetting, SmsType } from '#model/store.ts'
 import { isMobile11 } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
-/** The setting as it is typed. */
-export type TypedSetting = Omit<SmsSetting, 'SmsWarningCount'> & { SmsWarningCount: number | string }
-
 /** A store that never set anything. */
 export const usualSetting: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 1,
 }
 
 /** What speaks against a warning of few messages left. */
-const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: TypedSetting) => {
+const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting) => {
   if (!isMobile11(SmsWarningMobile)) return txt('请输入有效的手机号码')
-  if (!Number.parseInt(String(SmsWarningCount))) return txt('请输入有效的预警条数')
+  if (!SmsWarningCount) return txt('请输入有效的预警条数')
 }
 
-export const canWarn = (setting: TypedSetting) => !warningRefusal(setting)
+export const canWarn = (setting: SmsSetting) => !warningRefusal(setting)
 
-export const settingRefusal = (setting: TypedSetting) => {
+export const settingRefusal = (setting: SmsSetting) => {
   const refusal = setting.WarningStatus === 1 ? warningRefusal(setting) : undefined
   if (refusal) return refusal
   const isWrong = [setting.StockWarningMobile01, setting.StockWarningMobile02].some(mobile => mobile && !isMobile11(mobile))
