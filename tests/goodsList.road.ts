@@ -76,3 +76,36 @@ test('a storekeeper sees no costs, and what he may not do is locked', async () =
   expect(await screen.innerText()).not.toMatch(/采:|\(￥|总库存/)
   expect(await screen.getByRole('button', { name: '采购' }).first().isDisabled()).toBe(true)
 })
+
+test('a bill takes price, unit and customer as the server has them, whatever an open list still shows', async () => {
+  const soap = await store.addGoods({ ProductName: '洗衣液', Amount: 50, UnitCost: 10, RetailPrice: 34.9, PurchaseCost: 20 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '李记洗衣店', CustomerType: 0 })
+  const { page, screen, tap, reads, at } = await openList()
+  await reads('洗衣液')
+  const picker = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const picks = (name: string | RegExp) => picker.locator(top).getByRole('button', { name }).first().tap()
+  await picks('选择货品')
+  const row = picker.locator(top).locator('.entry', { hasText: '洗衣液' })
+  await row.getByText('￥34.90').waitFor()
+
+  const UnitID = await store.ask<number>('POST', '/unit', { UnitName: '大桶' })
+  road.db.update('product', { RetailPrice: 39.9, WholesalePrice: 36, UnitID }, { ProductID: soap.ProductID })
+
+  // The answer to the search is held back: the row comes from what the phone knows.
+  await page.route('**/product/list/page/v2/**', () => {})
+  await screen.getByRole('searchbox').fill('洗衣')
+  await reads('￥34.90')
+  await tap('出货')
+  await at('index/billing/billing')
+  await reads('￥39.90 × 1大桶')
+
+  await row.getByRole('button', { name: '增加' }).tap()
+  await picks('选好了')
+  await picker.locator(top).getByText('￥39.90 × 1大桶').first().waitFor()
+  await picks(/^客户/)
+  const customer = picker.locator(top).locator('.entry', { hasText: '李记洗衣店' })
+  await customer.waitFor()
+  road.db.update('customer', { CustomerType: 1 }, { CustomerID })
+  await customer.getByRole('button').first().tap()
+  await picker.locator(top).getByText('￥36.00 × 1大桶').first().waitFor()
+})

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { settleAccountName } from '#src/datas/dataConfig.ts'
+import { httpOtherIncome } from '#src/datas/finance.ts'
 import { get, post } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
@@ -34,25 +35,25 @@ test.each([['getProducts', httpProduct.getProducts], ['getCustomers', httpCustom
   })
 
 test('a list is kept until a write makes it untrue; a refusal and an empty list leave it alone', async () => {
-  server([{ UnitID: 1 }])
-  await httpProduct.getUnits()
+  server([{ IncomeTypeID: 1 }])
+  await httpOtherIncome.getIncomeTypes()
   server([])
-  expect(await httpProduct.getUnits(true)).toEqual({ ret: 200, Data: [] })
+  expect(await httpOtherIncome.getIncomeTypes(true)).toEqual({ ret: 200, Data: [] })
   server(undefined, 500)
-  expect(await httpProduct.getUnits(true)).toEqual({ ret: 500, Data: undefined })
-  expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 1 }] })
+  expect(await httpOtherIncome.getIncomeTypes(true)).toEqual({ ret: 500, Data: undefined })
+  expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 1 }] })
 
   vi.mocked(post).mockResolvedValue({ ret: 201, Data: 2 })
-  await httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName: '箱', Code: '' })
-  server([{ UnitID: 2 }])
-  expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
+  await httpOtherIncome.createIncomeType({ IncomeTypeID: 0, IncomeTypeName: '箱', Icon: '', GroupID: 0, StoreID: 0 })
+  server([{ IncomeTypeID: 2 }])
+  expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 2 }] })
 })
 
 test('a list is answered but not kept when the phone is full or the person has left the store', async () => {
   storage.set('unitList', [{ UnitID: 1, GroupID: 0, StoreID: 1, UnitName: '箱', Code: '' }])
   server([{ UnitID: 2 }])
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
-  expect(await httpProduct.getUnits(true)).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
+  expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
   full.mockRestore()
   expect(kept.size).toBe(0)
 

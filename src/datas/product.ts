@@ -47,7 +47,8 @@ export const httpProduct = {
   updateProductType: (type: ProductType) => put('/producttype', type),
   delProductType: (typeID: number) => del(`/producttype/${typeID}`),
 
-  getUnits: cachedRead('unitList', '/units'),
+  /** Read anew each time: a unit that a colleague adds, or names otherwise, stands on the next document. */
+  getUnits: () => keeping('unitList', get('/units')),
   createUnit: (unit: Unit) => dropping('unitList', post<number>('/unit', unit)),
   updateUnit: (unit: Unit) => dropping('unitList', put('/unit', unit)),
   delUnit: (unitID: number) => dropping('unitList', del(`/unit/${unitID}`)),

@@ -1,5 +1,6 @@
 import type { CustomerOffer, CustomerType } from '#model/customer.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
+import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -22,6 +23,13 @@ export const taken = (cart: readonly CartLine[]) => cart.map(line => withMoney({
   oldRetailPrice: line.oldRetailPrice ?? line.RetailPrice,
   oldWholesalePrice: line.oldWholesalePrice ?? line.WholesalePrice,
 }))
+
+/** A line with the stock, unit and own prices of its goods as they are now; what was agreed for it stays. */
+export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): BillLine => {
+  if (!goods) return line
+  const { Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost } = goods
+  return { ...line, Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, oldRetailPrice: RetailPrice, oldWholesalePrice: WholesalePrice }
+}
 
 const priceFields = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof CartLine>
 

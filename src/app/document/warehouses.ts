@@ -2,9 +2,9 @@ import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Warehouse } from '#model/stock.ts'
+import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { nameTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
-import { httpProduct } from '#src/datas/product.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -28,14 +28,8 @@ export const readWarehouses = async () => (await readAllWarehouses()).Data?.filt
 
 /** Tells what lies of each of these goods in a warehouse; nothing without an answer. */
 export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[]) => {
-  if (!goods.length) return () => 0
-  const { ret, Data } = await httpProduct.getWarehouseGoodsList({
-    WarehouseID, ProductIDs: goods.map(({ ProductID }) => ProductID).join(','),
-    Name: '', OrderBy: 0, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: goods.length,
-  })
-  if (ret !== 200 || !Data) return undefined
-  const stocks = new Map(Data.Products.map(({ ProductID, Amount }) => [ProductID, Amount]))
-  return ({ ProductID }: Pick<Product, 'ProductID'>) => stocks.get(ProductID) ?? 0
+  const { Data: today } = await readGoodsToday(goods, WarehouseID)
+  return today && (({ ProductID }: Pick<Product, 'ProductID'>) => today.get(ProductID)?.Amount ?? 0)
 }
 
 /** What a picker of warehouses offers. */

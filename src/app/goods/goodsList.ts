@@ -2,6 +2,7 @@ import type { Product, ProductType } from '#model/goods.ts'
 import { allGoods, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
   [ProductName, Initials, Code, ProductNumber, BarCode, Spec])
@@ -35,20 +36,39 @@ const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product
 
 const useCatalogue = goodsList()
 
-/** All goods, to answer the keys of a search before the server does: the first of those that it will find. */
+/** Milliseconds for which the catalogue answers the keys of a search without being read again. */
+const trusted = 10 * 60 * 1000
+
+/** Whose catalogue the phone remembers, since when, and the goods by their initials. */
+let catalogue: { of: string, since: number, goods: readonly Product[] } = { of: '', since: 0, goods: [] }
+
+/**
+ * All goods, to answer the keys of a search before the server does: the first of those that it will find.
+ * They may be out of date: whatever a document takes of them is read anew.
+ */
 export const useKnownGoods = () => {
+  const { StoreID, UserID } = storage.get('loginInfo') ?? {}
+  const own = `${StoreID} ${UserID}`
   const list = useCatalogue({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
-  let ordered: readonly Product[] = []
+  const known = () => catalogue.of === own ? catalogue.goods : []
   return {
-    /** Reads them, once. */
+    /** Reads them, unless that was done a moment ago. */
     read: async () => {
-      if (list.state !== 'end') await list.refresh()
-      ordered = [...list.rows].sort(byInitials)
+      if (catalogue.of === own && Date.now() - catalogue.since < trusted) return
+      await list.refresh()
+      if (list.state === 'end') catalogue = { of: own, since: Date.now(), goods: [...list.rows].sort(byInitials) }
     },
+    /** Takes over what the server has just said of some. */
+    learn: (rows: readonly Product[]) => {
+      const fresh = new Map(rows.map(goods => [goods.ProductID, goods]))
+      if (!known().length || !fresh.size) return
+      catalogue.goods = [...known().filter(({ ProductID }) => !fresh.has(ProductID)), ...rows].sort(byInitials)
+    },
+    forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
     first: (count: number, search: string, isAsked: (goods: Product) => boolean) => {
       const isFound = names.matching(search)
       const first: Product[] = []
-      for (const goods of ordered) {
+      for (const goods of known()) {
         if (first.length === count) break
         if (isFound(goods) && isAsked(goods)) first.push(goods)
       }

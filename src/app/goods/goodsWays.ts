@@ -1,19 +1,29 @@
 import type { Product } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { CountedLine } from '#src/app/goods/goods.ts'
+import { readGoodsToday, type GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { openFor } from '#src/app/handbacks.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { pageUrl } from '#src/runtime/address.ts'
-import { showToast } from '#src/runtime/dialogs.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** Goods that are no longer on sale are neither bought nor counted. */
 export const mayMove = ({ Status }: Product, right: number) => Status && may(right)
+
+/** Starts a document with goods as they are now; whoever knew them only from before hears what has become of them. */
+const startWith = (open: (goods: GoodsToday) => void) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
+  const reply = await whileLoading(translateTxt('加载中'), () => readGoodsToday([{ ProductID }]))
+  const goods = reply.Data?.get(ProductID)
+  if (goods?.Status) return open(goods)
+  showToast(translateTxt(!reply.Data ? troubleOf(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
+}
 
 /** Hands a cart with these goods alone to a page. */
 const openWith = (line: CartLine, summary: { count: number, money: number, price?: number }, url: Url) => {
@@ -21,27 +31,27 @@ const openWith = (line: CartLine, summary: { count: number, money: number, price
   openFor('shoppingArr', url, [line])
 }
 
-export const sell = (goods: Product) => {
+export const sell = startWith(goods => {
   const price = goods.RetailPrice
   openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
-}
+})
 
-export const buy = (goods: Product) => {
+export const buy = startWith(goods => {
   const price = goods.PurchaseCost
   openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
-}
+})
 
 export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
   navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
 
-export const countStock = (goods: Product) => {
+export const countStock = startWith(goods => {
   const { Amount, UnitCost = 0 } = goods
   const line: CountedLine = {
     ...goods, count: 0, price: 0, depositCount: Amount, realCount: Amount, cost: UnitCost, Description: '', profitLossCount: '0.00', profitLossPrice: '0.00',
   }
   storage.set('toInventoryHasSave', false)
   openWith(line, { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
-}
+})
 
 /** `switchTab` names the documents that are shown first. */
 export const openHistory = ({ ProductID, ProductName }: Product, switchTab?: number) =>
@@ -70,10 +80,10 @@ export const promote = (goods: Product, selectedImg: number) =>
   openFor('ProductItem', pageUrl('/pages/goods/crud/promotionOffer', { ProductID: goods.ProductID, selectedImg }), goods)
 
 /** Starts an offer of several goods with these. */
-export const quote = (goods: Product) => {
+export const quote = startWith(goods => {
   const { RetailPrice: price, WholesalePrice } = goods
   openWith(
     { ...goods, count: 1, price, oldRetailPrice: price, oldWholesalePrice: WholesalePrice, PriceType: 2 }, { count: 1, money: price, price },
     '/pages/index/billing/selectGoods/selectGoods?formDetail=true&type=0',
   )
-}
+})

@@ -1,11 +1,15 @@
 import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import type { Supplier } from '#model/supplier.ts'
+import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { initials } from '#src/utils/initials.ts'
 
@@ -48,3 +52,12 @@ const suppliers = wholeList(({ SupplierID }: Supplier) => SupplierID, supplierNa
 
 export const useSuppliers = (search: () => string) =>
   suppliers('', (page, SupplierName) => httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }), search)
+
+/** A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an answer, which the person hears of. */
+export const customerToday = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
+  if (!isStoredCustomer(customer)) return customer
+  const reply = await whileLoading(translateTxt('加载中'), () => httpCustomer.getCustomerById(customer.CustomerID))
+  if (reply.ret === 200 && reply.Data) return reply.Data
+  showToast(translateTxt(troubleOf(reply)))
+  return undefined
+}

@@ -9,16 +9,16 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { getUnitName } from '#src/utils/names.ts'
 
 /** Scans a bar code and sells the goods that bear it; goods that the store doesn't know yet are entered by those who may. */
 export const scanGoods = async () => {
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   if (!code) return
   const txt = code.result
-  // The bill names the goods' unit from the list that is kept then.
-  const [{ ret, Data }] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
+  const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
   if (ret === 0) return showToast(translateTxt(noAnswer))
   if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt })) : showToast(translateTxt('暂无此货品'))
-  storage.set('barCodeProduct', Data)
+  storage.set('barCodeProduct', { ...Data, unitName: getUnitName(Data.UnitID, units.Data) })
   navigateTo(pageUrl('/pages/index/billing/billing', { txt }))
 }

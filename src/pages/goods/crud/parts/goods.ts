@@ -65,7 +65,9 @@ export const asSent = <T extends Product>(goods: T): T => ({
 const storeUnit = async (goods: Goods): Promise<Reply | undefined> => {
   const UnitName = goods.unitName?.trim()
   if (!UnitName) return undefined
-  const known = (await httpProduct.getUnits()).Data?.findLast(unit => unit.UnitName.trim() === UnitName)
+  const units = await httpProduct.getUnits()
+  if (units.ret !== 200) return units
+  const known = units.Data?.findLast(unit => unit.UnitName.trim() === UnitName)
   if (known) goods.UnitID = known.UnitID
   if (known) return undefined
   const reply = await httpProduct.createUnit({ UnitID: 0, GroupID: 0, StoreID: 0, UnitName, Code: '' })

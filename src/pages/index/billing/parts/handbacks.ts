@@ -1,20 +1,19 @@
 import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/amounts.ts'
-import type { CartLine } from '#src/app/document/cart.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
 import type { SettleForm } from '#src/app/document/forms.ts'
-import { pricedFor, quotedOnly, taken, unpriced } from '#src/app/document/lines.ts'
+import { pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
+import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { getUnitName } from '#src/utils/names.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { currentKind, readParty } from './entries.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import { buyerOf, billTerms } from './kinds/terms.ts'
-import { hasGoods, isFund } from './kinds/kind.ts'
+import { hasGoods, isFund, type GoodsEntry } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
 import type { KeptForm } from './templates.ts'
@@ -23,17 +22,10 @@ const goodsEntries = kinds.map(({ entry }) => entry).filter(hasGoods)
 /** Whose lines follow the customer. */
 const customerEntries = goodsEntries.filter(({ party }) => party === 'customer')
 
-/** Pages that hand over goods as they are stored leave out the unit's name. */
-const linesOf = (cart: readonly CartLine[]) => {
-  const units = storage.get('unitList')
-  return taken(cart.map(line => ({ ...line, unitName: line.unitName ?? getUnitName(line.UnitID, units) })))
-}
-
-/** What the store gives its members. It is read once; a bill that stands already gets its discount then. */
+/** What the store gives its members, read whenever the page is seen. A bill that stands already follows a change. */
 export const readMemberSetting = async (bill: Billing) => {
-  if (bill.memberSetting) return
   const { ret, Data } = await httpCustomer.memberSettingList()
-  if (ret !== 200) return
+  if (ret !== 200 || JSON.stringify(Data) === JSON.stringify(bill.memberSetting)) return
   bill.memberSetting = Data
   if (!bill.customer.MemberLevel) return
   for (const entry of customerEntries) changeItems(bill, entry, items => items)
@@ -108,7 +100,7 @@ const takeCart = (bill: Billing) => {
   const form = bill.forms[entry.form]
   const terms = billTerms(bill, entry)
   // Templates come at the price for everybody.
-  const lines = isTemplate ? pricedFor(buyerOf(bill, entry), linesOf(cart)) : linesOf(cart)
+  const lines = isTemplate ? pricedFor(buyerOf(bill, entry), taken(cart)) : taken(cart)
   // The rate of a sale counts like a typed one, also before the customer's own is known.
   const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
   bill.forms[entry.form] = soldAt === undefined ? withItems(form, lines, terms) : withItemsAt(soldAt, asSold, lines, terms)
@@ -140,6 +132,14 @@ const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
   linkDebts(purchasePayment, purchases?.SupplierID, purchases?.relevancePurchasePayList)
 }
 
+/** The goods of a kept form with what the server says of them now; what they cost there was kept with it. */
+const meetGoods = async (bill: Billing, { form }: GoodsEntry) => {
+  const { RequestID, items, WarehouseID } = bill.forms[form]
+  const { Data: today } = await readGoodsToday(items, WarehouseID)
+  const now = bill.forms[form]
+  if (today && now.RequestID === RequestID) now.items = now.items.map(line => withGoodsToday(line, today.get(line.ProductID)))
+}
+
 /** A form that was kept comes back as it was, and for whom it was. */
 const takeForm = (bill: Billing) => {
   const kept = storage.take('templatevalue')
@@ -150,6 +150,7 @@ const takeForm = (bill: Billing) => {
   else if (party) takeCustomer(bill, party, entry.form)
   bill.forms = { ...bill.forms, [entry.form]: { ...newForms()[entry.form], ...form } }
   if (entry.party) void readParty(bill, entry.party)
+  if (hasGoods(entry)) void meetGoods(bill, entry)
 }
 
 /** The goods whose bar code was scanned at the home screen start every document with goods but a reservation. */
@@ -157,7 +158,7 @@ const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
   for (const entry of goodsEntries.filter(({ form }) => form !== 'pageItem')) {
-    bill.forms[entry.form] = withItems(bill.forms[entry.form], linesOf([{ ...goods, count: 1, price: goods.RetailPrice }]), billTerms(bill, entry))
+    bill.forms[entry.form] = withItems(bill.forms[entry.form], taken([{ ...goods, count: 1, price: goods.RetailPrice }]), billTerms(bill, entry))
   }
 }
 

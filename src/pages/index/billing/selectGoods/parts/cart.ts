@@ -1,6 +1,7 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
+import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { priceKinds, type Mode, type PriceKind } from './mode.ts'
@@ -25,6 +26,13 @@ export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitNam
   oldRetailPrice: goods.RetailPrice,
   oldWholesalePrice: goods.WholesalePrice,
 })
+
+/** A line that was picked from what the phone remembers, with its goods as they are now. What was typed into it stays. */
+export const lineToday = (line: CartLine, goods: GoodsToday, mode: Pick<Mode, 'prices'>, offer?: CustomerOffer): CartLine => {
+  const { count, Spec, Description, copyDesc, price, PriceType } = line
+  const today = lineOf(goods, mode, goods.unitName, offer)
+  return { ...today, count, Spec, Description, copyDesc, ...PriceType === 1 && { price, PriceType } }
+}
 
 /** Goods that are in the cart go on at the price that they have there: nobody gets the same at two prices unasked. Pieces that were given away don't count. */
 export const asHeld = (goods: CartLine, lines: readonly CartLine[]): CartLine => {
