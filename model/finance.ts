@@ -86,6 +86,8 @@ export interface CollectionOrder extends NewEntry, Versioned {
   OrderDate: string
   Desc: string
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   /** The sales it settles, such as "12,13". */
   SalesOrderIDs?: string
 }
@@ -106,6 +108,8 @@ export interface PaymentOrder extends NewEntry, Versioned {
   OrderDate: string
   Desc: string
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   /** The purchases it settles (_1) or no longer settles (_0), such as "12_1,13_0". */
   PurchaseOrderIDs?: string
 }

@@ -25,6 +25,8 @@ export interface PurchaseOrder extends Versioned {
   /** Paid out of the settle account, or into it for a return. */
   Pay: number
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   SalesmanID: number
   /** Before the discount. */
   TotalPrice: number

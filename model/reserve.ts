@@ -23,6 +23,8 @@ export interface ReserveOrder extends Versioned {
   OrderDate: string
   DeliveryDate: string
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   TotalPrice: number
   TotalPriceFinal: number
   /** The deposit, and what deliveries have not used of it. */

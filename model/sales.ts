@@ -31,6 +31,8 @@ export interface SalesOrder extends Versioned {
   SalesmanID: number
   /** The member of staff who sold. */
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   /** Before the discount. */
   TotalPrice: number
   /** After it. */

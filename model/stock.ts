@@ -29,6 +29,8 @@ export interface StockTransfer {
   /** Unix seconds. */
   OrderDate: number
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   Cost: number
   SettleAccountID: number
   Desc: string
@@ -100,6 +102,8 @@ export interface StockInOut {
   OrderDate?: number
   Created?: number
   OperatorID?: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
 }
 
 /** What still waits to leave or to enter for a document. */
@@ -139,7 +143,7 @@ export interface ProductCheckStock {
   TotalProfitAndLossMoney: number
   /** Joined by commas. */
   ProductNames: string
-  /** In lists. */
+  /** From the server, which also names those who have left. */
   OperatorName?: string
 }
 
@@ -193,7 +197,7 @@ export interface ScrapOrder extends NewEntry {
   /** The day of the loss. */
   OptionalDate: string
   WarehouseID: number
-  /** In lists. */
+  /** From the server, which also names those who have left. */
   OperatorName?: string
 }
 
@@ -255,6 +259,8 @@ export interface AssembleOrder {
   /** Unix seconds. */
   OrderDate: number
   OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
   Creator: number
   FromWarehouseID: number
   TargetWarehouseID: number

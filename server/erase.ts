@@ -1,3 +1,4 @@
+import { forgetNames } from '#server/accounts/closing.ts'
 import type { Db } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
@@ -13,6 +14,7 @@ const tablesWithStores = (db: Db) => db.all<{ name: string }>(`
 const erase = (db: Db, StoreID: number, tables: string[]) => {
   db.exec('pragma defer_foreign_keys = on')
   for (const table of tables) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
+  forgetNames(db)
 }
 
 export const eraseBusiness = (call: Call, StoreID: number) => {

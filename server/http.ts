@@ -4,6 +4,7 @@ import type { Access } from '#server/access.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
+import { nameOperators } from '#server/operators.ts'
 import type { StoreSeeds } from '#server/seeds.ts'
 import type { Services } from '#server/services.ts'
 
@@ -49,13 +50,15 @@ export type Route = Guard & {
 
 type Answer = Reply | Promise<Reply>
 
-/** An address whose answer holds no costs but for those who are shown them. */
+/** An address whose answer names who made each document, and holds no costs but for those who are shown them. */
 const route = (method: Route['method'], path: string, guard: Guard, run: Route['run'], body?: z.ZodType): Route => ({
   ...guard, method, path, body,
   run: (call, value) => {
     const answer = run(call, value)
-    // Nothing that takes its time tells a cost.
-    if (!(answer instanceof Promise) && !guard.showsProfit) hide([answer.Data, answer.Total], hiddenFrom(call))
+    // Nothing that takes its time tells a cost, or names who made a document.
+    if (answer instanceof Promise) return answer
+    if (!guard.showsProfit) hide([answer.Data, answer.Total], hiddenFrom(call))
+    nameOperators(call.db, answer.Data)
     return answer
   },
 })

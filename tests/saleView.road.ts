@@ -160,3 +160,19 @@ test('of two phones that edit the same sale, the second one sees it anew and goe
   const { SalesOrder, SaleOrderProducts } = await store.ask<SalesOrderInfo>('GET', `/SalesOrderInfo/${orderID}`)
   expect([SalesOrder.Desc, SalesOrder.TotalPriceFinal, SaleOrderProducts[0]?.Amount]).toEqual(['送到后门', 25, 5])
 })
+
+test('a sale shows, prints and shares the name of who made it, though he works here no more', async () => {
+  const tea = await store.addGoods({ ProductName: '绿茶', RetailPrice: 20, Amount: 9 })
+  const OperatorID = store.employ('小孙', 2)
+  const orderID = await sell({ OperatorID, TotalPrice: 20, TotalPriceFinal: 20, Pay: 20 }, [tea, 1])
+  road.db.run('delete from storeuser where UserID = ?', OperatorID)
+
+  const { page, tap, reads } = await open('saleOrder', orderID)
+  await reads('小孙')
+  await tap('打印')
+  const printed = page.locator(`${top}[data-route="pages/print/print"]`)
+  await printed.getByText('小孙').waitFor()
+  await page.goto(`${road.url}/#/pages/share/shareSalesOrder?orderID=${orderID}`)
+  await page.reload()
+  await page.locator(top).getByText(/小孙/).first().waitFor()
+})

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { closeAccount } from '#server/accounts/closing.ts'
 import { spendProof } from '#server/accounts/codes.ts'
 import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
@@ -75,7 +76,7 @@ export const profileRoutes = [
       removePictures(call, 0, UserID)
       db.run('delete from storeuser where UserID = ?', UserID)
       endOtherSessions(db, UserID)
-      db.run('delete from user where UserID = ?', UserID)
+      closeAccount(db, UserID)
       return done()
     })
   }, { waits: true, storeless: true }),

@@ -26,6 +26,7 @@ export const userTables = `
     Source text not null default '',
     IsDemo integer not null default 0,
     Maker integer not null default 0,
+    IsClosed integer not null default 0,
     Created text not null
   );
   create unique index if not exists userMobile on user (Mobile) where Mobile <> '';

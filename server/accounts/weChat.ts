@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { LoginResult } from '#model/user.ts'
+import { closeAccount } from '#server/accounts/closing.ts'
 import { prove, spendProof } from '#server/accounts/codes.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
@@ -30,9 +31,9 @@ const bind = (call: Call, OpenID: string, UserID: number, WxNickName: string) =>
   if (holder && holder.UserID !== UserID) {
     const inUse = holder.Mobile || db.get('select 1 from storeuser where UserID = ?', holder.UserID)
     if (inUse) refuse('该微信已绑定其他账号', 203)
-    // A sign-in through WeChat made this account, and nothing was done with it yet.
+    // A sign-in through WeChat made this account, and it works nowhere.
     endOtherSessions(db, holder.UserID)
-    db.run('delete from user where UserID = ?', holder.UserID)
+    closeAccount(db, holder.UserID)
   }
   db.update('user', { WxAppOpenID: OpenID, WxNickName }, { UserID })
 }

@@ -76,7 +76,7 @@ export const memberLog = (call: Call, asked: z.infer<typeof logQuery>) => {
   ]
   return pageOf<MemberLog>(call, {
     from, where,
-    columns: `${columns}, CustomerName, unixepoch(OrderDate, 'utc') as Created, (select UserName from user where user.UserID = ${from}.OperatorID) as OperatorName`,
+    columns: `${columns}, CustomerName, OperatorID, unixepoch(OrderDate, 'utc') as Created`,
   }, asked)
 }
 

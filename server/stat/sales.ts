@@ -90,8 +90,7 @@ export const salesReports = [
     const { limit, offset } = limits(asked)
     const [StoreID, from, to] = period(call, asked.Start, asked.End)
     const since = (first: string): Source => ({
-      columns: `OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn,
-        (select UserName from user where user.UserID = OperatorID) as OperatorName`,
+      columns: `OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn, OperatorID`,
       from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: [StoreID, first, to],
     })
     // Every document has a line: what is older than so many documents stands on a later page.

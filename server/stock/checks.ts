@@ -131,7 +131,7 @@ export const checkRoutes = [
       asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
     ]
-    const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID, (select UserName from user where UserID = OperatorID) as OperatorName', from: 'productcheckstock', where }, asked)
+    const page = pageOf<ProductCheckStock>(call, { columns: '*, OrderID as ID', from: 'productcheckstock', where }, asked)
     if (!may(call, Right.seeStockCost)) return page
     const { Sum = 0 } = totals<{ Sum: number }>(call, { columns: 'round(total(TotalProfitAndLossMoney), 2) as Sum', from: 'productcheckstock', where }) ?? {}
     return { ...page, Sum }

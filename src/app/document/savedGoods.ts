@@ -2,7 +2,6 @@ import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import { labelTxt } from '#src/app/language.ts'
-import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -15,7 +14,6 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { withItemsAt, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { countsOf, mergedLines, taken } from './lines.ts'
-import { operatorName } from './storeLists.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string
@@ -120,7 +118,7 @@ export const giveBackGoods = ({ items, Total, totalAmount, discountRate }: Goods
 }
 
 /** Prints a saved document in the name of its operator. */
-export const printSaved = (printed: PrintOrderInfo, operators: readonly ChosenUser[], OperatorID: number) => {
-  storage.set('printOrderInfo', { ...printed, UserName: operatorName(operators, OperatorID) })
+export const printSaved = (printed: PrintOrderInfo, UserName = '') => {
+  storage.set('printOrderInfo', { ...printed, UserName })
   redirectTo('/pages/print/print')
 }

@@ -4,6 +4,7 @@ import type { SalesLabel } from '#model/sales.ts'
 import type { Warehouse } from '#model/stock.ts'
 import { readWarehouses } from '#src/app/document/warehouses.ts'
 import type { ChosenUser } from '#src/app/parties/chosen.ts'
+import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -26,7 +27,7 @@ const readOperators = async (lists: StoreLists) => {
   if (ret === 200 && Data?.length) lists.operators = Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName }))
 }
 
-/** A saved document may be of somebody who has left. */
+/** All who work here, or have worked here and stand on the list. */
 export const readStaff = async (lists: StoreLists) => {
   const { ret, Data } = await httpStore.getStoreUsers(true)
   if (ret === 200 && Data) lists.operators = Data.map(({ UserID, UserName, IsValid }) => ({ id: UserID, name: UserName, hasLeft: Number(IsValid) === 0 }))
@@ -67,5 +68,9 @@ export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
+
+/** Whose a saved document may be: whose it is, though he has left the staff, and for those who enter documents in the name of others whoever works here. */
+export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = '' }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
+  [{ id: OperatorID, name: OperatorName }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
 export const operatorName = (operators: readonly ChosenUser[], userID?: number) => operators.find(({ id }) => id === userID)?.name

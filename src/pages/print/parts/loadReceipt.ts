@@ -64,7 +64,7 @@ export const loadReceipt = ({ order, products, ...document }: PrintOrderInfo, cu
     ...document,
     order,
     products: products.map(line => ({ ...line, Amount: Math.abs(Number(line.Amount)) })),
-    UserName: document.UserName || (storage.get('loginInfo')?.UserName ?? ''),
+    UserName: document.UserName ?? storage.get('loginInfo')?.UserName ?? '',
     accountName: '',
     QRCode: '',
     arrears: arrearsOf(order),

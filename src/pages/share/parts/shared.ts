@@ -7,10 +7,10 @@ import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
-export const slipOf = ({ stored: { SalesOrder: order }, saleShipment }: SaleView, ShopName: string, Operator: string): SaleSlip => {
+export const slipOf = ({ stored: { SalesOrder: order }, saleShipment }: SaleView, ShopName: string): SaleSlip => {
   const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, Pay } = order
   return {
-    IsReturn: 0, ShopName, Operator, OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, Pay,
+    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, Pay,
     SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
       ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
   }

@@ -3,7 +3,7 @@ import { printedPurchase } from '#src/app/document/purchaseRecords.ts'
 import { changedPurchaseRefusal, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
-import type { StoreLists } from '#src/app/document/storeLists.ts'
+import { operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { isStoredParty } from '#src/app/parties/walkIns.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -11,7 +11,7 @@ import { txt } from '#src/utils/written.ts'
 import type { PurchaseKind } from './kinds.ts'
 
 /** What can be done with a saved purchase, or purchase return. */
-export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, { operators }: StoreLists) => {
+export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
     isLinked: () => record.item?.relevancePayOrder !== undefined,
     isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
@@ -29,7 +29,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     // What a payment settled is paid.
     const Pay = purchase.relevancePayOrder ? order.TotalPriceFinal : order.Pay
     const standing = { PurchaseOrder: { ...order, Pay, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
-    printSaved(printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), operators, order.OperatorID)
+    printSaved(printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), operatorName(operatorsOf(lists.operators, purchase.stored.PurchaseOrder), order.OperatorID))
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {

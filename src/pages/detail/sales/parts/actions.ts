@@ -4,7 +4,7 @@ import { sentSale, saleTerms, type SaleView } from '#src/app/document/saleView.t
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
 import { settledLabel } from '#src/app/document/savedSale.ts'
-import type { StoreLists } from '#src/app/document/storeLists.ts'
+import { operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -25,7 +25,7 @@ const rowOf = (sale: SaleView): ListedDocument => {
 }
 
 /** What can be done with a saved sale, or sales return. */
-export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, { operators }: StoreLists) => {
+export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, { isLinked: () => Boolean(record.item?.relevancePayOrder.length) })
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
@@ -44,7 +44,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     // What a receipt settled is paid.
     const Pay = sale.relevancePayOrder.length ? sum([order.Pay, openAmount(order)]) : order.Pay
     const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
-    printSaved(printedSale(order.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn), operators, order.OperatorID)
+    printSaved(printedSale(order.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn), operatorName(operatorsOf(lists.operators, sale.stored.SalesOrder), order.OperatorID))
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
