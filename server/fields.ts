@@ -43,10 +43,13 @@ export const int = field(value => {
   return number === undefined ? undefined : Math.trunc(number)
 })
 
-const textUpTo = (longest: number) => field(value => {
-  const text = absent(value) ? '' : String(value)
-  return text.length > longest ? refuse('内容太长，最多{}个字', -1, longest) : text
-})
+const mostLetters = 500
+
+/** Refuses a text that is too long: nothing that a person typed is cut. */
+const fitting = (text: string, longest: number) => text.length > longest ? refuse('内容太长，最多{}个字', -1, longest) : text
+
+/** A text of so many characters at most; empty when it is missing. */
+export const textUpTo = (longest: number) => field(value => absent(value) ? '' : fitting(String(value), longest))
 
 /** The number of a document that somebody looks for: 0 = any of them. What is no such number finds nothing. */
 export const sought = field(value => {
@@ -54,11 +57,13 @@ export const sought = field(value => {
   return /^\s*\d{1,15}\s*$/.test(String(value)) ? Number(value) : -1
 })
 
-/** A text; empty when it is missing. */
-export const text = textUpTo(500)
+export const text = textUpTo(mostLetters)
 
 /** A text with a page of its own, such as the introduction of goods. */
 export const longText = textUpTo(20_000)
+
+/** A text that may not be missing. */
+export const written = z.union([z.string(), z.number()]).transform(value => fitting(String(value), mostLetters))
 
 /** A whole form as it stands on a phone, with all its lines. */
 export const formText = textUpTo(300_000)

@@ -16,6 +16,18 @@ const costSales = (db: Db) => {
 }
 
 /**
+ * Blanks around the codes of goods kept scanners from finding them. Where other goods have the code already,
+ * it stays as it is: the wrong ones would be sold.
+ */
+const trimCodes = (db: Db) => {
+  for (const column of ['BarCode', 'ProductNumber']) {
+    const trimmed = `trim(product.${column}, char(9, 10, 13, 32, 160, 12288))`
+    db.run(`update product set ${column} = ${trimmed} where ${column} <> ${trimmed}
+      and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`)
+  }
+}
+
+/**
  * What a release changes in the data of stores that exist, beyond new tables and columns: those
  * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
  * once, before the tables are brought up to date or after that.
@@ -41,6 +53,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // They are made anew with what is summed by goods.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
+  { after: trimCodes },
 ]
 
 interface Column {

@@ -7,7 +7,7 @@ import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, userOf, userRecord } from '#server/accounts/users.ts'
 import { done, refuse, saved } from '#server/answers.ts'
 import { removeStore } from '#server/erase.ts'
-import { int, text } from '#server/fields.ts'
+import { int, text, textUpTo } from '#server/fields.ts'
 import { del, get, put, type Call } from '#server/http.ts'
 import { isUpload } from '#server/uploads/files.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
@@ -20,8 +20,8 @@ const ownPassword = async (call: Call, digest: string) => {
 export const profileRoutes = [
   get('/user/info', ({ db, UserID, StoreID }) => done(userRecord(db, UserID, StoreID)), { storeless: true }),
 
-  put('/user/usrename', z.object({ UserName: text }), ({ db, UserID }, body) => {
-    const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入姓名')
+  put('/user/usrename', z.object({ UserName: textUpTo(20) }), ({ db, UserID }, body) => {
+    const UserName = body.UserName.trim() || refuse('请输入姓名')
     db.update('user', { UserName }, { UserID })
     return saved()
   }, { storeless: true }),

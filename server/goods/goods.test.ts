@@ -127,7 +127,7 @@ test('categories keep their names, levels and paths in order', async () => {
 
 test('numbers belong to one goods, and business keeps it from being deleted', async () => {
   const { api, add, read } = shop()
-  const sold = await add('茶杯', { BarCode: '6901', ProductNumber: 'A1', Amount: 5, UnitID: 1 })
+  const sold = await add('茶杯', { BarCode: ' 6901\n', ProductNumber: 'A1', Amount: 5, UnitID: 1 })
   for (const fields of [{ BarCode: '6901' }, { ProductNumber: 'A1' }]) {
     expect(await api('POST', '/product', { ...usual, ProductName: '茶壶', ...fields })).toMatchObject({ ret: 202, Msg: expect.stringContaining('茶杯') })
   }

@@ -21,7 +21,9 @@ const record = {
 type Fields = z.infer<z.ZodObject<typeof record>>
 
 /** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. */
-const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...fields }: Fields) => {
+const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sent }: Fields) => {
+  // Scanners read codes without the blanks that come along when they are pasted.
+  const fields = { ...sent, BarCode: sent.BarCode.trim(), ProductNumber: sent.ProductNumber.trim() }
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)

@@ -56,5 +56,6 @@ test('a store prints with the usual receipt until it saves its own', async () =>
   for (const printFoot of ['谢谢', '再见']) expect(await save(JSON.stringify({ ...usual, printFoot }))).toBe(201)
   expect(await read()).toEqual({ ...usual, printFoot: '再见' })
   expect(await save('{broken')).toBe(-400)
+  expect(await save(JSON.stringify({ ...usual, printFoot: '谢'.repeat(501) }))).toBe(-1)
   expect((await read()).printFoot).toBe('再见')
 })

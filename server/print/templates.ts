@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
-import { text } from '#server/fields.ts'
+import { longText, text, written } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 
 export const printTables = `
@@ -25,17 +25,19 @@ const usual = (type: PrintType) =>
   JSON.stringify(type === 'PurchaseOrder' ? { ...usualReceipt, printContent: usualReceipt.printContent.slice(0, Place.customerAddress) } : usualReceipt)
 
 const receipt = z.object({
-  printContent: z.array(z.object({ id: z.number(), name: z.string(), selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
-  printFoot: z.string(),
+  printContent: z.array(z.object({ id: z.number(), name: written, selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
+  printFoot: written,
 })
 
-const template = z.string().refine(written => {
+const parsed = (json: string): unknown => {
   try {
-    return receipt.safeParse(JSON.parse(written)).success
+    return JSON.parse(json)
   } catch {
-    return false
+    return undefined
   }
-})
+}
+
+const template = longText.refine(json => receipt.safeParse(parsed(json)).success)
 
 export const templateRoutes = [
   get('/print/template/:printType', ({ db, StoreID, params }) => {

@@ -8,7 +8,7 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { eraseBusiness, removeStore } from '#server/erase.ts'
-import { int, text } from '#server/fields.ts'
+import { int, text, written } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { plant } from '#server/seeds.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -40,10 +40,10 @@ const nameOf = (typed: string) => {
   return name.length > 30 ? refuse('店铺名称不能超过30个字符') : name
 }
 
-const newStore = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
+/** A field that a record came without is left as it is. */
+const sent = written.optional()
 
-/** What a field of a record holds; nothing when the record came without it, which leaves it as it is. */
-const written = z.union([z.string(), z.number()]).transform(String).optional()
+const newStore = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
 
 /** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
 const mayTakeDown = (call: Call) => {
@@ -80,8 +80,8 @@ export const storeRoutes = [
   }, { only: 'owner' }),
 
   put('/store', z.object({
-    StoreID: int, ShopName: written, IndustryID: z.coerce.number().int().optional(), BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
-    Address: written, Tel: written, QQ: written, LogoPath: written, DeliveryMan: written, DeliveryMobile: written, DeliveryAddress: written, Before: oldValues,
+    StoreID: int, ShopName: sent, IndustryID: z.coerce.number().int().optional(), BusinessMode: z.coerce.number().int().min(0).max(3).optional(),
+    Address: sent, Tel: sent, QQ: sent, LogoPath: sent, DeliveryMan: sent, DeliveryMobile: sent, DeliveryAddress: sent, Before: oldValues,
   }), ({ db, StoreID }, { Before, ...sent }) => {
     if (sent.StoreID !== StoreID) refuse('请先进入该店铺，再修改它的信息')
     const stored = db.get<Store>('select * from store where StoreID = ?', StoreID) ?? refuse('该店铺不存在或已被删除')

@@ -10,7 +10,7 @@ import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
-import { flag, int, stamp, text } from '#server/fields.ts'
+import { flag, int, stamp, text, textUpTo } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/roles.ts'
 import { isUpload } from '#server/uploads/files.ts'
@@ -61,15 +61,15 @@ export const staffRoutes = [
   }))), everyone),
 
   put('/storeuser/info', z.object({
-    StoreUserID: int, Mobile: text, UserName: text, Email: text, UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
+    StoreUserID: int, Mobile: text, UserName: textUpTo(20), Email: textUpTo(32), UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
   }), (call, { Before, ...sent }) => {
     const { db, StoreID } = call
     const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
     const { UserID, Role } = member
     const { Mobile, RoleID, IsValid, ...typed } = edited(sent, { ...member, IsValid: flag.parse(member.IsValid) }, Before)
     const person = {
-      UserName: typed.UserName.trim().slice(0, 20) || refuse('请输入员工名称'),
-      Email: typed.Email.trim().slice(0, 32),
+      UserName: typed.UserName.trim() || refuse('请输入员工名称'),
+      Email: typed.Email.trim(),
       UserPic: typed.UserPic === member.UserPic || isUpload(typed.UserPic) ? typed.UserPic : '',
     }
     const hasNewMobile = Mobile !== member.Mobile
@@ -99,7 +99,7 @@ export const staffRoutes = [
     return done()
   }, everyone),
 
-  post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: text, Mobile: text }), async (call, body) => {
+  post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: textUpTo(20), Mobile: text }), async (call, body) => {
     const { db, StoreID, now } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())
@@ -109,7 +109,7 @@ export const staffRoutes = [
       if (ret) return { ret }
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
-      const UserName = body.UserName.trim().slice(0, 20) || refuse('请输入要添加人的姓名', 203)
+      const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       joinStore(db, StoreID, addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now), body.RoleID, now)

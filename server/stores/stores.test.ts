@@ -128,6 +128,7 @@ test('the demo store stays, and a record keeps what a phone did not change', asy
   await api('PUT', '/store', { ...loaded, DeliveryMan: '小李', Before: { DeliveryMan: '' } })
   expect(await api('GET', `/store/${StoreID}`)).toMatchObject({ Data: { ShopName: '晨光粮油', DeliveryMan: '小李' } })
   expect((await api('PUT', '/store', { ShopName: '无名' })).ret).toBe(-1)
+  expect(await api('PUT', '/store', { StoreID, Address: '街'.repeat(501) })).toMatchObject({ Msg: '内容太长，最多500个字' })
 
   db.update('user', { IsDemo: 1 }, { UserID: owner })
   prove({ db }, '13800000001', 'account')

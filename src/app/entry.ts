@@ -1,6 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
+import { refusedField } from '#src/app/textLimits.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, usePage } from '#src/runtime/pages.ts'
@@ -35,12 +36,21 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
   /** Says something in passing; resolves when it is gone. */
   const tell = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
 
+  /** Whether all texts can be saved as they were typed. Otherwise says why not, and leads to the field. */
+  const fits = () => {
+    const refused = refusedField()
+    if (!refused) return true
+    void tell(refused.text)
+    refused.field.focus()
+    return false
+  }
+
   /**
    * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again:
    * `refusal` is the text for an answer without a reason, or finds the text itself.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
-    if (isSending) return undefined
+    if (isSending || !fits()) return undefined
     isSending = true
     const reply = await whileSaving(call).finally(() => { isSending = false })
     if (isDone(reply)) return reply
@@ -56,5 +66,5 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     if (isOnTop(page)) next()
   }
 
-  return { tell, send, finish }
+  return { tell, fits, send, finish }
 }

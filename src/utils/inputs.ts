@@ -22,6 +22,9 @@ export const limitInt = (text: string) => text.replace(/\D/g, '')
 /** A mobile number without its blanks and the country's 86, which phones fill in on their own. */
 export const localNumber = (text: string) => limitInt(text).replace(/^(00)?86(?=1\d{10}$)/, '')
 
+/** A text without white space and the invisible marks that come along when it is copied. */
+export const withoutBlanks = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')
+
 /** For document numbers and codes: Latin letters, digits and "_". */
 export const limitBH = (text: string) => text.replace(/\W/g, '')
 
@@ -29,6 +32,9 @@ export const checkPhoneNumber = (text: string) => /^\d{6,18}$/.test(text)
 
 /** A mobile number as the country gives them out. */
 export const isMobile11 = (text: string) => /^1\d{10}$/.test(text)
+
+/** Whether a mobile number can be saved: one that was `stored` before stays, be it foreign or short. */
+export const mayKeepMobile = (typed: string, stored?: string) => isMobile11(typed) || typed !== '' && typed === stored
 
 const singleSymbol = /^[\u2100-\u27ff\u2b05-\u2b07\u2934\u2935\u3297-\u3299\u00a9\u00ae\u303d\u3030\u2b55\u2b1c\u2b1b\u2b50]$/
 

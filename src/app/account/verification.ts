@@ -119,6 +119,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     if (!kind.number.fits(state.mobile)) return kind.number.wrong
     if (!state.code) return txt('请输入短信验证码')
     if (password.length < 6) return txt('请输入6位以上长度的密码')
+    if (password.length > 16) return txt('siml_密码长度')
   }
 
   /** For pages that give an account a number and a password: answers the password's digest once all is in order. */

@@ -51,7 +51,7 @@ export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T,
 /** The record of a stored party, to be read, edited and deleted; `deleted` runs before the page goes back. */
 export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: number, deleted?: (party: T) => void) => {
   const { texts } = form
-  const { tell, send, finish } = useEntry()
+  const { tell, fits, send, finish } = useEntry()
   const record = useRecord(() => form.read(ID), { missing: texts.missing, merge: (today, typed) => mergedParty(form, today, typed) })
   keepEntries(record.hasChanges)
   /** Asks before another page takes the place of a record that was begun to be changed. */
@@ -64,7 +64,8 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     const item = withStoredName(form, record.item, loaded)
     const refusal = trouble ?? nameRefusal(form.name(item), texts.unnamed)
     if (refusal) return void tell(refusal)
-    if (item.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
+    if (item.Mobile && item.Mobile !== loaded.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
+    if (!fits()) return
     item.Code ||= initials(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
     // When the answer got lost, what was saved all the same is no change any more.

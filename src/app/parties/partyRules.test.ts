@@ -18,7 +18,7 @@ const none = { Linkman: '', Mobile: '', Address: '', Tel: '' }
 it.each([
   ['李雷，13812345678，杭州市文三路1号', { ...none, Linkman: '李雷', Mobile: '13812345678', Address: '杭州市文三路1号' }],
   ['李雷，13812345678，杭州市 文三路1号院', { ...none, Address: '李雷，13812345678，杭州市' }],
-  ['+8613812345678 0571-8888888 阿·雷', { ...none, Linkman: '阿·雷', Mobile: '+8613812345678', Tel: '0571-8888888' }],
+  ['+8613812345678 0571-8888888 阿·雷', { ...none, Linkman: '阿·雷', Mobile: '13812345678', Tel: '0571-8888888' }],
   ['0571-88888888', none],
 ])('reads a contact out of a copied text: %s', (text, contact) => {
   expect(contactIn(text)).toEqual(contact)

@@ -1,5 +1,5 @@
 import { getLanguage } from '#src/app/language.ts'
-import { isEmojiCharacter } from '#src/utils/inputs.ts'
+import { isEmojiCharacter, localNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What the names of customers, suppliers and their people may not hold. */
@@ -48,7 +48,7 @@ export const contactIn = (text: string) => {
   const contact: Contact = { Linkman: '', Mobile: '', Address: '', Tel: '' }
   for (const part of separator ? text.split(separator) : []) {
     const [field] = kinds.find(([, pattern]) => pattern.test(part)) ?? []
-    if (field) contact[field] = part
+    if (field) contact[field] = field === 'Mobile' ? localNumber(part) : part
   }
   return contact
 }

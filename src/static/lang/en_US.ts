@@ -474,6 +474,7 @@ export const languageMap: Record<string, string> = {
   '只有老板可以删除店铺': 'Only the boss can delete the store',
   '只看欠款': 'Show Only Debts',
   '只看欠款客户': 'Show Only Debtors',
+  '只能输入字母、数字和下划线': 'Only letters, digits and underscores (_) are allowed',
   '可用短信不足': 'Not enough SMS messages left',
   '可用短信条数': 'Available SMS',
   '可配置显示的字段': 'Fields to Show',

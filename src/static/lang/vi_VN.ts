@@ -474,6 +474,7 @@ export const languageMap: Record<string, string> = {
   '只有老板可以删除店铺': 'Chỉ chủ doanh nghiệp mới được xóa cửa hàng',
   '只看欠款': 'Chỉ xem còn nợ',
   '只看欠款客户': 'Chỉ xem khách hàng còn nợ',
+  '只能输入字母、数字和下划线': 'Chỉ nhập chữ cái không dấu, chữ số và dấu gạch dưới (_)',
   '可用短信不足': 'Không đủ SMS khả dụng',
   '可用短信条数': 'Số SMS khả dụng',
   '可配置显示的字段': 'Các trường có thể hiển thị',

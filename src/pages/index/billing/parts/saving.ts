@@ -62,6 +62,10 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const isAccepted = async (entry: Entry) => {
     const refusal = entry.refusal(bill)
     if (refusal) return refuse(refusal)
+    if (!entering.fits()) {
+      pausedUntil = 0
+      return false
+    }
     const question = await entry.question?.(bill)
     if (question) return showModal({ content: question })
     const owing = entry.balanceRefusal?.(bill)

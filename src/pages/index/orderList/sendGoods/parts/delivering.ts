@@ -17,7 +17,7 @@ import { deliveredSale, type DeliveryEntry } from './entry.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
-  const { tell, refuse, finishSale } = useDocumentEntry()
+  const { tell, fits, refuse, finishSale } = useDocumentEntry()
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
@@ -38,7 +38,7 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
   const isAccepted = async () => {
     const refusal = deliveryRefusal(entry)
     if (refusal) void refuse(refusal)
-    if (refusal) return false
+    if (refusal || !fits()) return false
     const question = balanceQuestion(entry)
     if (question && !await showModal({ title: translateTxt('警告！'), content: translateTxt(question) })) return false
     return await isInStock() && (!await sellsBelowCost(entry.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))

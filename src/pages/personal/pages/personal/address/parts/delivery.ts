@@ -1,6 +1,6 @@
 import type { Area, Store } from '#model/store.ts'
 import type { User } from '#model/user.ts'
-import { isMobile11 } from '#src/utils/inputs.ts'
+import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A store's address for deliveries, as a person fills it in. */
@@ -38,10 +38,10 @@ export const areasIn = (areas: readonly Area[], places: readonly string[]) => {
   return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
 }
 
-/** Why an address can't be used; nothing for a good one. */
-export const deliveryError = ({ name, tel, places, address }: Delivery) => {
+/** Why an address can't be used; nothing for a good one. The number that was `stored` stays good. */
+export const deliveryError = ({ name, tel, places, address }: Delivery, stored?: Delivery) => {
   if (!name.trim()) return txt('收货人不能为空')
-  if (!isMobile11(tel.trim())) return txt('请填写正确的手机号码')
+  if (!mayKeepMobile(tel.trim(), stored?.tel)) return txt('请填写正确的手机号码')
   const missing = levels.find((_level, depth) => !places[depth])
   if (missing) return missing.missing
   if (!address.trim()) return txt('详细地址不能为空')

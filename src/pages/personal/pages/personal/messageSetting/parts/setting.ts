@@ -1,5 +1,5 @@
 import type { SmsSetting, SmsType } from '#model/store.ts'
-import { isMobile11 } from '#src/utils/inputs.ts'
+import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A store that never set anything. */
@@ -8,17 +8,18 @@ export const usualSetting: SmsSetting = {
 }
 
 /** What speaks against a warning of few messages left. */
-const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting) => {
-  if (!isMobile11(SmsWarningMobile)) return txt('请输入有效的手机号码')
+const warningRefusal = ({ SmsWarningMobile, SmsWarningCount }: SmsSetting, stored?: SmsSetting) => {
+  if (!mayKeepMobile(SmsWarningMobile, stored?.SmsWarningMobile)) return txt('请输入有效的手机号码')
   if (!SmsWarningCount) return txt('请输入有效的预警条数')
 }
 
-export const canWarn = (setting: SmsSetting) => !warningRefusal(setting)
+export const canWarn = (setting: SmsSetting, stored?: SmsSetting) => !warningRefusal(setting, stored)
 
-export const settingRefusal = (setting: SmsSetting) => {
-  const refusal = setting.WarningStatus === 1 ? warningRefusal(setting) : undefined
+/** Numbers that were `stored` like that aren't checked again. */
+export const settingRefusal = (setting: SmsSetting, stored?: SmsSetting) => {
+  const refusal = setting.WarningStatus === 1 ? warningRefusal(setting, stored) : undefined
   if (refusal) return refusal
-  const isWrong = [setting.StockWarningMobile01, setting.StockWarningMobile02].some(mobile => mobile && !isMobile11(mobile))
+  const isWrong = (['StockWarningMobile01', 'StockWarningMobile02'] as const).some(field => setting[field] && !mayKeepMobile(setting[field], stored?.[field]))
   return isWrong ? txt('请输入有效的手机号码') : undefined
 }
 
