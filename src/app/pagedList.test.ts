@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { PageQuery, Reply } from '#model/reply.ts'
-import { usePagedList } from './pagedList.ts'
+import { pagedList } from './pagedList.ts'
 
 /** What the server lists; its answers wait until they are let through. */
 let stored: number[]
@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 
 it('goes on after a failure where it stopped, and asks for no page twice', async () => {
-  const list = usePagedList(read, row => row)
+  const list = pagedList(read, row => row)
   void list.restart()
   await answerLast()
   expect(list).toMatchObject({ rows: numbers(20), total: 45, state: 'more' })
@@ -41,7 +41,7 @@ it('goes on after a failure where it stopped, and asks for no page twice', async
 })
 
 it('shows what was asked last, though an older answer comes later', async () => {
-  const list = usePagedList(read, row => row)
+  const list = pagedList(read, row => row)
   void list.restart()
   void list.restart()
   await asked[1]?.answer()
@@ -51,7 +51,7 @@ it('shows what was asked last, though an older answer comes later', async () => 
 })
 
 it('asks the same question again after a new search failed, without the rows of the old one', async () => {
-  const list = usePagedList(read, row => row)
+  const list = pagedList(read, row => row)
   void list.restart()
   await answerLast()
   void list.restart()
@@ -63,7 +63,7 @@ it('asks the same question again after a new search failed, without the rows of 
 })
 
 it('misses and doubles no row when rows come and go meanwhile', async () => {
-  const list = usePagedList(read, row => row)
+  const list = pagedList(read, row => row)
   void list.restart()
   await answerLast()
   stored.shift()
@@ -83,7 +83,7 @@ it('misses and doubles no row when rows come and go meanwhile', async () => {
 })
 
 it('reads the first rows once more when others have deleted some of them', async () => {
-  const list = usePagedList(read, row => row)
+  const list = pagedList(read, row => row)
   void list.restart()
   await answerLast()
   stored.shift()

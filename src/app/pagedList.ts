@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { PageQuery, Reply } from '#model/reply.ts'
+import { keepFresh } from '#src/runtime/pages.ts'
 import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
 
 /** What a list says at its end; `refused` is for those who may not see it. */
@@ -26,34 +27,35 @@ export interface PagedList<Row> {
   remove: (row: Row) => void
 }
 
-/**
- * A list that the server gives page by page; `ListEnd` asks for the next page when the person comes near it.
- * `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay short come `size` rows at a time.
- */
-export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>, id: (row: Row) => string | number, size = PageSize): PagedList<Row> => {
-  /** How many pages are here. */
+/** The rows of a `usePagedList`, for whoever shows only one of several lists and keeps that one fresh. */
+export const pagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>, id: (row: Row) => string | number, size = PageSize): PagedList<Row> => {
+  /** How many pages are here, and which one is on its way; 0 = none. */
   let pages = 0
+  let coming = 0
   let run = 0
-  let loading = false
+  /** Whether the rows that are shown answer an older question. */
+  let isOutdated = false
   /** What to ask again after a failure. */
   let failed: (() => Promise<void>) | undefined
 
   /** Reads rows; an answer that a newer question has overtaken is of no use any more. */
-  const ask = async (query: PageQuery, take: (rows: Row[]) => void, fail = () => {}) => {
+  const ask = async (query: PageQuery, take: (rows: Row[]) => void) => {
     const mine = ++run
-    loading = true
+    coming = query.Page
     failed = undefined
-    if (list.state !== 'more') list.state = list.rows.length ? 'more' : 'first'
+    // What was read to its end says so until it is known better: a list that only looks again doesn't flicker.
+    if (isOutdated || list.state !== 'end') list.state = list.rows.length ? 'more' : 'first'
     const { Data = [], ...answer } = await read(query)
     if (mine !== run) return
     const { ret, Amount = 0 } = answer
-    loading = false
+    coming = 0
     if (ret !== 200) {
-      fail()
-      failed = () => ask(query, take, fail)
+      if (isOutdated) list.rows = []
+      failed = () => ask(query, take)
       list.state = ret === -403 ? 'refused' : 'failed'
       return
     }
+    isOutdated = false
     take(Data)
     const isShorter = Amount < list.total
     list.total = Amount
@@ -65,7 +67,7 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
 
   const next = async () => {
     if (failed) return failed()
-    if (loading || list.state === 'end') return
+    if (coming || list.state === 'end') return
     await ask({ Page: pages + 1, PageSize: size }, rows => {
       pages += 1
       // What was added meanwhile has moved rows on to this page that are here already.
@@ -73,10 +75,10 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
     })
   }
 
-  const readFirst = (count: number, fail?: () => void) => ask({ Page: 1, PageSize: count * size }, rows => {
+  const readFirst = (count: number) => ask({ Page: 1, PageSize: count * size }, rows => {
     pages = count
     list.rows = rows
-  }, fail)
+  })
 
   const list: PagedList<Row> = shallowReactive({
     rows: [],
@@ -88,9 +90,11 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
     next,
     restart: () => {
       list.asked += 1
-      return readFirst(1, () => { list.rows = [] })
+      isOutdated = true
+      pages = 0
+      return readFirst(1)
     },
-    refresh: () => readFirst(Math.max(Math.min(pages, MaxPageSize / size), 1)),
+    refresh: () => readFirst(Math.max(Math.min(Math.max(pages, coming), MaxPageSize / size), 1)),
     replace: row => { list.rows = list.rows.map(old => id(old) === id(row) ? row : old) },
     remove: row => {
       list.rows = list.rows.filter(old => id(old) !== id(row))
@@ -99,5 +103,15 @@ export const usePagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[
       pages = Math.min(pages, Math.floor(list.rows.length / size))
     },
   })
+  return list
+}
+
+/**
+ * A list that the server gives page by page, kept fresh from the moment when its page opens; `ListEnd` asks for the next rows when the person comes near them.
+ * `read` sends the page's query together with the list's own; `id` tells one row from another. Lists that stay short come `size` rows at a time.
+ */
+export const usePagedList: typeof pagedList = (...asked) => {
+  const list = pagedList(...asked)
+  keepFresh(list.refresh)
   return list
 }

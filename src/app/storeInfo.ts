@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { httpStore } from '#src/datas/store.ts'
-import { drawn, onShow } from '#src/runtime/pages.ts'
+import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const stored = () => {
@@ -11,7 +11,7 @@ const stored = () => {
 /** The record of the current store: at once as the phone knows it, then as the server has it. Other pages find it in the phone's storage. */
 export const useStoreInfo = () => {
   const store = shallowRef(stored())
-  onShow(async () => {
+  keepFresh(async () => {
     store.value = stored()
     await drawn()
     const StoreID = storage.get('loginInfo')?.StoreID

@@ -79,19 +79,22 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
     const refresh = async () => {
       const mine = ++run
       const fresh: Row[] = []
-      isWhole = false
-      list.state = list.rows.length ? 'more' : 'first'
-      if (!list.rows.length) void look()
-      for (let Page = 1; !isWhole; Page++) {
+      if (!isWhole) {
+        list.state = list.rows.length ? 'more' : 'first'
+        if (!list.rows.length) void look()
+      }
+      for (let Page = 1, isLast = false; !isLast; Page++) {
         const rows = await ask({ Page, PageSize: MaxPageSize }, '')
         if (mine !== run) return
         if (!rows) {
+          isWhole = false
           list.state = 'failed'
           return
         }
         fresh.push(...rows)
-        isWhole = rows.length < MaxPageSize
-        if (isWhole) show(fresh)
+        isLast = rows.length < MaxPageSize
+        isWhole ||= isLast
+        if (isLast) show(fresh)
         else if (Page === 1) show([...list.rows, ...fresh])
       }
     }

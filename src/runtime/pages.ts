@@ -35,7 +35,7 @@ export interface Page {
   toast?: ToastRecord
 }
 
-type Hook = 'show' | 'hide' | 'pullDownRefresh'
+type Hook = 'show' | 'hide' | 'read'
 
 /** What is kept of an open page over a reload. */
 export interface SavedPage { url: string, title: string, saved: Record<string, object> }
@@ -63,7 +63,7 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     title: from?.title ?? routes[path]?.title ?? defaultTitle,
     restored: from !== undefined,
     opened: false,
-    hooks: { show: new Set(), hide: new Set(), pullDownRefresh: new Set() },
+    hooks: { show: new Set(), hide: new Set(), read: new Set() },
     kept: new Map(),
     saved: from?.saved ?? {},
   })
@@ -133,8 +133,14 @@ export const drawn = () => new Promise<void>(done => requestAnimationFrame(() =>
 /** Runs when another page covers this one. */
 export const onHide = (run: () => unknown) => addHook('hide', run)
 
-/** Runs when the list is pulled down; the mark stands until the returned promise ends. */
-export const onPullDownRefresh = (run: () => Promise<unknown>) => addHook('pullDownRefresh', run)
+/**
+ * Reads what the page shows: when it opens, and anew whenever something else may hold by now. That is when the page comes back
+ * to the top, the phone wakes up, a new day begins, or the person pulls the page down.
+ */
+export const keepFresh = (read: () => unknown) => {
+  onMounted(read)
+  addHook('read', read)
+}
 
 /**
  * The page's state: one reactive record that comes back as it was after a reload.

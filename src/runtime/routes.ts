@@ -5,7 +5,6 @@ export interface Route {
   title?: string
   /** The back action leaves the app here. */
   isQuit?: boolean
-  pullDownRefresh?: boolean
   /** The title is a name, or stays Chinese in every language. */
   isTitleAsWritten?: boolean
   barColor?: string
@@ -61,7 +60,7 @@ const everyRoute = txt({
   'pages/index/billing/myExpenses/otherMoreAdd': { title: '' },
 
   // Customers
-  'pages/index/guest/guest': { title: '客户管理', pullDownRefresh: true },
+  'pages/index/guest/guest': { title: '客户管理' },
   'pages/index/guest/guestDirectTrain': {},
   'pages/index/guest/crud/add': { title: '添加客户' },
   'pages/index/guest/crud/checkAccount': { title: '对账单' },
@@ -78,13 +77,13 @@ const everyRoute = txt({
   'pages/index/orderList/sendGoods/sendGoods': { title: ' 订单发货' },
 
   // Suppliers
-  'pages/index/supplier/supplier': { title: '供应商管理', pullDownRefresh: true },
+  'pages/index/supplier/supplier': { title: '供应商管理' },
   'pages/index/supplier/crud/add': { title: '添加供应商' },
   'pages/index/supplier/crud/detail': { title: '供应商详情' },
   'pages/index/supplier/crud/setting': {},
 
   // Goods, promotions and quotes
-  'pages/goods/goods': { title: '货品维护', pullDownRefresh: true },
+  'pages/goods/goods': { title: '货品维护' },
   'pages/goods/goodsDirectTrain': {},
   'pages/goods/crud/offerDetail': { title: '推广开单' },
   'pages/goods/crud/promotionOffer': { title: '推广生成' },
@@ -105,7 +104,7 @@ const everyRoute = txt({
   'pages/goods/crud/preview': { title: '预览' },
   'pages/goods/reportLoss/reportLoss': { title: '报损' },
   'pages/goods/setting/setting': { title: '货品设置' },
-  'pages/goods/entryRecord/entryRecord': { pullDownRefresh: true },
+  'pages/goods/entryRecord/entryRecord': {},
 
   // Pages without content
   'pages/report/pages/index/billing/combo': { isEmpty: true },
@@ -239,7 +238,7 @@ const everyRoute = txt({
   'pages/warehouse/newOutOrInOrder/newOutOrInOrder': { title: '' },
   'pages/warehouse/doneOutInStockDetail/doneOutInStockDetail': { title: '' },
   'pages/warehouse/waitOutInStockDetail/waitOutInStockDetail': { title: '' },
-  'pages/warehouse/newWarehouseGoodsList/newWarehouseGoodsList': { title: '', pullDownRefresh: true },
+  'pages/warehouse/newWarehouseGoodsList/newWarehouseGoodsList': { title: '' },
   'pages/warehouse/selectWarehouse/selectWarehouse': { title: '选择仓库' },
   'pages/assemble/assemble': { title: '组合拆分' },
   'pages/assemble/productassemble/productassemble': { title: '组合拆分' },

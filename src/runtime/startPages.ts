@@ -3,6 +3,7 @@ import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
 import { entryPage } from '#src/runtime/routes.ts'
+import { isNewDay, turnDay } from '#src/runtime/today.ts'
 import { build } from '#src/runtime/updates.ts'
 
 /** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
@@ -66,8 +67,22 @@ const remembered = (): { build?: string, pages: SavedPage[] } => {
   }
 }
 
+/** Reads anew what the person sees. */
+const freshen = () => {
+  turnDay()
+  const page = currentPage()
+  if (page) void runHooks(page, 'read')
+}
+
+/** Days begin on a whole minute, wherever the shop is. */
+const awaitNewDay = () => {
+  if (!document.hidden && isNewDay()) freshen()
+  setTimeout(awaitNewDay, 60_000 - Date.now() % 60_000)
+}
+
 /** Opens the pages that stood open before a reload, else the one that the address names, else the entry page. */
 export const startPages = () => {
+  turnDay()
   const url = location.hash.slice(1)
   const { build: lastBuild, pages: before } = remembered()
   const depth = history.state?.depth
@@ -80,11 +95,19 @@ export const startPages = () => {
   }
   browserHistory.listen(personMoved)
   addEventListener('pagehide', remember)
-  document.addEventListener('visibilitychange', () => { if (document.hidden) remember() })
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) remember()
+    else freshen()
+  })
+  addEventListener('online', freshen)
+  awaitNewDay()
   watch(currentPage, (now, last) => {
     if (last && stack.includes(last)) void runHooks(last, 'hide')
     if (!now) return
-    if (now.opened) void runHooks(now, 'show')
+    if (now.opened) {
+      void runHooks(now, 'show')
+      void runHooks(now, 'read')
+    }
     now.opened = true
   }, { immediate: true, flush: 'post' })
   watch(() => {

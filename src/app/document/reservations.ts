@@ -1,6 +1,6 @@
 import type { ReserveOrderStatus } from '#model/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { getAssignMonth } from '#src/utils/dates.ts'
+import { calculateDate, getAssignYear, getMonthDays, getQuarter, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** How far reservations are delivered. */
@@ -16,7 +16,7 @@ export interface ReservationFilter {
   orderDateType: 1 | 2
   start: string
   end: string
-  /** The range by its number on the filter page; 0 = none of them. */
+  /** The range by its number; its days are worked out anew each time, but for those that were chosen by hand. */
   filterDateType: number
   /** -1 = all. */
   statusFalg: -1 | ReserveOrderStatus
@@ -36,8 +36,38 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** What was chosen last on this phone; at first the goods that were to be delivered this month, up to today. */
-export const reservationFilter = (): ReservationFilter => {
-  const { startDate: start, endDate: end } = getAssignMonth(new Date())
-  return storage.get('filterDateData') ?? { orderDateType: 2, start, end, filterDateType: 0, statusFalg: -1 }
+const today = () => transDate().split('-').map(Number)
+/** From a year ago to a year ahead: reservations are for later. */
+const allDays = (): DateRange => {
+  const [year = 0] = today()
+  return { startDate: calculateDate(undefined, undefined, year - 1), endDate: calculateDate(undefined, undefined, year + 1) }
+}
+const thisMonth = (): DateRange => {
+  const [year = 0, month = 1] = today()
+  return { startDate: calculateDate(1), endDate: calculateDate(getMonthDays(year, month - 1)) }
+}
+
+const all = -1
+export const byHand = -2
+export const reservationRanges: readonly { value: number, text: string, days?: () => DateRange }[] = [
+  { value: all, text: txt('全部'), days: allDays },
+  { value: 1, text: txt('本日'), days: () => ({ startDate: transDate(), endDate: transDate() }) },
+  { value: 2, text: txt('本周'), days: getThisWeek },
+  { value: 3, text: txt('本月'), days: thisMonth },
+  { value: 4, text: txt('本季'), days: getQuarter },
+  { value: 5, text: txt('本年'), days: () => getAssignYear(today()[0]) ?? allDays() },
+  { value: byHand, text: txt('自定义') },
+]
+
+/** A filter with another range, or with the same one as it stands today. */
+export const withRange = (filter: ReservationFilter, filterDateType = filter.filterDateType): ReservationFilter => {
+  const days = reservationRanges.find(({ value }) => value === filterDateType)?.days?.()
+  return { ...filter, filterDateType, ...days && { start: days.startDate, end: days.endDate } }
+}
+
+/** What was chosen last on this phone; at first all reservations. */
+export const reservationFilter = () => {
+  const kept = storage.get('filterDateData')
+  // Phones have kept a month, numbered 0, that nobody chose.
+  return withRange(kept ?? { orderDateType: 2, start: '', end: '', filterDateType: all, statusFalg: -1 }, kept?.filterDateType || all)
 }

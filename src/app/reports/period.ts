@@ -1,6 +1,7 @@
 import { useEntry } from '#src/app/entry.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { pageState } from '#src/runtime/pages.ts'
+import { onNewDay } from '#src/runtime/today.ts'
 import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -49,6 +50,7 @@ export const usePeriod = (changed: (period: Period) => unknown, options: PeriodO
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
   const ranges = { 1: today, 2: week, 3: () => getAssignMonth(new Date()), 4: year }
   const period = pageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
+  onNewDay(() => { if (period.kind !== -1) Object.assign(period, ranges[period.kind]()) })
 
   const set = (next: Period) => {
     const refusal = refuse(next.startDate, next.endDate)

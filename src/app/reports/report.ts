@@ -9,12 +9,12 @@ type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T
 
 /** The figures of a period, which the person may change: what a report shows, and each page behind one. */
 export const useReport = <T>(name: ReportPeriod, read: Read<T>) => {
-  const answer = useAnswer(() => {
+  const report = reports.find(({ page }) => page === name)
+  const answer = useAnswer<T>(async () => {
+    if (report && !mayOpen(report)) return { ret: -403 }
     const asked = period.asked()
     return read(formatSpecial(asked.startDate), formatSpecial(asked.endDate), period.kind >= 3 ? { startDate: period.startDate, endDate: period.endDate } : asked)
   })
   const period = useReportPeriod(name, answer.load)
-  const report = reports.find(({ page }) => page === name)
-  if (!report || mayOpen(report)) void answer.load()
   return { period, answer }
 }

@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { rangeRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
 import { onShow, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -15,8 +16,11 @@ declare module '#src/runtime/storageKeys.ts' {
 interface Ways {
   /** The period that the report begins with; without one, that of the page before. */
   first?: QuickPeriod
-  /** All reports that are marked so remember the quick period that was tapped last; one of them also that with which it opens. */
-  isKept?: true | 'fromTheStart'
+  /**
+   * Reports that are marked so remember the quick period that was tapped last, and begin with it. One of them also remembers
+   * that with which it opens; what is tapped on another is for the others only.
+   */
+  isKept?: true | 'fromTheStart' | 'forOthers'
   /** Whoever comes back to it after a range of his own sees the remembered one marked. */
   relights?: true
   /** 本年 counts months, and 本周 too where it began in the month before. */
@@ -33,7 +37,7 @@ interface Ways {
 const ways = {
   incomeAnalyze: { first: 3, isKept: true },
   expenseAnalyze: { first: 3, isKept: true },
-  profitStat: { first: 3 },
+  profitStat: { first: 3, isKept: 'forOthers' },
   saleCount: { first: 1, isKept: true, relights: true, months: 'yearAndWeek', isWhole: true },
   purchaseCount: { first: 3, months: 'yearAndWeek', isWhole: true },
   saleAchieveStat: { first: 1, isKept: 'fromTheStart', relights: true },
@@ -93,7 +97,7 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
 
   const card = cards[usePage().options.dateType ?? '']?.()
   const { dateType, ...handed } = storage.get('dateInfo') ?? {}
-  const kept = () => own.isKept && quick.find(kind => kind === Number(storage.get('currentDateType')))
+  const kept = () => own.isKept && own.isKept !== 'forOthers' && quick.find(kind => kind === Number(storage.get('currentDateType')))
 
   const period = usePeriod(changed, {
     kind: kept() || own.first,
@@ -119,5 +123,8 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
   })
 }
 
-/** On a page behind a report, the days that this asked for. */
-export const handedDays = () => useReportPeriod('reportDocuments', () => {}).asked()
+/** On a page behind a report, the days that this asked for; those of a quick period go on with the day. */
+export const handedDays = () => {
+  const period = useReportPeriod('reportDocuments', () => {})
+  return computed(() => period.asked())
+}

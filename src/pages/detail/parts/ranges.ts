@@ -25,4 +25,7 @@ export interface Range extends DateRange {
   isChosen: boolean
 }
 
+/** The same range today: the days of a quick one go on with the day. */
+export const rangeToday = (range: Range): Range => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
+
 export const firstRange = (): Range => ({ ...thisMonth(), kind: 3, isChosen: false })

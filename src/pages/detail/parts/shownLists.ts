@@ -1,10 +1,11 @@
 import { computed, shallowReactive } from 'vue'
-import { usePagedList, type PagedList } from '#src/app/pagedList.ts'
+import { pagedList, type PagedList } from '#src/app/pagedList.ts'
 import { pageState } from '#src/runtime/pages.ts'
+import { onNewDay } from '#src/runtime/today.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
 import type { DocumentList, Label, Listed } from './documentList.ts'
 import { families } from './families.ts'
-import { firstRange, type Range } from './ranges.ts'
+import { firstRange, rangeToday, type Range } from './ranges.ts'
 
 interface Sought {
   text: string
@@ -23,6 +24,7 @@ export const useShownLists = (firstFamily: number) => {
     /** By the key of the search. */
     sought: {} as Record<string, Sought>,
   })
+  onNewDay(() => { state.range = rangeToday(state.range) })
   const family = computed(() => families[state.family] ?? families[0])
   const list = computed(() => family.value.lists[state.tab] ?? family.value.lists[0])
 
@@ -33,7 +35,7 @@ export const useShownLists = (firstFamily: number) => {
   const rowsOf = (list: DocumentList) => {
     const known = read.get(list)
     if (known) return known
-    const rows = usePagedList(page => {
+    const rows = pagedList(page => {
       const { startDate, endDate, isChosen } = state.range
       const { text, ...sought } = soughtIn(list)
       return list.read({ ...page, ...sought, text: text.trim(), startDate, endDate, isDated: isChosen })

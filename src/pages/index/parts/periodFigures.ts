@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
 import { httpStat } from '#src/datas/stat.ts'
-import { drawn, onShow } from '#src/runtime/pages.ts'
+import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 
@@ -31,6 +31,6 @@ export const usePeriodFigures = (seller: number) => {
     rows.value = Data
     storage.set('periodFigures', { day, seller, rows: Data })
   }
-  onShow(() => drawn().then(read))
+  keepFresh(() => drawn().then(read))
   return { rows, failed, read }
 }

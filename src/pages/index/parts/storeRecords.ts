@@ -7,7 +7,7 @@ import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpSystem } from '#src/datas/system.ts'
-import { drawn, onShow } from '#src/runtime/pages.ts'
+import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const currentStore = () => storage.get('loginInfo')?.StoreID
@@ -72,7 +72,7 @@ export const useStoreRecords = () => {
     void readLists()
     void readStoreCount()
   })
-  onShow(async () => {
+  keepFresh(async () => {
     await drawn()
     void readStore()
     void readConfig()

@@ -3,7 +3,7 @@ import type { DocumentTypeCode } from '#model/document.ts'
 import { useWarehouses } from '#src/app/document/warehouses.ts'
 import { sourceNames, wayOf } from '#src/app/goods/stockWays.ts'
 import { useRecord } from '#src/app/record.ts'
-import { onShow, usePage } from '#src/runtime/pages.ts'
+import { keepFresh, usePage } from '#src/runtime/pages.ts'
 import { inOutQuery, noFilter } from './filter.ts'
 
 const isSource = (code: string): code is DocumentTypeCode => code in sourceNames
@@ -21,7 +21,7 @@ export const useWaiting = () => {
     const { Data, ...reply } = await way.readWaiting({ ...inOutQuery({ ...noFilter, OrderID: orderID, WarehouseID: warehouseID, Source }, 3), Page: 1, PageSize: 1 })
     return { ...reply, Data: Data?.[0] }
   }, { missing: way.done })
-  onShow(record.load)
+  keepFresh(record.load)
   /** A colleague may have confirmed all of it since it was read. */
   const waiting = computed(() => record.trouble === way.done ? undefined : record.item)
   return { way, record, waiting, warehouseID, warehouses: useWarehouses() }

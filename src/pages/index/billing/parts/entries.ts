@@ -6,7 +6,7 @@ import { may } from '#src/app/rights.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { transDate } from '#src/utils/dates.ts'
+import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import { hasGoods, type Entry } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
@@ -31,7 +31,6 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
   forms.saleReturn.SalesOrderID = Number(options.salesOrderID ?? 0)
   return {
     ...entered(options),
-    date: transDate(),
     customer: WalkInRetailCustomer,
     supplier: WalkInSupplier,
     buttonAccount: 0,
@@ -59,13 +58,10 @@ export const meetBalances = async (bill: Billing, entry: Entry) => {
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
 
-/** A page that stood open past midnight goes on with the new day. */
-export const rollDay = (bill: Billing) => {
-  const today = transDate()
-  if (bill.date === today) return
-  bill.date = today
-  for (const form of Object.values(bill.forms)) form.date = today
-}
+/** Forms that stand open past midnight go on with the new day, but for dates that were chosen. */
+export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
+  for (const form of Object.values(bill.forms)) if (form.date === before) form.date = now
+})
 
 /** Whether something was entered that would be lost with its form. */
 export const isBegun = ({ forms }: Billing, entry: Entry | undefined) => {

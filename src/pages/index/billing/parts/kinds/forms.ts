@@ -36,8 +36,6 @@ export interface Billing {
   hover?: Hover
   saleButtonTag: ButtonTag
   purchaseButtonTag: ButtonTag
-  /** The day on which the forms got their dates. */
-  date: string
   /** Whose documents are entered. */
   customer: ChosenCustomer
   supplier: ChosenSupplier

@@ -1,0 +1,25 @@
+import { ref, watch } from 'vue'
+import { pageState } from '#src/runtime/pages.ts'
+import { transDate } from '#src/utils/dates.ts'
+
+/** The shop's day, as the pages know it. */
+const today = ref(transDate())
+
+export const isNewDay = () => today.value !== transDate()
+export const turnDay = () => { today.value = transDate() }
+
+/** Runs for the day after the one that `kept` knows, at once where that has passed already. */
+export const followDay = (kept: { day: string }, run: (now: string, before: string) => void) => watch(today, now => {
+  const before = kept.day
+  kept.day = now
+  if (now !== before) run(now, before)
+}, { immediate: true, flush: 'sync' })
+
+/** Runs when a new day has begun since the page was opened: before anything is read for it, and also after a reload. */
+export const onNewDay = (run: (now: string, before: string) => void) => followDay(pageState({ day: today.value }, 'day'), run)
+
+/** A date, or month, that stands at today's goes on with the day; one that was chosen stays. */
+export const keepToday = <Field extends string>(form: () => Record<Field, string>, field: Field) => onNewDay((now, before) => {
+  const { [field]: date } = form()
+  if (date === before.slice(0, date.length)) form()[field] = now.slice(0, date.length)
+})
