@@ -70,7 +70,7 @@ test('a loss stands in its report with its reason, also over the end of a year, 
   const lose = (reason: string, ScrapCount: number, OptionalDate?: string) =>
     store.ask('POST', '/scraporder', { ProductID, ScrapCount, OptionalDate, ScrapTypeID: reasons.find(({ ScrapTypeName }) => ScrapTypeName === reason)?.ScrapTypeID })
   await lose('破损', 4)
-  const { reads, tap, tab, back, page } = await open(`${reports}/reportLossStat/reportLossStat`)
+  const { reads, tap, tab, page } = await open(`${reports}/reportLossStat/reportLossStat`)
   await reads('4.00', '￥10.00')
   await tap(/鸡蛋/)
   await reads('4件破损', '￥10.00')
@@ -78,8 +78,7 @@ test('a loss stands in its report with its reason, also over the end of a year, 
   await lose('过期', 2, '20251231')
   await lose('变质', 1, '20260102')
   await page.clock.setFixedTime('2026-01-15T12:00:00')
-  await back()
-  await tap(/鸡蛋/)
+  await page.goto(`${road.url}/#${reports}/reportLossStat/detail?id=${ProductID}`)
   await reads('2025-12', '1件变质', '￥2.50', '2件过期', '￥5.00')
   await tap(/2025-12/)
   await reads('2025-11')

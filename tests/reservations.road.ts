@@ -44,8 +44,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
 
   const { screen, tap, reads } = await open('/pages/index/orderList/orderList')
   const rows = () => screen.locator('.list-row').allTextContents()
-  await reads('周建华')
-  expect(await rows()).toHaveLength(1)
+  for (const name of ['周建华', '林小姐']) await reads(name)
   await tap('筛选')
   await screen.getByRole('radio', { name: '本日' }).tap()
   await screen.getByRole('tab', { name: '下单日期' }).tap()

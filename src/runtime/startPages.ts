@@ -106,7 +106,7 @@ export const startPages = () => {
     if (!now) return
     if (now.opened) {
       void runHooks(now, 'show')
-      void runHooks(now, 'read')
+      freshen()
     }
     now.opened = true
   }, { immediate: true, flush: 'post' })

@@ -1,0 +1,80 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import { startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
+
+/** A colleague sells something on another phone. */
+const sell = (worth: number, day: string) => store.ask<number>('POST', '/salesorderinfo', {
+  SalesOrder: { CustomerID: 1, OrderDate: `${day} 09:00:00`, TotalPrice: worth, TotalPriceFinal: worth, Pay: worth, SettleAccountID: cash?.SettleAccountID },
+  SaleOrderProducts: [{ ProductID: rice.ProductID, Amount: worth, Price: 1, TotalPrice: worth, TotalPriceFinal: worth }],
+})
+
+/** A page on a phone that is taken out of the pocket at noon of some day. */
+const open = async (url: string, day: string) => {
+  const page = await store.phone('/pages/login/userProtocol/userProtocol')
+  await page.locator(top).waitFor()
+  const wake = async (today: string) => {
+    await page.clock.setFixedTime(new Date(`${today}T12:00:00`))
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await wake(day)
+  await page.evaluate(address => { location.hash = `#${address}` }, url)
+  const screen = page.locator(top)
+  return { page, screen, wake, reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor() }
+}
+
+const pullDown = async (page: Page) => {
+  const finger = await page.context().newCDPSession(page)
+  const move = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) => finger.send('Input.dispatchTouchEvent', { type, touchPoints })
+  await move('touchStart', { x: 180, y: 330 })
+  for (let y = 350; y <= 550; y += 20) await move('touchMove', { x: 180, y })
+  await move('touchEnd')
+}
+
+test('the documents of today are those of the day that it is, also what a colleague has just sold', async () => {
+  for (let worth = 1; worth <= 12; worth++) await sell(worth, '2024-05-15')
+  const { page, screen, wake, reads } = await open('/pages/detail/detail', '2024-05-15')
+  await screen.getByRole('button', { name: '2024-05-01 到 2024-05-15' }).tap()
+  await page.getByRole('button', { name: '今日' }).tap()
+  await reads('12笔 ￥78.00')
+  await sell(20, '2024-05-15')
+  await pullDown(page)
+  await reads('13笔 ￥98.00')
+
+  const body = screen.locator('main')
+  await body.evaluate(main => { main.scrollTop = 200 })
+  await sell(2, '2024-05-15')
+  await wake('2024-05-15')
+  await reads('￥100.00')
+  expect(await body.evaluate(main => main.scrollTop)).toBe(200)
+
+  await sell(7, '2024-05-16')
+  await wake('2024-05-16')
+  await reads('2024-05-16 到 2024-05-16')
+  await reads('1笔 ￥7.00')
+  await sell(5, '2024-05-17')
+  await page.clock.setFixedTime(new Date('2024-05-17T12:00:00'))
+  await page.reload()
+  await reads('1笔 ￥5.00')
+})
+
+test('a report follows the day; a search that is being typed, and a date that was chosen, stay', async () => {
+  await sell(30, '2024-06-15')
+  const report = await open('/pages/report/pages/report/saleCount/saleCount', '2024-06-15')
+  await report.reads('￥30.00')
+  await sell(40, '2024-06-16')
+  await report.wake('2024-06-16')
+  await report.reads('￥40.00')
+
+  const claim = await open('/pages/index/billing/myExpenses/myExpenses', '2024-06-15')
+  await claim.screen.getByRole('spinbutton').or(claim.screen.getByRole('textbox')).first().fill('12')
+  await claim.wake('2024-06-16')
+  await claim.reads('2024-06-16')
+  expect(await claim.screen.getByRole('textbox').first().inputValue()).toBe('12')
+})
