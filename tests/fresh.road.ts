@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
+import { transDate } from '#src/utils/dates.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -37,21 +38,28 @@ const pullDown = async (page: Page) => {
   await move('touchEnd')
 }
 
-test('the documents of today are those of the day that it is, also what a colleague has just sold', async () => {
+test('a list that is pulled down shows what a colleague has just sold', async () => {
+  await sell(3, transDate())
+  const page = await store.phone('/pages/detail/detail')
+  const reads = (text: string) => page.locator(top).getByText(text, { exact: true }).first().waitFor()
+  await reads('1笔 ￥3.00')
+  await sell(4, transDate())
+  await pullDown(page)
+  await reads('2笔 ￥7.00')
+})
+
+test('the documents of today are those of the day that it is, and the list stays where it was', async () => {
   for (let worth = 1; worth <= 12; worth++) await sell(worth, '2024-05-15')
   const { page, screen, wake, reads } = await open('/pages/detail/detail', '2024-05-15')
   await screen.getByRole('button', { name: '2024-05-01 到 2024-05-15' }).tap()
   await page.getByRole('button', { name: '今日' }).tap()
   await reads('12笔 ￥78.00')
-  await sell(20, '2024-05-15')
-  await pullDown(page)
-  await reads('13笔 ￥98.00')
 
   const body = screen.locator('main')
   await body.evaluate(main => { main.scrollTop = 200 })
   await sell(2, '2024-05-15')
   await wake('2024-05-15')
-  await reads('￥100.00')
+  await reads('13笔 ￥80.00')
   expect(await body.evaluate(main => main.scrollTop)).toBe(200)
 
   await sell(7, '2024-05-16')
