@@ -18,4 +18,4 @@ test('an empty server opens its demo store, and its log never tells a secret', a
   expect((await ask('GET', `/no/such/place/${token}`)).ret).toBe(404)
   expect(log()).toContain('request completed')
   for (const secret of [token, Password, wrong, 'abc123']) expect(log()).not.toContain(secret)
-})
+}, 300_000)

@@ -39,8 +39,9 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   const form = await open(entry)
   const { page, screen } = form
   // The pictures are slow, and the first try to save the claim gets no answer.
+  const { promise: saving, resolve: save } = Promise.withResolvers<void>()
   await page.route('**/upload/file/**', async route => {
-    await new Promise(done => setTimeout(done, 1500))
+    await saving
     await route.continue()
   })
   const attach = async (count: number) => {
@@ -55,6 +56,7 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   await form.field('备注').fill('停车费 & 过路费 #1')
   await page.route('**/expenses/invoice//*', route => route.abort(), { times: 1 })
   await form.tap('保存')
+  save()
   await hears(page, '网络异常')
   expect([await form.field('报销金额').inputValue(), await screen.getByRole('button', { name: '查看图片' }).count(), await claims()]).toEqual(['48.50', 2, []])
   await screen.getByRole('button', { name: '保存' }).dblclick()

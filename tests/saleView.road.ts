@@ -57,7 +57,7 @@ test('a member keeps his discount while lines come and go, on the receipt and on
   await reads('￥150.00')
   expect(await field('折后应收').inputValue()).toBe('135.00')
   // At once, it would be taken for the second tap of a hurried thumb.
-  await page.waitForTimeout(500)
+  await page.clock.setFixedTime(Date.now() + 1000)
   await tap('删除 食盐')
   await tap('打印')
   await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
