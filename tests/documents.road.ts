@@ -63,11 +63,14 @@ test('a sale that is corrected, then deleted, changes its row, its day and the t
 const readThrough = async (page: Page) => {
   const found = new Map<string, string>()
   const list = page.locator(top)
-  do {
-    for (const [place, text] of await list.locator('.item').evaluateAll(rows => rows.map(row => [row.getAttribute('data-index') ?? '', /XSD\d+/.exec(row.textContent)?.[0] ?? ''] as const))) found.set(place, text)
-    await list.locator('main').evaluate(body => { body.scrollTop += 300 })
-    await page.waitForTimeout(50)
-  } while (!await list.getByText('没有更多了').isVisible() || await list.locator('main').evaluate(body => body.scrollTop + body.clientHeight < body.scrollHeight - 1))
+  const rows = list.locator('.item')
+  let isAll = false
+  while (!isAll) {
+    isAll = await list.getByText('没有更多了').isVisible() && await rows.last().evaluate(row => row.classList.contains('last'))
+    for (const [place, text] of await rows.evaluateAll(rows => rows.map(row => [row.getAttribute('data-index') ?? '', /XSD\d+/.exec(row.textContent)?.[0] ?? ''] as const))) found.set(place, text)
+    // What comes next follows a row that was read, however slowly the phone draws.
+    await rows.last().evaluate(row => row.scrollIntoView())
+  }
   return [...found.values()]
 }
 
@@ -92,18 +95,26 @@ test('an answer that comes late fills its own list only; a seller sees what he s
   expect(await row(others).count()).toBe(0)
 
   const answers: (() => Promise<void>)[] = []
-  await page.route('**/salesorder/statis/list/check/*', call => { answers.push(() => call.continue()) })
+  await page.route('**/salesorder/statis/list/check/*', call => {
+    answers.push(async () => {
+      await call.continue()
+      await (await call.request().response())?.finished()
+    })
+  })
   await tab('销售')
   await tab('退货单')
   await reads('无记录')
   await Promise.all(answers.map(answer => answer()))
-  // Long enough for the late answers, and for the next tap not to pass for a hurried second one.
-  await page.waitForTimeout(600)
+  await page.evaluate(() => new Promise(requestAnimationFrame))
   expect(await screen.getByText('无记录').count()).toBe(1)
 
   await page.unroute('**/salesorder/statis/list/check/*')
   await page.route('**/salesorder/statis/list/check/*', call => call.abort())
-  await tab('销售单')
+  // Too early, it passes for the second tap of a hurried thumb.
+  await expect.poll(async () => {
+    await tab('销售单')
+    return screen.getByRole('tab', { name: '销售单', selected: true }).count()
+  }).toBe(1)
   await reads('网络异常，请稍后再试')
   await page.unroute('**/salesorder/statis/list/check/*')
   await screen.getByRole('button', { name: '重试' }).tap()
