@@ -24,7 +24,7 @@ export default defineConfig({
   build: {
     outDir: process.env.DIST ?? 'dist',
     emptyOutDir: true,
-    target: 'es2022',
+    target: ['ios15', 'chrome100'],
     reportCompressedSize: false,
     rolldownOptions: {
       input: { index: 'index.html', checkOrder: 'checkOrder.html' },

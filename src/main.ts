@@ -1,3 +1,4 @@
+import '#src/runtime/olderPhones.ts'
 import { createApp } from 'vue'
 import App from '#src/App.vue'
 import { initLanguage } from '#src/app/language.ts'

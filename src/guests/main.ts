@@ -1,3 +1,4 @@
+import '#src/runtime/olderPhones.ts'
 import { createApp } from 'vue'
 import { speakAsPhone } from '#src/app/language.ts'
 import '#src/static/tokens.css'
