@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
-import { findBrowser } from '../tests/browser.ts'
+import { withBrowser } from '../tests/browser.ts'
 
 /** Draws the app's icons anew from `public/icon.svg`. The full one has no round corners: phones cut it to their own shape. */
 const mark = readFileSync('public/icon.svg', 'utf8')
@@ -10,7 +10,7 @@ const icons = [
   { name: 'full', size: 1024, drawing: mark.replace(' rx="8"', '') },
 ]
 
-const browser = await chromium.launch({ executablePath: findBrowser() })
+const browser = await chromium.launch(withBrowser)
 const page = await browser.newPage()
 for (const { name, size, drawing } of icons) {
   await page.setViewportSize({ width: size, height: size })

@@ -1,12 +1,40 @@
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { execFileSync } from 'node:child_process'
+import { createReadStream, createWriteStream, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { createBrotliDecompress } from 'node:zlib'
+import type { LaunchOptions } from 'playwright-core'
+import { x as unpack } from 'tar'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
-/** The browser that the tests drive: the setting CHROMIUM, else the first one found on PATH. */
-export const findBrowser = () => {
-  const found = process.env.CHROMIUM
-    ?? (process.env.PATH ?? '').split(delimiter).flatMap(folder => names.map(name => join(folder, name))).find(existsSync)
-  if (found) return found
-  throw new Error('The tests need Chromium. Install it (on Debian: apt-get install chromium fonts-noto-cjk) or name its file in the setting CHROMIUM.')
+const installed = () => process.env.CHROMIUM
+  ?? (process.env.PATH ?? '').split(delimiter).flatMap(folder => names.map(name => join(folder, name))).find(existsSync)
+
+/** A browser with the libraries and fonts that it needs. It is no dependency: who only starts the app doesn't wait for it. */
+const spare = { name: '@sparticuz/chromium', version: '158.0.1' }
+
+const bring = async (folder: string) => {
+  console.log('This machine has no Chromium: the tests fetch one of their own.')
+  mkdirSync('.cache', { recursive: true })
+  const coming = mkdtempSync(resolve('.cache/chromium-'))
+  execFileSync('npm', ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', coming, `${spare.name}@${spare.version}`], { stdio: 'inherit' })
+  const parts = join(coming, 'node_modules', spare.name, 'bin')
+  await pipeline(createReadStream(join(parts, 'chromium.br')), createBrotliDecompress(), createWriteStream(join(coming, 'chromium'), { mode: 0o755 }))
+  for (const part of ['al2023.tar.br', 'fonts.tar.br']) await unpack({ file: join(parts, part), cwd: coming })
+  writeFileSync(join(coming, 'fonts.conf'), `<fontconfig><dir>${folder}/fonts</dir><dir>/usr/share/fonts</dir><cachedir>${folder}/cache</cachedir></fontconfig>`)
+  rmSync(join(coming, 'node_modules'), { recursive: true })
+  renameSync(coming, folder)
 }
+
+const find = async (): Promise<LaunchOptions> => {
+  const executablePath = installed()
+  if (executablePath) return { executablePath }
+  if (process.platform !== 'linux' || process.arch !== 'x64') throw new Error('The tests need Chromium: install it, or name its file in the setting CHROMIUM.')
+  const folder = resolve(`.cache/chromium-${spare.version}`)
+  if (!existsSync(folder)) await bring(folder)
+  return { executablePath: join(folder, 'chromium'), env: { ...process.env, LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') } }
+}
+
+/** The browser that the tests drive: the setting CHROMIUM, else the first one on PATH, else one that they fetch. */
+export const withBrowser = await find()

@@ -6,7 +6,7 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Device } from '#src/device/device.ts'
-import { findBrowser } from './browser.ts'
+import { withBrowser } from './browser.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 
 declare global {
@@ -17,7 +17,7 @@ let folder: string
 let server: PreviewServer
 let browser: Browser
 
-const launch = (args: string[] = []) => chromium.launch({ executablePath: findBrowser(), args })
+const launch = (args: string[] = []) => chromium.launch({ ...withBrowser, args })
 
 const start = async (page: Page) => {
   await page.goto(server.resolvedUrls?.local[0] ?? '')

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { findBrowser } from './browser.ts'
+import { withBrowser } from './browser.ts'
 import { top } from './road.ts'
 
 let folder: string
@@ -17,7 +17,7 @@ beforeAll(async () => {
   await build({ logLevel: 'error', cacheDir: '.cache/roads/vite', build: { outDir: folder } })
   delete process.env.VITE_GALLERY
   server = await preview({ logLevel: 'error', build: { outDir: folder }, preview: { port: 0 } })
-  browser = await chromium.launch({ executablePath: findBrowser() })
+  browser = await chromium.launch(withBrowser)
 })
 
 afterAll(async () => {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterAll, expect, inject, test } from 'vitest'
-import { findBrowser } from './browser.ts'
+import { withBrowser } from './browser.ts'
 import { startRoad, top } from './road.ts'
 import { screen } from './screen.ts'
 import { openStore } from './store.ts'
@@ -17,7 +17,7 @@ const road = await startRoad({}, { SupportPhone: '0571-8888' }, dist)
 const kept = (page: Page) => page.evaluate(async () => (await (await caches.open('app')).keys()).map(({ url }) => new URL(url).pathname))
 
 test('a phone may put the app on its home screen', async () => {
-  const context = await chromium.launchPersistentContext(join(folder, 'phone'), { executablePath: findBrowser() })
+  const context = await chromium.launchPersistentContext(join(folder, 'phone'), withBrowser)
   const page = await context.newPage()
   await page.goto(road.url)
   const browser = await context.newCDPSession(page)

@@ -8,7 +8,8 @@ import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
 import { serveWeb } from '#server/web.ts'
-import { findBrowser } from './browser.ts'
+import { withBrowser } from './browser.ts'
+import { becomeOlder } from './olderPhone.ts'
 
 /** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
 export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}, dist = inject('dist')) => {
@@ -27,7 +28,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
   })
   serveWeb(server, dist, folder, { AppKey: appKey, ...settings })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
-  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const browser = await chromium.launch(withBrowser)
   const faults: string[] = []
   afterAll(async () => {
     await browser.close()
@@ -49,9 +50,12 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
         viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true, locale: 'zh-CN', serviceWorkers: 'block', ...options,
       })
       context.setDefaultTimeout(30_000)
+      await context.addInitScript(becomeOlder)
       await context.addInitScript(keepNotices)
       const page = await context.newPage()
       page.on('pageerror', error => { faults.push(error.stack ?? error.message) })
+      // What goes wrong while a page is drawn, or a tap handled, is only written down. So is every answer that a test holds back.
+      page.on('console', message => { if (message.type() === 'error' && !message.text().startsWith('Failed to load resource')) faults.push(message.text()) })
       return page
     },
   }

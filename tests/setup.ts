@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
 import type { TestProject } from 'vitest/node'
-import { findBrowser } from './browser.ts'
+// Finds a browser before the roads, each of which looks for it, begin side by side.
+import './browser.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -14,7 +15,6 @@ declare module 'vitest' {
 
 /** Builds the app once for all roads of a run. */
 export const setup = async ({ provide }: TestProject) => {
-  findBrowser()
   const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))
   await build({ logLevel: 'warn', build: { outDir: dist }, cacheDir: '.cache/roads/vite' })
   provide('dist', dist)

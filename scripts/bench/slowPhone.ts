@@ -12,7 +12,7 @@ import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { serveWeb } from '#server/web.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
-import { findBrowser } from '../../tests/browser.ts'
+import { withBrowser } from '../../tests/browser.ts'
 
 declare global {
   /** Resolves once the next frame is drawn. */
@@ -63,7 +63,7 @@ export const startSlowPhone = async () => {
   serveWeb(app, dist, folder, {})
   const owner = await openWideStore(db)
   const url = await app.listen({ port: 0, host: '127.0.0.1' })
-  const browser = await chromium.launch({ executablePath: findBrowser() })
+  const browser = await chromium.launch(withBrowser)
   const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true })
   await context.addInitScript(watchFrames)
   await context.addInitScript(stored => {
