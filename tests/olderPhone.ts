@@ -26,7 +26,8 @@ export const becomeOlder = () => {
   forget(Crypto.prototype, 'randomUUID')
   forget(Navigator.prototype, 'locks')
   forget(Document.prototype, 'startViewTransition')
-  forget(Element.prototype, 'checkVisibility', 'setHTML', 'setHTMLUnsafe')
+  // But for checkVisibility, by which the tests themselves find what is in sight.
+  forget(Element.prototype, 'setHTML', 'setHTMLUnsafe')
   forget(HTMLElement.prototype, 'hidePopover', 'inert', 'showPopover', 'togglePopover')
   forget(HTMLDialogElement.prototype, 'close', 'show', 'showModal')
   forget(HTMLInputElement.prototype, 'showPicker')
