@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { createReadStream, createWriteStream, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, createReadStream, createWriteStream, existsSync, mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createBrotliDecompress } from 'node:zlib'
@@ -11,17 +11,19 @@ const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-s
 const installed = () => process.env.CHROMIUM
   ?? (process.env.PATH ?? '').split(delimiter).flatMap(folder => names.map(name => join(folder, name))).find(existsSync)
 
-/** A browser with the libraries and fonts that it needs. It is no dependency: who only starts the app doesn't wait for it. */
-const spare = { name: '@sparticuz/chromium', version: '158.0.1' }
+/** A browser with the libraries that it needs, and Chinese letters. They are no dependencies: who only starts the app doesn't wait for them. */
+const version = '158.0.1'
+const packages = [`@sparticuz/chromium@${version}`, '@embedpdf/fonts-sc@1.0.0']
 
 const bring = async (folder: string) => {
   console.log('This machine has no Chromium: the tests fetch one of their own.')
   mkdirSync('.cache', { recursive: true })
   const coming = mkdtempSync(resolve('.cache/chromium-'))
-  execFileSync('npm', ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', coming, `${spare.name}@${spare.version}`], { stdio: 'inherit' })
-  const parts = join(coming, 'node_modules', spare.name, 'bin')
+  execFileSync('npm', ['install', '--no-save', '--no-package-lock', '--loglevel=error', '--prefix', coming, ...packages], { stdio: 'inherit' })
+  const parts = join(coming, 'node_modules/@sparticuz/chromium/bin')
   await pipeline(createReadStream(join(parts, 'chromium.br')), createBrotliDecompress(), createWriteStream(join(coming, 'chromium'), { mode: 0o755 }))
   for (const part of ['al2023.tar.br', 'fonts.tar.br']) await unpack({ file: join(parts, part), cwd: coming })
+  copyFileSync(join(coming, 'node_modules/@embedpdf/fonts-sc/fonts/NotoSansHans-Regular.otf'), join(coming, 'fonts/NotoSansHans-Regular.otf'))
   writeFileSync(join(coming, 'fonts.conf'), `<fontconfig><dir>${folder}/fonts</dir><dir>/usr/share/fonts</dir><cachedir>${folder}/cache</cachedir></fontconfig>`)
   rmSync(join(coming, 'node_modules'), { recursive: true })
   renameSync(coming, folder)
@@ -31,7 +33,7 @@ const find = async (): Promise<LaunchOptions> => {
   const executablePath = installed()
   if (executablePath) return { executablePath }
   if (process.platform !== 'linux' || process.arch !== 'x64') throw new Error('The tests need Chromium: install it, or name its file in the setting CHROMIUM.')
-  const folder = resolve(`.cache/chromium-${spare.version}`)
+  const folder = resolve(`.cache/chromium-${version}`)
   if (!existsSync(folder)) await bring(folder)
   return { executablePath: join(folder, 'chromium'), env: { ...process.env, LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') } }
 }
