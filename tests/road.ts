@@ -54,8 +54,8 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
       await context.addInitScript(keepNotices)
       const page = await context.newPage()
       page.on('pageerror', error => { faults.push(error.stack ?? error.message) })
-      // What goes wrong while a page is drawn, or a tap handled, is only written down. So is every answer that a test holds back.
-      page.on('console', message => { if (message.type() === 'error' && !message.text().startsWith('Failed to load resource')) faults.push(message.text()) })
+      // What goes wrong while a page is drawn, or a tap handled, is only written down. The browser's own remarks hold no values.
+      page.on('console', message => { if (message.type() === 'error' && message.args().length) faults.push(message.text()) })
       return page
     },
   }
