@@ -7,12 +7,6 @@ interface Operated {
 
 const isOperated = (value: object): value is Operated => 'OperatorID' in value && typeof value.OperatorID === 'number' && !('OperatorName' in value)
 
-function* operatedIn(value: unknown): Generator<Operated> {
-  if (typeof value !== 'object' || value === null) return
-  if (isOperated(value)) yield value
-  for (const each of Object.values(value)) if (typeof each === 'object') yield* operatedIn(each)
-}
-
 /** Names whoever made a document wherever an answer holds one: he may have left since, and no list of staff knows him. */
 export const nameOperators = (db: Db, answer: unknown) => {
   const names = new Map<number, string>()
@@ -21,5 +15,10 @@ export const nameOperators = (db: Db, answer: unknown) => {
     names.set(UserID, name)
     return name
   }
-  for (const document of operatedIn(answer)) document.OperatorName = nameOf(document.OperatorID)
+  const visit = (value: unknown) => {
+    if (typeof value !== 'object' || value === null) return
+    if (isOperated(value)) value.OperatorName = nameOf(value.OperatorID)
+    for (const each of Object.values(value)) if (typeof each === 'object') visit(each)
+  }
+  visit(answer)
 }
