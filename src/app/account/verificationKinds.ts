@@ -1,5 +1,6 @@
 import type { SmsPurpose } from '#model/user.ts'
-import { checkPhoneNumber, isMobile11 } from '#src/utils/inputs.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { checkPhoneNumber, isMobile11, mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What differs between the pages on which people prove that a mobile number is theirs. */
@@ -57,7 +58,8 @@ export const kinds = {
   takeDownStore: {
     ...usual,
     purpose: 2,
-    number: { maxlength: 11, fits: isMobile11, wrong: txt('请输入正确手机号') },
+    // The owner proves the number of his account, whatever it looks like.
+    number: { maxlength: 18, fits: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
     placeholders: txt({ mobile: '手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
     ask: txt('获取验证码'),
     wait: txt('获取验证码'),
