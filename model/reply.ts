@@ -10,6 +10,8 @@ export interface Reply<T = unknown> {
   /** The same text before its values were filled in: other languages have theirs for it. */
   Text?: string
   Values?: (string | number)[]
+  /** What the refused field is called: a text of the app, in place of the values. */
+  Field?: string
   /** Rows in all, of which a paged list holds one page. */
   Amount?: number
   Count?: number

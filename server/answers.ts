@@ -1,4 +1,5 @@
 import { ZodError } from 'zod'
+import { figureNames } from '#model/figureNames.ts'
 import { filled, type Reply } from '#model/reply.ts'
 
 export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
@@ -25,11 +26,20 @@ export const refuse = (...reason: Parameters<typeof refusal>): never => {
   throw new Refusal(refusal(...reason))
 }
 
+/** Marks a figure above its limit. */
+export const tooLarge = 'too large'
+
+const misread = ({ issues }: ZodError): Reply => {
+  const large = issues.find(({ message }) => message === tooLarge)
+  if (!large) return refusal('提交的内容有误，请检查后重试', -400)
+  const Field = figureNames[String(large.path.findLast(part => typeof part === 'string'))]
+  return Field ? { ...refusal('“{}”的数字太大，无法保存', -400, Field), Field } : refusal('数字太大，无法保存', -400)
+}
+
 /** What a phone is told of an error that is its own doing; nothing for the server's own errors. */
 export const refusalOf = (error: unknown): Reply | undefined => {
   if (error instanceof Refusal) return error.reply
-  const isTooLarge = error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE'
-  if (!isTooLarge && !(error instanceof ZodError)) return undefined
+  if (error instanceof ZodError) return misread(error)
   // A balance that keeps growing leaves at some time what can be counted.
-  return isTooLarge ? refusal('数字太大，无法保存', -400) : refusal('提交的内容有误，请检查后重试', -400)
+  return error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE' ? refusal('数字太大，无法保存', -400) : undefined
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { refuse } from '#server/answers.ts'
-import { num } from '#server/fields.ts'
+import { balance } from '#server/fields.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
 
 /*
@@ -19,7 +19,7 @@ export const edited = <Fields extends object>(sent: Fields, stored: object, befo
   before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
 
 /** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
-export const changeOf = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - num.parse(shown)
+export const changeOf = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
 /** The version of the documents in a table, for a select: the ledger counts how often each was saved. */
 export const versionOf = (table: string, Kind: PostingKind) =>

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
-import { refuse } from '#server/answers.ts'
+import { refuse, tooLarge } from '#server/answers.ts'
 import { mostValues } from '#server/body.ts'
 import { picturePaths } from '#server/uploads/files.ts'
 
@@ -19,29 +19,27 @@ const field = <T>(read: (value: unknown) => T | undefined) =>
 
 const absent = (value: unknown) => value === undefined || value === null || value === ''
 
-const numberBelow = (limit: number) => (value: unknown) => {
-  if (absent(value)) return 0
-  const number = typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? Number(value) : NaN
-  return Math.abs(number) < limit ? number : undefined
-}
+const figureBelow = (limit: number, rounded = (number: number) => number) =>
+  z.unknown().optional().transform((value, context) => {
+    const number = absent(value) ? 0 : ['string', 'number', 'boolean'].includes(typeof value) ? Number(value) : NaN
+    if (Math.abs(number) < limit) return rounded(number)
+    context.addIssue({ code: 'custom', message: Number.isNaN(number) ? '格式有误' : tooLarge })
+    return z.NEVER
+  })
 
 /** Balances are whole numbers of ten-thousandths: a bar code scanned into an amount would grow them beyond what can be counted. */
-const readAmount = numberBelow(1e10)
-const readWhole = numberBelow(Number.MAX_SAFE_INTEGER)
+const mostAmount = 1e10
 
 /** A number; 0 when it is missing. */
-export const num = field(readAmount)
+export const num = figureBelow(mostAmount)
 
 /** An amount of money, rounded to cents. */
-export const money = field(value => {
-  const amount = readAmount(value)
-  return amount === undefined ? undefined : cents(amount)
-})
+export const money = figureBelow(mostAmount, cents)
 
-export const int = field(value => {
-  const number = readWhole(value)
-  return number === undefined ? undefined : Math.trunc(number)
-})
+/** What many amounts have come to. */
+export const balance = figureBelow(10 * mostAmount)
+
+export const int = figureBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 
 const mostLetters = 500
 

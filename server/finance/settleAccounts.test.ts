@@ -26,6 +26,19 @@ test('a typed balance corrects what was shown, not what was taken in meanwhile',
   expect((await named('微信'))?.Balance).toBe(110.5)
 })
 
+test('an account that many sales have filled can still be renamed; a figure that is too large is refused by its name', async () => {
+  const { api, db, StoreID, named } = shop()
+  const full = (await named('微信'))?.SettleAccountID ?? 0
+  for (const OrderID of [1, 2]) book({ db, StoreID }, { Kind: 'XSD', OrderID, OrderDate: '2024-05-01' }, [account(full, 9e9)])
+  const loaded = await named('微信')
+  expect((await api('PUT', '/settleaccount', { ...loaded, SettleAccountName: '微信支付', Before: { SettleAccountName: '微信' } })).ret).toBe(204)
+  expect((await api('PUT', '/settleaccount', { ...loaded, Balance: 18e9 - 50, Before: { Balance: 18e9 } })).ret).toBe(204)
+  expect((await named('微信支付'))?.Balance).toBe(18e9 - 50)
+
+  expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 6901234567892 })).toMatchObject({ ret: -400, Msg: '“当前余额”的数字太大，无法保存', Field: '当前余额' })
+  expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 'abc' })).toMatchObject({ ret: -400, Msg: '提交的内容有误，请检查后重试' })
+})
+
 test('a store always has cash and one default account', async () => {
   const { api, db, StoreID, list, named } = shop()
   const add = async (SettleAccountName: string, fields = {}) => api<number>('POST', '/settleaccount', { ...blank, SettleAccountName, ...fields })

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import type { AccountType, SettleAccount } from '#model/finance.ts'
+import { cents } from '#model/rounding.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
-import { flag, int, money, pictures, text } from '#server/fields.ts'
+import { balance, flag, int, pictures, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/references.ts'
@@ -49,7 +50,7 @@ const record = z.object({
   SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,
   // 0 = none.
   Account: text.transform(number => number === '0' ? '' : number),
-  Balance: money, QRCode: pictures, UseQRCode: flag, IsDefault: flag,
+  Balance: balance.transform(cents), QRCode: pictures, UseQRCode: flag, IsDefault: flag,
 })
 
 /** Saves an account; a new default takes the place of the one before, and a store never has none. */

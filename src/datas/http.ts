@@ -127,7 +127,8 @@ export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
   ask<string>(uploadPaths[purpose], url => upload(url, file, 'file'))
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
-export const reasonOf = ({ Data, Msg = '', Text, Values }: Reply) => filled(say(Text ?? (typeof Data === 'string' ? Data : Msg)), Values)
+export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
+  filled(say(Text ?? (typeof Data === 'string' ? Data : Msg)), Field ? [say(Field)] : Values)
 
 /** A refusal that is handed on in place of another record. */
 export const refused = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: reasonOf(reply) })

@@ -143,6 +143,7 @@ export const languageMap: Record<string, string> = {
   '{}的对账单': 'Statement of {}',
   '{}笔': '{} document(s)',
   '{}销售业绩': 'Sales by {}',
+  '“{}”的数字太大，无法保存': '“{}” is too large to save',
   '《用户协议》': '\'User Agreement\'',
   '《隐私政策》': '\'Privacy Policy\'',
   '【{}】库存数量不足，当前库存为:{}': '【{}】 Inventory quantity is insufficient. Current inventory is: {}',

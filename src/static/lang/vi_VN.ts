@@ -143,6 +143,7 @@ export const languageMap: Record<string, string> = {
   '{}的对账单': 'Phiếu đối chiếu của {}',
   '{}笔': '{} phiếu',
   '{}销售业绩': 'Doanh số: {}',
+  '“{}”的数字太大，无法保存': '“{}” quá lớn, không thể lưu',
   '《用户协议》': '“Thỏa thuận người dùng”',
   '《隐私政策》': '“Chính sách bảo mật”',
   '【{}】库存数量不足，当前库存为:{}': '[{}] Tồn kho không đủ, tồn kho hiện tại: {}',

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import type { Supplier } from '#model/supplier.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const open = async (address: string) => {
+  const page = await store.phone(address)
+  const screen = page.locator(top)
+  return {
+    page,
+    screen,
+    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    field: (name: string | RegExp) => screen.getByRole('textbox', { name }).first(),
+    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+  }
+}
+
+test('a credit stays one while it is edited, and an account may be below zero', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 1, Receivables: -20.5 })
+  const customer = await open(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  await customer.tap('编辑')
+  const debt = customer.field(/^应收款/)
+  await debt.focus()
+  await customer.page.keyboard.press('End')
+  await customer.page.keyboard.press('Backspace')
+  expect(await debt.inputValue()).toBe('-20.5')
+  await customer.page.keyboard.type('5')
+  await customer.tap('保存')
+  await customer.confirm()
+  await hears(customer.page, '编辑客户成功')
+  expect(await store.ask('GET', `/customer/${CustomerID}`)).toMatchObject({ Receivables: -20.55, InitalReceivables: -20.55 })
+
+  const supplier = await open('/pages/index/supplier/crud/add')
+  await supplier.field('供应商名称').fill('山里茶农')
+  await supplier.field(/^应付款/).fill('123456789.12')
+  await supplier.tap('保存')
+  await expect.poll(async () => (await store.ask<Supplier[]>('GET', '/suppliers'))[0]?.Payables).toBe(123456789.12)
+
+  const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const account = await open(`/pages/personal/pages/personal/account/add?status=edit&id=${cash?.SettleAccountID}`)
+  await account.field('当前余额').focus()
+  await account.page.keyboard.type('-50')
+  await account.tap('确认保存')
+  await hears(account.page, '编辑成功')
+  expect((await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance).toBe(-50)
+})
+
+test('what is typed or pasted stays whole, is refused where it is no figure, and saving refuses what is too much', async () => {
+  const goods = await open('/pages/goods/crud/add')
+  await goods.field('货品名称').fill('空调')
+  await goods.field('零售价').fill('12,850,000')
+  await goods.screen.getByRole('textbox', { name: '库存', exact: true }).fill('1')
+  await goods.field('批发价').fill('12a')
+  await hears(goods.page, '请输入正确的数字')
+  expect(await goods.field('批发价').inputValue()).toBe('')
+  await goods.field('批发价').fill('6901234567892')
+  await goods.tap('保存')
+  await hears(goods.page, '“批发价”的数字太大，无法保存')
+  await goods.field('批发价').fill('￥12,000,000.5')
+  await goods.tap('保存')
+  await hears(goods.page, '添加成功')
+  const air = await store.ask<Product>('GET', '/product/1')
+  expect(air).toMatchObject({ RetailPrice: 12850000, WholesalePrice: 12000000.5 })
+
+  const expense = await open('/pages/index/billing/billing?hover=3')
+  await expense.field(/./).fill('12345678')
+  await expense.tap('再记一笔')
+  await hears(expense.page, '金额不能超过7位数')
+  await expense.field(/./).fill('1234567.89')
+  await expense.page.clock.setFixedTime(Date.now() + 10_000)
+  await expense.tap('再记一笔')
+  await hears(expense.page, '新增支出单成功')
+  expect(await store.ask<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1')).toMatchObject({ Pay: 1234567.89 })
+
+  const OrderID = await store.ask<number>('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: 1, TotalPrice: 12850000, TotalPriceFinal: 12850000, Pay: 12850000, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID: air.ProductID, Amount: 1, Price: 12850000, TotalPrice: 12850000, TotalPriceFinal: 12850000 }],
+  })
+  const sale = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
+  await sale.tap('修改')
+  await sale.field('折后应收').fill('350000000')
+  await sale.tap('确认保存')
+  await hears(sale.page, '折后应收大于或等于1亿，超出界限')
+  await sale.field('折后应收').fill('12345678')
+  await sale.tap('确认保存')
+  await hears(sale.page, '保存')
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder).toMatchObject({ TotalPriceFinal: 12345678, Pay: 12345678 })
+})
