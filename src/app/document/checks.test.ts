@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest'
-import type { SalesOrderInfo } from '#model/sales.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
 import { fundRefusal, goodsBelowCost, purchaseBalanceRefusal, reservationRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
-import { changedSaleRefusal } from './savedSale.ts'
 
 const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
 const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive: false, isReturn: false })
@@ -60,10 +58,7 @@ test.each([
   [receivable(99_999_999.99), undefined],
   [receivable(1e8), 'siml_ovflow折收'],
   [receivable(9e7, 1e8), '金额大于或等于1亿，超出界限'],
-])('a bill, new or edited, stays below 100 million, and so do its lines', (form, text) => {
-  const saved = { SaleOrderProducts: [] } as unknown as SalesOrderInfo
-  expect([saleRefusal(form, termsOf(known))?.text, changedSaleRefusal(saved, form, termsOf(known))?.text]).toEqual([text, text])
-})
+])('a bill stays below 100 million, and so do its lines', (form, text) => expect(saleRefusal(form, termsOf(known))?.text).toBe(text))
 
 test('names the goods that are promised for less than they cost', () => {
   expect(goodsBelowCost(bill({}, line('大米', 1, { PurchaseCost: 10.5 }), line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }), line('食油', 2, { PurchaseCost: 10 })))).toEqual(['大米', '食盐'])

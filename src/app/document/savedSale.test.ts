@@ -89,6 +89,7 @@ test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
   ['实收金额不能大于应收金额', { realIncome: 90.01 }],
   ['零售客户/批发客户不能欠款', { memberDebit: 0, realIncome: 119.99 }, counter],
   [undefined, { memberDebit: 0, realIncome: 120 }, counter],
+  ['siml_ovflow折收', { amountReceivable: 1e8 }],
   ['请填写单据明细', { items: [] }],
   [undefined, { items: withCount(5) }],
   ['库存数量不足，当前库存为', { items: withCount(6) }],
