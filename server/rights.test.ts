@@ -12,6 +12,7 @@ const reserved = (await api('POST', '/sales/reserveorder', { ReserveOrder: { Cus
 const [invited, accountant, seller, storekeeper] = [0, 2, 4, 5] as const
 const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
 const loss = { ProductID: goods, ScrapCount: 1 }
+await api('POST', '/salesreturnorderinfo', order)
 
 test.each([
   ['somebody invited reads what he may do', invited, 'GET', '/store/user/storeauth/list', undefined, 200],
@@ -21,6 +22,8 @@ test.each([
   ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
   ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
   ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
+  ['a seller changes a return', seller, 'PUT', '/salesreturnorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, Pay: 1 } }, -403],
+  ['a seller changes a purchase', seller, 'PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
   ['a seller deletes a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
   ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
   ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],

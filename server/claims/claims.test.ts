@@ -37,6 +37,8 @@ test('the money left on the day on which it was paid, under the name of a claim'
   await api('POST', '/expenses/invoice', claim({ Status: 1 }))
   await api('POST', '/expenses/invoice', claim())
   await api('PUT', '/expenses/invoice', claim({ ID: 2, Status: 1 }))
+  // A correction pays nothing anew.
+  await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1, Desc: '洗车' }))
   const flow = await api<SettleAccountOrder[]>('POST', '/settleaccountorders', { ID: cash, Page: 1, PageSize: 20 })
   expect(flow.Data?.map(({ Name, OrderID, TotalPrice, OrderDate }) => [Name, OrderID, TotalPrice, new Date(OrderDate).toDateString()]))
     .toEqual([['报销', 2, -48.5, today], ['报销', 1, -48.5, 'Mon May 06 2024']])

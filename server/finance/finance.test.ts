@@ -41,6 +41,17 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   expect([await unpaid(), balances().customer]).toEqual([[2, 1], 150.3])
 })
 
+test('a purchase stays as it is while a payment settles it', async () => {
+  const { api, supplier, goods, bank } = await openTestBooks()
+  const purchase = { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line(goods, 1, 10)] }
+  await api('POST', '/purchaseorder', purchase)
+  expect(await api('POST', '/paymentorder', { SupplierID: supplier, Pay: 10, SettleAccountID: bank, PurchaseOrderIDs: '1' })).toMatchObject({ ret: 201 })
+  expect(await api('PUT', '/purchaseorder', purchase)).toMatchObject({ ret: -1, Data: '不能修改已被关联的采购单' })
+  expect(await api('DELETE', '/purchaseorder', purchase)).toMatchObject({ ret: -1, Data: '不能删除已被关联的采购单' })
+  await api('DELETE', '/paymentorder/1')
+  expect(await api('PUT', '/purchaseorder', purchase)).toEqual({ ret: 204 })
+})
+
 test('freight is paid once a saved purchase names it, and goes with that purchase', async () => {
   const { api, balances, supplier, goods, cash, bank } = await openTestBooks()
   const fee = (Pay: number, PurchaseExpressFeeID = 0) => api<number>('POST', '/purchaseexpressfeepost', { PurchaseExpressFeeID, Pay, SettleAccountID: bank, SupplierID: supplier })

@@ -28,6 +28,17 @@ test('once goods were delivered, a reservation stays with its customer', async (
   expect((await reserve(other, 1)).ret).toBe(204)
 })
 
+test('a reservation that is changed keeps its time on the same day', async () => {
+  const { api, customer, goods } = await openTestBooks()
+  const save = (fields: object) => api('POST', '/sales/reserveorder/v2', { ReserveOrder: { CustomerID: customer, ...fields }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  const date = async () => (await api<{ ReserveOrder: { OrderDate: string } }>('GET', '/sales/reserveorder/1')).Data?.ReserveOrder.OrderDate
+  await save({ OrderDate: '2024-05-01 08:30:00' })
+  await save({ OrderID: 1, IsUpdate: 1, OrderDate: '2024-05-01' })
+  expect(await date()).toBe('2024-05-01T08:30:00')
+  await save({ OrderID: 1, IsUpdate: 1, OrderDate: '2024-05-02' })
+  expect(await date()).toBe('2024-05-02T00:00:00')
+})
+
 test('who took a reservation reads its customer, and what he gets as a member', async () => {
   const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
   const seller = addUser(db, { UserName: '小李' })

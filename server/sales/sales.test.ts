@@ -145,9 +145,10 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   const { api, balances, customer, goods, cash } = await openTestBooks()
   const before = balances()
   const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data
-  await api('POST', '/sales/reserveorder/v2', {
-    ReserveOrder: { CustomerID: customer, EarnestMoney: 50, SettleAccountID: cash }, ReserveOrderProducts: [line(goods, 4, 10), line(goods, 6, 10)],
+  const reserve = (EarnestMoney: number, fields = {}) => api('POST', '/sales/reserveorder/v2', {
+    ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, ...fields }, ReserveOrderProducts: [line(goods, 4, 10), line(goods, 6, 10)],
   })
+  await reserve(50)
   const deliver = (Amount: number, Pay: number) => api('POST', '/salesorderinfo', {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay, SettleAccountID: cash, ReserveOrderID: 1 }, SaleOrderProducts: [line(goods, Amount, 10)],
   })
@@ -158,6 +159,7 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   const { Data: first } = await api<SalesOrderInfo>('GET', '/salesorderinfo/1')
   expect(await api('PUT', '/salesorderinfo', { ...first, SalesOrder: { ...first?.SalesOrder, Desc: '送到门口' } })).toEqual({ ret: 204 })
   expect(await reservation()).toMatchObject(afterTheFirst)
+  expect(await reserve(29.99, { OrderID: 1, IsUpdate: 1 })).toMatchObject({ ret: -1, Data: '订金不能少于发货时已抵扣的金额' })
   await deliver(7, 10)
   expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 2, RemainEarnestMoney: 0 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }] })
   expect(balances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })
