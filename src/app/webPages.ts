@@ -4,6 +4,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { settings } from '#src/runtime/settings.ts'
+import { txt } from '#src/utils/written.ts'
 
 const opened = new Set<string>()
 
@@ -18,5 +19,6 @@ export const isOpenedHere = (url: string) => /^https?:\/\//i.test(url) && opened
 
 /** Copies the address of the version for desktop computers, where the installation has one. */
 export const copyDesktopUrl = async () => {
-  if (settings.DesktopUrl && await device.clipboard.copy(settings.DesktopUrl)) showToast(translateTxt('电脑版网址复制成功'), { duration: 2000 })
+  if (!settings.DesktopUrl) return
+  showToast(translateTxt(await device.clipboard.copy(settings.DesktopUrl) ? txt('电脑版网址复制成功') : txt('复制失败')), { duration: 2000 })
 }

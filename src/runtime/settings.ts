@@ -33,6 +33,7 @@ const read = (): AppSettings => {
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
 followShop(settings.TimeZone)
 
+/** The version that pages show. It has its own count: that of the package in `package.json` may be another. */
 export const Version = 'v3.12.10'
 export const Title = asWritten('Vantrel进销存')
 /** What a shared link to the app says. */

@@ -1,4 +1,4 @@
-import type { StorageKeys } from '#src/runtime/storageKeys.ts'
+import { wholeLists, type StorageKeys } from '#src/runtime/storageKeys.ts'
 
 const prefix = 'vantrel.'
 
@@ -22,7 +22,7 @@ const write = <K extends keyof StorageKeys>(key: K, value: StorageKeys[K]) => {
     localStorage.setItem(prefix + key, text)
   } catch {
     // The phone is full: its longest lists make room, since the server has them too.
-    remove('productList', 'customersList', 'supplierList')
+    remove(...wholeLists)
     localStorage.setItem(prefix + key, text)
   }
 }

@@ -12,6 +12,9 @@ export interface StorageKeys {}
 
 type Key = keyof StorageKeys
 
+/** All goods, customers and suppliers, as the phone read them last. No page reads these copies so far: those to come find them true, since whatever changes such a record drops them. */
+export const wholeLists: Key[] = ['productList', 'customersList', 'supplierList']
+
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
   'areabaseList', 'autoLogin', 'buleToothItem', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',

@@ -4,6 +4,7 @@ import { labelTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { wholeLists } from '#src/runtime/storageKeys.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
 import { saveExpress } from './expressNote.ts'
@@ -13,7 +14,7 @@ import type { GoodsForm } from './forms.ts'
 export const unsavedText = (reply: Reply) => reply.ret ? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复')
 
 /** After each document: stock and debts in the phone's own lists are those from before. */
-export const forgetBalances = () => storage.remove('productList', 'customersList', 'supplierList')
+export const forgetBalances = () => storage.remove(...wholeLists)
 
 /** `useEntry` for documents: that goods run short is to be acknowledged. */
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {

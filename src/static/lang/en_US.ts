@@ -846,6 +846,7 @@ export const languageMap: Record<string, string> = {
   '报损数量不能大于库存数量': 'The loss quantity cannot exceed stock',
   '报损时间': 'Loss Date',
   '报损统计': 'Loss Statistics',
+  '报损记录不能修改和删除，数量有误时请通过盘点更正': 'Loss reports cannot be edited or deleted. Correct a wrong quantity by counting the stock.',
   '报损详细': 'Loss Report Details',
   '报表分析': 'Report Analysis',
   '报销': 'Expense Claim',

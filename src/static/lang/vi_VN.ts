@@ -846,6 +846,7 @@ export const languageMap: Record<string, string> = {
   '报损数量不能大于库存数量': 'Số lượng hư hỏng không được lớn hơn tồn kho',
   '报损时间': 'Ngày hư hỏng',
   '报损统计': 'Thống kê hư hỏng',
+  '报损记录不能修改和删除，数量有误时请通过盘点更正': 'Không thể sửa hoặc xóa phiếu hư hỏng. Nếu số lượng sai, hãy sửa bằng kiểm kê.',
   '报损详细': 'Chi tiết báo hư hỏng',
   '报表分析': 'Phân tích báo cáo',
   '报销': 'Báo chi phí',

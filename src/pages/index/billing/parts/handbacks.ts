@@ -162,7 +162,11 @@ const takeScanned = (bill: Billing) => {
   }
 }
 
-/** Takes what other pages have handed over since this one was last seen. */
+/**
+ * Takes what other pages have handed over since this one was last seen. The order matters: the payer of an income
+ * goes first, or `takeCustomer` would make him the customer of the sale; goods come after the customer whose prices
+ * they get; a kept form comes last, since it brings its own customer.
+ */
 export const takeBillHandbacks = (bill: Billing) => {
   takeScanned(bill)
   takeCounterparty(bill)
