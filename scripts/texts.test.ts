@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readTexts } from './texts.ts'
+import { idleEntries, readTexts } from './texts.ts'
 
 const page = `<script setup lang="ts">
 // 注释 is no text
@@ -37,4 +37,9 @@ test('finds what bypasses the language packs, and what they have to hold', () =>
   const texts = readTexts('page.vue', page)
   expect(texts.filter(({ mend }) => mend).map(({ line, text }) => `${line} ${text}`)).toEqual(['3 忘了', '7 共', '11 姓名', '11 标题', '13 保存', '13 直接'])
   expect(texts.filter(({ mend }) => !mend).map(({ text }) => text)).toEqual(['销售', '成功', '失败', '电话', '取消'])
+})
+
+test('finds what the packs hold and nobody says; names in seed data are said', () => {
+  const sources = [page, `const industries = numbered('食品酒水 日用百货')`]
+  expect(idleEntries(sources, { en_US: { 取消: 'Cancel', 日用百货: 'Groceries', 百货: 'Goods' }, vi_VN: { 第一步: 'Bước 1' } })).toEqual(['百货', '第一步'])
 })

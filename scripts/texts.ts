@@ -132,6 +132,16 @@ export const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<st
   return lacking.length ? [`"${key}": no entry in ${lacking.join(', ')}`] : []
 })
 
+/** What stands between quotes, also word by word: seed data writes names as one list. */
+const quotedIn = (source: string) => [/'(?=([^'\n]*)')/g, /"(?=([^"\n]*)")/g, /`(?=([^`\n]*)`)/g]
+  .flatMap(quotes => Array.from(source.matchAll(quotes), ([, text = '']) => [text, ...text.split(' ')]).flat())
+
+/** What the packs hold though neither program says it. */
+export const idleEntries = (sources: readonly string[], packs: Readonly<Record<string, Pack>>) => {
+  const said = new Set(sources.flatMap(quotedIn))
+  return [...new Set(Object.values(packs).flatMap(pack => Object.keys(pack)))].filter(key => !said.has(key))
+}
+
 /**
  * Every Chinese text of the app passes through the language packs or is marked as one that does not.
  * With `--keys`: prints what the packs have to hold, each text with the place where it is first used.
@@ -140,7 +150,8 @@ export const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<st
 const check = () => {
   if (process.argv.includes('--sort')) return sortPacks()
   const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts'], { exclude: ['src/static/lang/**', '**/*.test.ts'] }).sort()
-  const texts = files.flatMap(file => readTexts(file, readFileSync(file, 'utf8')).map(text => ({ ...text, place: `${file}:${text.line}` })))
+  const sources = files.map(file => readFileSync(file, 'utf8'))
+  const texts = files.flatMap((file, at) => readTexts(file, sources[at] ?? '').map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)
   const wrong = texts.filter(({ mend }) => mend).map(({ place, text, mend }) => `${place} "${text}": ${mend}`)
   for (const [key, [first]] of keys) {
@@ -148,6 +159,7 @@ const check = () => {
   }
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
   wrong.push(...missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs))
+  wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences }).map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
   const refusals = new Set(texts.filter(({ place }) => place.startsWith('server/')).map(({ text }) => text))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {

@@ -28,7 +28,7 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
   // Without the marks the date would read 25-12-2026.
-  expect([labelTxt('日期'), joinTxt('共', '2026-12-25')]).toEqual(['چېسلا: \u200E', 'جەمئىي \u20682026-12-25\u2069'])
+  expect([labelTxt('日期'), joinTxt('总库存', '2026-12-25')]).toEqual(['چېسلا: \u200E', 'ئومۇمىي قالدۇق \u20682026-12-25\u2069'])
   stored.set('Language', 'en_US')
   await initLanguage()
   expect([translateTxt('修改成功'), page.lang]).toEqual(['Changed', 'en'])
