@@ -62,7 +62,7 @@ export interface Registration extends Credentials {
   AppletKey: string | 0
 }
 
-export interface WeChatSignIn {
+interface WeChatSignIn {
   /** WeChat's one-time sign-in code. */
   Code: string
   AppKey: string

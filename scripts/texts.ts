@@ -127,7 +127,7 @@ const sortPacks = () => {
 }
 
 /** What the packs lack of the texts that the app shows. An empty entry is a text that stays Chinese in that language. */
-export const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
+const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
   const lacking = Object.keys(packs).filter(name => !Object.hasOwn(packs[name] ?? {}, key))
   return lacking.length ? [`"${key}": no entry in ${lacking.join(', ')}`] : []
 })

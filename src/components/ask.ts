@@ -7,7 +7,7 @@ export interface Choice<T> {
   disabled?: boolean
 }
 
-export interface ChoiceQuestion {
+interface ChoiceQuestion {
   kind: 'choice'
   title?: string
   choices: Omit<Choice<unknown>, 'value'>[]
@@ -16,7 +16,7 @@ export interface ChoiceQuestion {
   answer: (position?: number) => void
 }
 
-export interface DateQuestion {
+interface DateQuestion {
   kind: 'date'
   title?: string
   value: string

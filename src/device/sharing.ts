@@ -4,7 +4,7 @@ import { settings } from '#src/runtime/settings.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
-export interface ShareCard {
+interface ShareCard {
   title: string
   /** The page that the card opens, with its query. */
   path: string

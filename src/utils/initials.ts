@@ -40,7 +40,7 @@ export const queryFilter = <K extends PropertyKey, T extends Partial<Record<K, u
   })
 }
 
-export interface InitialGroup<T> {
+interface InitialGroup<T> {
   tag: string
   textArray: T[]
 }

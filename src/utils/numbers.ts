@@ -2,7 +2,7 @@ import { cents, round } from '#model/rounding.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /** A number as it is, or the number at the start of a text. */
-export const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
+const leadingNumber = (value: unknown) => typeof value === 'number' ? value : parseFloat(String(value))
 
 /** The value itself while it has at most so many decimals, else a text with exactly so many. */
 export const toFixed = (value: number | string, decimals: number) => {

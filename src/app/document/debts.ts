@@ -18,14 +18,14 @@ export interface DebtRow {
   OrderDebtSum: number
 }
 
-export interface RelevanceOrders {
+interface RelevanceOrders {
   /** Whose sales they are; 0 = none were read yet. */
   CustomerID: number
   /** All that were offered, chosen or not. */
   relevanceOrderList: DebtRow[]
 }
 
-export interface RelevancePurchases {
+interface RelevancePurchases {
   /** Whose purchases they are; 0 = none were read yet. */
   SupplierID: number
   /** All that were offered, chosen or not. */

@@ -11,7 +11,7 @@ export const reservationStates = txt([
 ] as const satisfies { value: ReserveOrderStatus, text: string, tag: string }[])
 
 /** Which reservations the list shows. */
-export interface ReservationFilter {
+interface ReservationFilter {
   /** The days are those of the order (1) or of the delivery (2). */
   orderDateType: 1 | 2
   start: string

@@ -49,7 +49,7 @@ export interface ListedDocument {
 }
 
 /** What the view of a receipt did to it. */
-export interface ReceiptChange {
+interface ReceiptChange {
   fromPayment: true
   /** It was deleted, not only saved. */
   delPayment: boolean

@@ -21,7 +21,7 @@ const childrenOf = (types: readonly ProductType[], id: number) => types.filter((
 export const withBelow = (types: readonly ProductType[], id: number): number[] =>
   id === withoutCategory ? [id] : [id, ...childrenOf(types, id).flatMap(({ ProductTypeID }) => withBelow(types, ProductTypeID))]
 
-export interface ShownCategory extends ProductType {
+interface ShownCategory extends ProductType {
   /** 0 on the top level. */
   level: number
 }

@@ -14,7 +14,7 @@ export interface PrintOrderInfo {
   UserName?: string
 }
 
-export interface PrintedOrder {
+interface PrintedOrder {
   OrderID: number
   OrderDate: string
   /** Sales kinds name a customer, purchase kinds a supplier too. */

@@ -6,7 +6,7 @@ import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } fro
 import { txt } from '#src/utils/written.ts'
 
 /** 本日, 本周, 本月 and 本年; -1 = chosen by hand. */
-export type PeriodKind = 1 | 2 | 3 | 4 | -1
+type PeriodKind = 1 | 2 | 3 | 4 | -1
 
 export interface Period extends DateRange {
   kind: PeriodKind

@@ -5,7 +5,7 @@ import { formatSpecial, getMonthDays, transDate, type DateRange } from '#src/uti
 import { asWritten } from '#src/utils/written.ts'
 
 /** A column of a trend: a day or a month, as its axis names it, as people say it, and its figure. */
-export interface TrendPoint {
+interface TrendPoint {
   label: string
   name: string
   value: number

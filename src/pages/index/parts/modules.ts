@@ -3,7 +3,7 @@ import type { Url } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A shortcut that a person may put on the home screen's grid. */
-export interface HomeModule {
+interface HomeModule {
   id: number
   name: string
   path: Url

@@ -9,7 +9,7 @@ export type Notices = { of: 'system', rows: SystemNotice[] } | { of: 'store', ro
 const recent = 15 * 24 * 3600
 
 /** The service's notices are shown while the newest one is unread and recent. */
-export const isNews = (newest: SystemNotice | undefined, now = Date.now()) =>
+const isNews = (newest: SystemNotice | undefined, now = Date.now()) =>
   newest !== undefined && !newest.ReadTime && now / 1000 - newest.Created < recent
 
 /** The store's unread notices, if there are any; `ret` tells whether the answer came. */

@@ -3,7 +3,7 @@ import type { GoodsFlowRow } from '#model/stat.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** A line of a document as it stands in the flow of its goods; what came back is below zero. */
-export interface FlowLine {
+interface FlowLine {
   id: string
   day: number
   code: string

@@ -2,7 +2,7 @@ import { cents } from '#model/rounding.ts'
 import type { ReasonLossStat, ScrapType } from '#model/stock.ts'
 
 /** What was written off for one reason in a month, and in the month before. */
-export interface LossReason {
+interface LossReason {
   id: number
   name: string
   ScrapCount: number

@@ -9,7 +9,7 @@ import { txt } from '#src/utils/written.ts'
 import { moneyInText, type DocumentLine } from './documents.ts'
 
 /** A member, with what he bought or paid onto his card. */
-export interface MemberSum {
+interface MemberSum {
   id: number
   name: string
   sum: number
