@@ -1,28 +1,23 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
 import type { SettleAccount } from '#model/finance.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
-const hands = (page: Page) => {
-  const screen = page.locator(top)
+const open = async (address: string, person = store.owner) => {
+  const form = hands(await store.phone(address, person))
   return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
-    field: (name: string) => screen.getByRole('textbox', { name }),
+    ...form,
     choose: async (row: RegExp, choice: string) => {
-      await screen.getByRole('button', { name: row }).tap()
-      await page.getByRole('option', { name: choice }).tap()
+      await form.tap(row)
+      await form.page.getByRole('option', { name: choice }).tap()
     },
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
   }
 }
-const open = async (address: string, person = store.owner) => hands(await store.phone(address, person))
 
 const entry = '/pages/index/billing/myExpenses/myExpenses'
 const claims = () => store.ask<ExpensesInvoice[]>('POST', '/expenses/invoice/pagelist', { Page: 1, PageSize: 999 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ScrapOrderPage } from '#model/stock.ts'
 import type { StoreSetting } from '#model/store.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -8,18 +9,13 @@ const road = await startRoad()
 const store = openStore(road)
 
 const openList = async (person = store.owner) => {
-  const page = await store.phone('/pages/goods/goods', person)
-  const screen = page.locator(top)
+  const list = hands(await store.phone('/pages/goods/goods', person))
   return {
-    page,
-    screen,
-    tap: (name: string) => screen.getByRole('button', { name, exact: true }).first().tap(),
+    ...list,
     choose: async (name: string) => {
-      await screen.locator('.by').tap()
-      await page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
+      await list.screen.locator('.by').tap()
+      await list.answer(name)
     },
-    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
   }
 }
 

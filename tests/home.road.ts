@@ -1,10 +1,11 @@
-import type { Page, Route } from 'playwright-core'
+import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -14,27 +15,15 @@ road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
 
 const home = '/pages/index/index'
 
-const screen = (page: Page) => {
-  const onTop = page.locator(top)
-  const button = (name: string) => onTop.getByRole('button', { name, exact: true })
-  return {
-    onTop,
-    button,
-    tap: (name: string) => button(name).tap(),
-    reads: (text: string) => onTop.getByText(text, { exact: true }).waitFor(),
-    route: (path: string) => page.locator(`${top}[data-route="${path}"]`).waitFor(),
-  }
-}
-
 test('a new store shows its name, and figures that are all zero', async () => {
   const page = await store.phone(home)
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  const { onTop, button, reads, tap } = screen(page)
-  await onTop.getByRole('heading', { name: '晨光百货' }).waitFor()
-  await onTop.getByText('加载中').waitFor({ state: 'hidden' })
+  const { screen, button, reads, tap } = hands(page)
+  await screen.getByRole('heading', { name: '晨光百货' }).waitFor()
+  await screen.getByText('加载中').waitFor({ state: 'hidden' })
   for (const period of ['今日', '昨日', '本月', '上月']) {
     await reads(`${period}利润`)
-    expect(await onTop.locator(`button:has-text("${period}")`).allInnerTexts()).toEqual([`${period}利润\n￥0.00`, `${period}销售\n￥0.00`])
+    expect(await screen.locator(`button:has-text("${period}")`).allInnerTexts()).toEqual([`${period}利润\n￥0.00`, `${period}销售\n￥0.00`])
     if (period === '上月') break
     // The card before this one is still on its way out.
     await expect.poll(() => button('下一个').count()).toBe(1)
@@ -44,15 +33,15 @@ test('a new store shows its name, and figures that are all zero', async () => {
 
 test('from the other main pages the back button leads home', async () => {
   const page = await store.phone(home)
-  const { tap, route } = screen(page)
+  const { tap, at } = hands(page)
   await tap('单据')
-  await route('pages/detail/detail')
+  await at('detail/detail')
   await tap('我的')
-  await route('pages/personal/pages/personal/personal')
+  await at('personal/pages/personal/personal')
   // The steps through the browser's history end a moment after the page shows.
   await page.waitForFunction(() => history.state.guard)
   await page.goBack()
-  await route('pages/index/index')
+  await at('index/index')
 })
 
 test('staff see what they sold themselves and no profit, and enter what they may', async () => {
@@ -69,33 +58,33 @@ test('staff see what they sold themselves and no profit, and enter what they may
   const page = await store.phone('/pages/login/userProtocol/secret', { ...store.signIn(seller), roleStr: rights.join(',') })
   await page.route('**/storeauth/list/*', call => call.fulfill({ json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 4, StoreBaseAuthID })) } }))
   await page.goto(`${road.url}/#${home}`)
-  const { onTop, reads, tap, route } = screen(page)
+  const { screen, reads, tap, at } = hands(page)
 
   await reads('￥80.00')
-  expect(await onTop.getByText('利润').count()).toBe(0)
+  expect(await screen.getByText('利润').count()).toBe(0)
   await tap('开单')
   await tap('收款')
   await hears(page, '没有相关权限')
   await tap('出货')
-  await route('pages/index/billing/billing')
+  await at('index/billing/billing')
 })
 
 test('the chosen grid follows its owner to another phone', async () => {
   const page = await store.phone(home)
-  const { onTop, tap, route } = screen(page)
+  const { screen, tap, at } = hands(page)
   await tap('切换菜单模式')
   await tap('首页配置')
-  await route('pages/index/functionModule/functionModule')
-  for (const box of await onTop.getByRole('checkbox').all()) await box.uncheck()
-  for (const name of ['跟进记录', '货品维护', '销售统计']) await onTop.getByLabel(name).check()
+  await at('index/functionModule/functionModule')
+  for (const box of await screen.getByRole('checkbox').all()) await box.uncheck()
+  for (const name of ['跟进记录', '货品维护', '销售统计']) await screen.getByLabel(name).check()
   await tap('保存')
-  await route('pages/index/index')
+  await at('index/index')
   const grid = ['货品维护', '销售统计', '跟进记录', '首页配置']
-  expect(await onTop.locator('.entries button').allInnerTexts()).toEqual(grid)
+  expect(await screen.locator('.entries button').allInnerTexts()).toEqual(grid)
 
   const loginInfo = await store.ask<User>('GET', '/user/info')
   const second = await store.phone(home, { ...store.signIn(loginInfo.UserID), loginInfo })
-  await screen(second).button('首页配置').waitFor()
+  await hands(second).button('首页配置').waitFor()
   expect(await second.locator(`${top} .entries button`).allInnerTexts()).toEqual(grid)
 })
 
@@ -106,14 +95,14 @@ test.each([
   const page = await store.phone('/pages/login/userProtocol/secret')
   await page.route('**/salesapi/**', answer)
   await page.goto(`${road.url}/#${home}`)
-  const { onTop, reads, tap, route } = screen(page)
+  const { screen, reads, tap, at } = hands(page)
   await reads(notice)
   await tap('单据')
-  await route('pages/detail/detail')
+  await at('detail/detail')
   await page.unroute('**/salesapi/**')
   await page.goBack()
-  await route('pages/index/index')
-  await onTop.getByText(notice).waitFor({ state: 'hidden' })
+  await at('index/index')
+  await screen.getByText(notice).waitFor({ state: 'hidden' })
 })
 
 test('a notice is read, whatever its author put into it', async () => {
@@ -147,12 +136,12 @@ test('a scanned code leads to its sale, an unknown one to new goods', async () =
     await page.addInitScript(result => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } } }, result)
     await page.goto(`${road.url}/#${home}`)
     await page.reload()
-    await screen(page).tap('货品扫码')
+    await hands(page).tap('货品扫码')
   }
   await scan('6901234567892')
-  await screen(page).route('pages/index/billing/billing')
+  await hands(page).at('index/billing/billing')
   await scan('x&hover=1')
-  await screen(page).route('pages/goods/crud/add')
+  await hands(page).at('goods/crud/add')
   expect(page.url()).toContain('txt=x%26hover%3D1')
 })
 
@@ -161,12 +150,12 @@ test('the owner of two stores goes from one to the other, and no page of the fir
   const closed = createStore(road.db, store.owner.userId, { ShopName: '旧仓库店', IndustryID: 3 }, storeSeeds)
   road.db.update('store', { Status: 0 }, { StoreID: closed })
   const page = await store.phone(home)
-  const { onTop, tap } = screen(page)
+  const { screen, tap } = hands(page)
   await tap('切换门店')
-  await onTop.getByRole('button', { name: '旧仓库店' }).tap()
+  await screen.getByRole('button', { name: '旧仓库店' }).tap()
   await hears(page, '该门店已停用')
-  await onTop.getByRole('button', { name: '星光文具' }).tap()
-  await onTop.getByRole('heading', { name: '星光文具' }).waitFor()
+  await screen.getByRole('button', { name: '星光文具' }).tap()
+  await screen.getByRole('heading', { name: '星光文具' }).waitFor()
   expect(await page.locator('.page').count()).toBe(1)
   expect(road.db.get('select LastStoreID, DefaultStoreID from user where UserID = ?', store.owner.userId)).toEqual({ LastStoreID: other, DefaultStoreID: other })
 })

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
 import { afterAll, expect, inject, test } from 'vitest'
 import { withBrowser } from './browser.ts'
+import { hands } from './hands.ts'
 import { startRoad, top } from './road.ts'
-import { screen } from './screen.ts'
 import { openStore } from './store.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vantrel-install-'))
@@ -28,7 +28,7 @@ test('a phone may put the app on its home screen', async () => {
 
 test('without a network the app starts, says so and goes on; with one it is always the newest', async () => {
   const page = await road.phone({ serviceWorkers: 'allow' })
-  const { reads, tap, button } = screen(page)
+  const { reads, tap, button } = hands(page)
   await page.goto(road.url)
   await expect.poll(() => kept(page)).toContain('/')
 
@@ -63,5 +63,5 @@ test('inside a phone shell the app works with a store server elsewhere', async (
     for (const [key, value] of Object.entries(signedIn)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
   }, store.owner)
   await page.goto(`${shell.url}/#/pages/goods/goods`)
-  await screen(page).reads('苹果')
+  await hands(page).reads('苹果')
 })

@@ -1,22 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { SettleAccount } from '#model/finance.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
-const open = async (url: string) => {
-  const page = await store.phone(url)
-  const screen = page.locator(top)
-  return {
-    page,
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
-    field: (name: string) => screen.getByRole('textbox', { name }),
-  }
-}
+const open = async (url: string) => hands(await store.phone(url))
 const accounts = () => store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const cash = async () => (await accounts()).find(({ SettleAccountName }) => SettleAccountName === '现金')
 

@@ -5,8 +5,8 @@ import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
+import { hands } from './hands.ts'
 import { hears, loseAnswer, proveNumber, smsCode, startRoad, top } from './road.ts'
-import { screen } from './screen.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({ weChatIdentity: async OpenID => ({ OpenID, NickName: '小明' }) })
@@ -20,7 +20,7 @@ const register = async (Mobile: string, password: string) => {
 }
 
 const enter = async (page: Page, mobile: string, password: string) => {
-  const { type, tap, tick } = screen(page)
+  const { type, tap, tick } = hands(page)
   await type('请输入手机号', mobile)
   await type('请输入密码', password)
   await tick()
@@ -31,20 +31,20 @@ const enter = async (page: Page, mobile: string, password: string) => {
 const signIn = async (mobile: string, password: string) => {
   const page = await road.phone()
   await page.goto(road.url)
-  const on = screen(page)
+  const on = hands(page)
   await on.tap('立即登录')
   await enter(page, mobile, password)
-  await on.route('pages/index/index')
+  await on.at('index/index')
   await on.tap('我的')
   await on.tap('账户与安全')
-  return { page, ...on }
+  return on
 }
 
 const answer = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap()
 
 test('an account moves to another number, which signs in from then on, and the old one is free', async () => {
   await register('13900000001', 'abc123')
-  const { page, type, tap, reads, route, button } = await signIn('13900000001', 'abc123')
+  const { page, type, tap, reads, at, button } = await signIn('13900000001', 'abc123')
   await page.locator(top).getByRole('button', { name: '手机' }).tap()
   await tap('更换手机号码')
   await type('输入新手机号', '13900000002')
@@ -62,16 +62,16 @@ test('an account moves to another number, which signs in from then on, and the o
   await hears(page, '网络异常')
   await button('完成').dblclick()
   await hears(page, '绑定成功')
-  await route('pages/personal/pages/personal/security/mobile/mobile')
+  await at('personal/pages/personal/security/mobile/mobile')
   await reads('13900000002')
 
   // The next start signs in by itself, with the new number.
   await page.goto(`${road.url}?again`)
-  await route('pages/index/index')
+  await at('index/index')
 
   const other = await road.phone()
   await other.goto(road.url)
-  const there = screen(other)
+  const there = hands(other)
   await there.tap('立即登录')
   await enter(other, '13900000001', 'abc123')
   await hears(other, '用户名或密码错误')
@@ -93,18 +93,18 @@ test('a new password puts every other phone out with its next request; the one t
   await hears(first.page, '修改成功')
   await answer(first.page, '取消')
   await first.page.goto(`${road.url}?again`)
-  await first.route('pages/index/index')
+  await first.at('index/index')
 
   await second.page.locator(top).getByRole('button', { name: '姓名' }).tap()
   await second.tap('完成')
   await second.page.getByText('登录已过期，请重新登录').waitFor()
   await answer(second.page, '确定')
-  await second.route('pages/login/login')
+  await second.at('login/login')
 })
 
 test('a cancelled account leaves its number free, and nothing on the phone', async () => {
   await register('13900000004', 'abc123')
-  const { page, type, tap, route, button } = await signIn('13900000004', 'abc123')
+  const { page, type, tap, at, button } = await signIn('13900000004', 'abc123')
   await page.locator(top).getByRole('button', { name: '注销账号' }).tap()
   await proveNumber(road, page, '13900000004')
   await tap('下一步')
@@ -114,19 +114,19 @@ test('a cancelled account leaves its number free, and nothing on the phone', asy
   await type('请输入您的账号密码', 'abc123')
   await button('确认注销').dblclick()
   await hears(page, '注销成功')
-  await route('pages/login/login')
+  await at('login/login')
   expect(await page.evaluate(() => ['token', 'loginInfo', 'storeInfo'].filter(key => localStorage.getItem(`vantrel.${key}`)))).toEqual([])
   expect(road.db.all("select 1 from user where Mobile = '13900000004' union select 1 from store where ShopName like '13900000004%'")).toEqual([])
 })
 
 test('an account is tied to the WeChat of its person, and let go again', async () => {
   await register('13900000007', 'abc123')
-  const { page, tap, reads, route } = await signIn('13900000007', 'abc123')
+  const { page, tap, reads, at } = await signIn('13900000007', 'abc123')
   await page.addInitScript(() => {
     globalThis.vantrelDevice = { wechat: { isAvailable: async () => true, signInCode: async () => 'ming', profile: async () => undefined, openSupport: async () => false } }
   })
   await page.goBack()
-  await route('pages/personal/pages/personal/personal')
+  await at('personal/pages/personal/personal')
   await page.reload()
   await tap('绑定')
   await answer(page, '允许')
@@ -140,7 +140,7 @@ test('an account is tied to the WeChat of its person, and let go again', async (
 
 test('the whole app speaks another language at once, and a portrait is seen wherever its person is', async () => {
   const page = await store.phone(personal)
-  const { tap, reads, route } = screen(page)
+  const { tap, reads, at } = hands(page)
   const chooser = page.waitForEvent('filechooser')
   await tap('修改头像')
   await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer: await page.screenshot() })
@@ -148,7 +148,7 @@ test('the whole app speaks another language at once, and a portrait is seen wher
   const portrait = page.locator(`${top} .picture img`)
   await portrait.waitFor()
   await tap('账户与安全')
-  await route('pages/personal/pages/personal/security/security')
+  await at('personal/pages/personal/security/security')
   await portrait.waitFor()
   await tap('返回')
 
@@ -175,6 +175,6 @@ test('everybody finds the ways that are his: owner and masters the staff, others
 
   const { loginInfo, ...newcomer } = store.signIn(addUser(road.db, { UserName: '新来的' }))
   const page = await store.phone(personal, { ...newcomer, loginInfo: { ...loginInfo, StoreID: 0, ShopName: '' } })
-  await screen(page).tap('创建店铺')
-  await screen(page).route('pages/store/store')
+  await hands(page).tap('创建店铺')
+  await hands(page).at('store/store')
 })

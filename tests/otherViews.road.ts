@@ -4,24 +4,14 @@ import type { ExpenditureType, OtherExpenditure, SettleAccount } from '#model/fi
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
-const open = async (address: string) => {
-  const page = await store.phone(address)
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
-  }
-}
+const open = async (address: string) => hands(await store.phone(address))
 
 const amountOf = async ({ ProductID }: Product) => (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount
 const [cash] = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).map(({ SettleAccountID }) => SettleAccountID)

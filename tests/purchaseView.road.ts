@@ -8,6 +8,7 @@ import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -15,19 +16,13 @@ const road = await startRoad()
 const store = openStore(road)
 
 const open = async (view: string, orderID: number) => {
-  const page = await store.phone(`/pages/detail/purchases/${view}/${view}?orderID=${orderID}`)
-  const screen = page.locator(top)
-  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
+  const form = hands(await store.phone(`/pages/detail/purchases/${view}/${view}?orderID=${orderID}`))
   return {
-    page,
-    screen,
-    tap,
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+    ...form,
     /** Types another quantity of goods into their editor. */
     recount: async (goods: string, count: string) => {
-      await tap(new RegExp(`^${goods}`))
-      const editor = page.getByRole('dialog', { name: goods })
+      await form.tap(new RegExp(`^${goods}`))
+      const editor = form.page.getByRole('dialog', { name: goods })
       await editor.getByRole('textbox', { name: '数量' }).fill(count)
       await editor.getByRole('button', { name: '保存' }).tap()
     },

@@ -1,10 +1,10 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrder, ReserveOrderInfo } from '#model/reserve.ts'
 import { formatTime, transDate } from '#src/utils/dates.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -21,17 +21,6 @@ const deliver = async (CustomerID: number, ReserveOrderID: number, line: ReturnT
   store.ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID, ReserveOrderID, TotalPriceFinal: line.TotalPrice, SettleAccountID: (await cash())?.SettleAccountID }, SaleOrderProducts: [line] })
 const reservation = (OrderID: number) => store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
 
-const hands = (page: Page) => {
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
-  }
-}
 const open = async (url: string) => hands(await store.phone(url))
 
 const tomorrow = new Date(Date.now() + 86_400_000)

@@ -5,6 +5,7 @@ import type { Product } from '#model/goods.ts'
 import type { DebtSalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -28,18 +29,7 @@ const sell = async (order: object, ...lines: [goods: Product, count: number][]) 
   })
 }
 
-const open = async (view: 'saleOrder' | 'salePayment', orderID: number) => {
-  const page = await store.phone(`/pages/detail/sales/${view}/${view}?orderID=${orderID}`)
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
-  }
-}
+const open = async (view: 'saleOrder' | 'salePayment', orderID: number) => hands(await store.phone(`/pages/detail/sales/${view}/${view}?orderID=${orderID}`))
 
 test('a member keeps his discount while lines come and go, on the receipt and on the server', async () => {
   const [oil, salt] = [await store.addGoods({ ProductName: '食用油', RetailPrice: 100, Amount: 9 }), await store.addGoods({ ProductName: '食盐', RetailPrice: 50, Amount: 9, BarCode: '6901234567892' })]

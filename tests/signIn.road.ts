@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { hands } from './hands.ts'
 import { hears, proveNumber, startRoad, top } from './road.ts'
-import { screen } from './screen.ts'
 
 let closed = false
 const road = await startRoad({
@@ -14,7 +14,7 @@ const road = await startRoad({
 test('the language is chosen before anybody signs in, and stays', async () => {
   const page = await road.phone()
   await page.goto(road.url)
-  await screen(page).tap('语言切换')
+  await hands(page).tap('语言切换')
   await page.getByRole('option', { name: 'ئۇيغۇر تىلى' }).tap()
   await page.locator('html[lang=ug]').waitFor()
   await page.reload()
@@ -23,7 +23,7 @@ test('the language is chosen before anybody signs in, and stays', async () => {
 
 test('a newcomer follows a link, registers, signs in and opens one store, however often the button is tapped', async () => {
   const page = await road.phone()
-  const { type, tap, tick, reads, route, button } = screen(page)
+  const { type, tap, tick, reads, at, button } = hands(page)
   await page.goto(`${road.url}#/pages/ads/referrer?referrerId=7&referrerStoreId=3`)
   await tap('立即使用')
   await tap('立即登录')
@@ -38,24 +38,24 @@ test('a newcomer follows a link, registers, signs in and opens one store, howeve
   await tick()
   await tap('免费注册')
 
-  await route('pages/login/login')
+  await at('login/login')
   expect(road.db.all('select Mobile, Source, Referrer from user')).toEqual([{ Mobile: '13900000001', Source: '朋友介绍', Referrer: 7 }])
   expect(await page.locator(top).getByPlaceholder('请输入手机号').inputValue()).toBe('13900000001')
   await type('请输入密码', 'abc123')
   await tick()
   await tap('登录')
 
-  await route('pages/store/store')
+  await at('store/store')
   await type('请输入您的店铺名称', '晨光百货')
   await button('确定').dblclick()
-  await route('pages/index/index')
+  await at('index/index')
   await reads('晨光百货')
   expect(road.db.all('select ShopName from store')).toEqual([{ ShopName: '晨光百货' }])
 })
 
 test('every trouble of the server is told, and the next try works', async () => {
   const page = await road.phone()
-  const { type, tap, tick, route, button } = screen(page)
+  const { type, tap, tick, at, button } = hands(page)
   const away = () => page.route('**/server.html', call => call.abort())
   const back = () => page.unroute('**/server.html')
 
@@ -97,7 +97,7 @@ test('every trouble of the server is told, and the next try works', async () => 
   await page.getByText('登录中').last().waitFor()
   await button('登录').dispatchEvent('click')
   answer()
-  await route('pages/index/index')
+  await at('index/index')
   expect(asked).toBe(1)
 })
 
@@ -105,7 +105,7 @@ test('a forgotten password gives way to a new one', async () => {
   // A number gets one SMS a minute, and registering took one.
   road.db.run('delete from attempt')
   const page = await road.phone()
-  const { type, tap, tick, route } = screen(page)
+  const { type, tap, tick, at } = hands(page)
   await page.goto(road.url)
   await tap('立即登录')
   await tap('忘记密码')
@@ -121,12 +121,12 @@ test('a forgotten password gives way to a new one', async () => {
   await type('请输入密码', 'abc12345')
   await tick()
   await tap('登录')
-  await route('pages/index/index')
+  await at('index/index')
 })
 
 test('outside WeChat the link leads on after a sign-in with a number', async () => {
   const page = await road.phone()
-  const { type, tap, tick, route } = screen(page)
+  const { type, tap, tick, at } = hands(page)
   await page.goto(`${road.url}#/pages/goods/goodsDirectTrain`)
   await tap('去登录')
   await tap('立即登录')
@@ -134,7 +134,7 @@ test('outside WeChat the link leads on after a sign-in with a number', async () 
   await type('请输入密码', 'abc12345')
   await tick()
   await tap('登录')
-  await route('pages/goods/goodsDirectTrain')
+  await at('goods/goodsDirectTrain')
   await page.locator(top).getByText('无货品记录').waitFor()
 })
 
@@ -151,7 +151,7 @@ const weChatPhone = async (code?: string) => {
 
 const signInWithWeChat = async () => {
   const page = await weChatPhone('good')
-  const { tap, tick } = screen(page)
+  const { tap, tick } = hands(page)
   await page.goto(road.url)
   await tap('立即登录')
   await tick()
@@ -162,23 +162,23 @@ const signInWithWeChat = async () => {
 
 test('WeChat is bound to a number once, then signs in alone, also by itself at the next start', async () => {
   const first = await signInWithWeChat()
-  const { type, tap, route } = screen(first)
-  await route('pages/login/wxLoginCheck')
+  const { type, tap, at } = hands(first)
+  await at('login/wxLoginCheck')
   await type('输入已注册的手机号码', '13900000001')
   await type('输入登录密码', 'abc12345')
   await tap('绑定账号')
-  await route('pages/index/index')
+  await at('index/index')
 
   const second = await signInWithWeChat()
-  await screen(second).route('pages/index/index')
+  await hands(second).at('index/index')
   const nextStart = await second.context().newPage()
   await nextStart.goto(road.url)
-  await screen(nextStart).route('pages/index/index')
+  await hands(nextStart).at('index/index')
 })
 
 /** Signs in on the form, where the agreement is not ticked yet. */
 const signIn = async (page: Page, mobile: string, password: string) => {
-  const { type, tap, tick } = screen(page)
+  const { type, tap, tick } = hands(page)
   await page.goto(road.url)
   await tap('立即登录')
   await type('请输入手机号', mobile)
@@ -198,30 +198,30 @@ test('whoever joined by invitation hears that a role is missing, and comes in on
   await signIn(page, '+86 139 0000 0005', word(/密码是(\w+)/))
   await hears(page, '老板还没有给您分配权限')
   road.db.run('update storeuser set RoleID = 4 where RoleID = 0')
-  await screen(page).tap('登录')
-  await screen(page).route('pages/index/index')
+  await hands(page).tap('登录')
+  await hands(page).at('index/index')
 })
 
 test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
   const Creator = road.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
   createStore(road.db, Creator, { ShopName: '晨光二店', IndustryID: 1 }, storeSeeds)
   const page = await road.phone()
-  const { tap, reads, route } = screen(page)
+  const { tap, reads, at } = hands(page)
   const row = (name: string) => page.locator(top).getByRole('button', { name }).tap()
 
   await signIn(page, '13900000001', 'abc12345')
   await row('晨光二店')
-  await route('pages/index/index')
+  await at('index/index')
   await page.evaluate(() => localStorage.setItem('vantrel.oftenGoods', '{"sales_sale_1":[61]}'))
   await tap('切换门店')
   await row('晨光百货')
-  await route('pages/index/index')
+  await at('index/index')
   await reads('晨光百货')
 
   const nextStart = await page.context().newPage()
   await nextStart.goto(road.url)
-  await screen(nextStart).route('pages/index/index')
-  await screen(nextStart).reads('晨光百货')
+  await hands(nextStart).at('index/index')
+  await hands(nextStart).reads('晨光百货')
   expect(await nextStart.evaluate(() => localStorage.getItem('vantrel.oftenGoods'))).toBe('{"sales_sale_1":[61]}')
 })
 
@@ -229,7 +229,7 @@ test('a newcomer who follows a link to the customers has a store when he gets th
   const arrive = async (code?: string) => {
     const page = await weChatPhone(code)
     await page.goto(`${road.url}#/pages/index/guest/guestDirectTrain`)
-    return screen(page)
+    return hands(page)
   }
   const stores = () => road.db.all("select ShopName from store where ShopName like '陈小姐%'")
 

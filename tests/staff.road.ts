@@ -1,31 +1,20 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { hears, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 const personal = '/pages/personal/pages/personal'
 
-const hands = (page: Page) => {
-  const onTop = page.locator(top)
-  const button = (name: string | RegExp) => onTop.getByRole('button', { name }).first()
-  return {
-    onTop,
-    button,
-    tap: (name: string | RegExp) => button(name).tap(),
-    reads: (text: string | RegExp) => onTop.getByText(text).first().waitFor(),
-    type: (placeholder: string, text: string) => onTop.getByPlaceholder(placeholder, { exact: true }).fill(text),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-    answer: (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).last().tap(),
-    /** Signs in on the form, on a phone that nobody used before. */
-    signIn: async (mobile: string, password: string) => {
-      await onTop.getByPlaceholder('请输入手机号').fill(mobile)
-      await onTop.getByPlaceholder('请输入密码').fill(password)
-      await onTop.getByRole('checkbox').check()
-      await button(/^登录$/).tap()
-    },
-  }
+/** Signs in on the form, on a phone that nobody used before. */
+const signIn = async (page: Page, mobile: string, password: string) => {
+  const { type, tick, tap } = hands(page)
+  await type('请输入手机号', mobile)
+  await type('请输入密码', password)
+  await tick()
+  await tap(/^登录$/)
 }
 
 const lastSms = (form: RegExp) => form.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? ''
@@ -51,7 +40,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await owner.type('输入要添加人的姓名', '小李')
   await owner.type('请输入密码 (6-16个字符)', 'abc123')
   await owner.type('请再次确认密码', 'abc123')
-  await owner.onTop.getByRole('button', { name: '添加', exact: true }).dblclick()
+  await owner.screen.getByRole('button', { name: '添加', exact: true }).dblclick()
   await hears(boss, '加入成功')
   await owner.reads('营业员')
 
@@ -59,14 +48,14 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   const seller = hands(phone)
   await phone.goto(road.url)
   await seller.tap('立即登录')
-  await seller.signIn('13900000001', 'abc123')
+  await signIn(phone, '13900000001', 'abc123')
   await seller.at('index/index')
-  expect(await seller.onTop.innerText()).not.toContain('利润')
+  expect(await seller.screen.innerText()).not.toContain('利润')
 
   const enter = async (count: string) => {
     await phone.goto(`${road.url}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
     await seller.tap('选择货品')
-    const row = seller.onTop.locator('.entry', { hasText: '苹果' })
+    const row = seller.screen.locator('.entry', { hasText: '苹果' })
     await row.getByRole('button', { name: '增加' }).tap()
     await row.getByRole('textbox', { name: '数量' }).fill(count)
     await seller.tap('选好了')
@@ -112,7 +101,7 @@ test('an invited person joins once, however often he taps, and sees nothing befo
 
   await guest.at('login/login')
   await guest.tap('立即登录')
-  await guest.signIn('13900000002', lastSms(/密码是(\w+)/))
+  await signIn(phone, '13900000002', lastSms(/密码是(\w+)/))
   await hears(phone, '老板还没有给您分配权限')
   await boss.reload()
   await change(boss, /^139/, /^员工权限/, '营业员')
@@ -138,14 +127,14 @@ test('a notice shows its text and pictures, says where its links lead, and runs 
   const body = '&lt;p onclick="hacked=1"&gt;盘点&lt;/p&gt;<script>hacked=1</script><img src="x" onerror="hacked=1"><img style="width:2000px" src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><a href="https://shop.example/plan">看安排</a><a href="javascript:hacked=1">点我</a>'
   road.db.insert('storenotice', { StoreID: store.StoreID, Title: '月底盘点', Context: body, UserName: '刘敏', Created: '2026-12-24T08:00:00' })
   const page = await store.phone(`${personal}/systemNotice/systemNotice?tag=1`)
-  const { tap, reads, onTop } = hands(page)
-  await onTop.getByLabel('未读').waitFor()
+  const { tap, reads, screen } = hands(page)
+  await screen.getByLabel('未读').waitFor()
   await tap(/月底盘点/)
   await reads('盘点')
   await reads('刘敏')
-  await onTop.getByText('点我').tap()
-  await onTop.getByText('盘点', { exact: true }).tap()
-  const seen = await onTop.locator('article').evaluate(article => ({
+  await screen.getByText('点我').tap()
+  await screen.getByText('盘点', { exact: true }).tap()
+  const seen = await screen.locator('article').evaluate(article => ({
     ran: 'hacked' in window,
     widest: Math.max(...[...article.querySelectorAll('img')].map(({ width }) => width)) <= article.clientWidth,
     leadsTo: [...article.querySelectorAll('a')].map(link => getComputedStyle(link, '::after').content),
@@ -153,20 +142,20 @@ test('a notice shows its text and pictures, says where its links lead, and runs 
   expect(seen).toEqual({ ran: false, widest: true, leadsTo: ['" (shop.example)"', 'none'] })
   await page.goBack()
   await reads('2026-12-24')
-  await onTop.getByLabel('未读').waitFor({ state: 'detached' })
+  await screen.getByLabel('未读').waitFor({ state: 'detached' })
 })
 
 test('the numbers for warnings are changed, and never written when they were not read', async () => {
   const page = await store.phone('/pages/index/index')
-  const { tap, reads, type, onTop } = hands(page)
+  const { tap, reads, type, screen } = hands(page)
   await page.route('**/sms/smssetting/**', route => route.abort())
   await page.goto(`${road.url}/#${personal}/messageSetting/messageSetting`)
   await reads('网络异常，请稍后再试')
-  expect(await onTop.getByRole('button', { name: '保存' }).count()).toBe(0)
+  expect(await screen.getByRole('button', { name: '保存' }).count()).toBe(0)
   await page.unroute('**/sms/smssetting/**')
   await tap('重试')
 
-  const warning = onTop.getByRole('switch', { name: '短信预警开关' })
+  const warning = screen.getByRole('switch', { name: '短信预警开关' })
   await warning.tap()
   await hears(page, '请先完善短信预警设置')
   expect(await warning.isChecked()).toBe(false)
@@ -177,7 +166,7 @@ test('the numbers for warnings are changed, and never written when they were not
   await hears(page, '保存成功')
   expect(road.db.all('select SmsWarningMobile, SmsWarningCount, WarningStatus from smssetting')).toEqual([{ SmsWarningMobile: '13900000009', SmsWarningCount: 50, WarningStatus: 1 }])
 
-  await onTop.getByRole('tab', { name: '自动发送' }).tap()
-  await onTop.getByRole('switch', { name: /库存只剩/ }).tap()
+  await screen.getByRole('tab', { name: '自动发送' }).tap()
+  await screen.getByRole('switch', { name: /库存只剩/ }).tap()
   await hears(page, '关闭成功')
 })

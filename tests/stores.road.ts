@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { apiRoot } from '#server/app.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -13,19 +14,6 @@ road.db.update('user', { PasswordHash: await hashPassword(hexMD5('abc123')) }, {
 
 const home = '/pages/index/index'
 const record = '/pages/personal/pages/personal/security/stort/stort'
-
-const screen = (page: Page) => {
-  const onTop = page.locator(top)
-  const button = (name: string | RegExp) => onTop.getByRole('button', { name }).first()
-  return {
-    onTop,
-    button,
-    tap: (name: string | RegExp) => button(name).tap(),
-    type: (name: string, text: string) => onTop.getByRole('textbox', { name }).fill(text),
-    reads: (text: string) => onTop.getByText(text).first().waitFor(),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-  }
-}
 
 /** Proves the owner's number in the dialog that asks for it. */
 const prove = async (page: Page) => {
@@ -47,29 +35,29 @@ const prove = async (page: Page) => {
 }
 
 const signIn = async (page: Page) => {
-  const { onTop, tap, at } = screen(page)
+  const { screen, tap, at } = hands(page)
   await at('login/login')
-  const enter = onTop.getByPlaceholder('请输入密码')
+  const enter = screen.getByPlaceholder('请输入密码')
   if (!await enter.isVisible()) await tap('立即登录')
-  await onTop.getByPlaceholder('请输入手机号').fill('13800000001')
+  await screen.getByPlaceholder('请输入手机号').fill('13800000001')
   await enter.fill('abc123')
-  await onTop.getByRole('checkbox').check()
-  await onTop.getByRole('button', { name: '登录', exact: true }).tap()
+  await screen.getByRole('checkbox').check()
+  await screen.getByRole('button', { name: '登录', exact: true }).tap()
 }
 
 test('a store that moves and changes its trade says so everywhere', async () => {
   const page = await store.phone(home)
-  const { onTop, tap, type, reads, at } = screen(page)
+  const { screen, tap, field, reads, at } = hands(page)
   await tap('我的')
   await tap('晨光百货')
-  await type('店铺名称', '晨光，粮油')
+  await field('店铺名称').fill('晨光，粮油')
   await tap('完成')
   await hears(page, '不能输入特殊字符')
-  await type('店铺名称', '晨光粮油')
+  await field('店铺名称').fill('晨光粮油')
   await tap('行业范围')
-  await onTop.getByRole('radio', { name: '食品酒水' }).tap()
+  await screen.getByRole('radio', { name: '食品酒水' }).tap()
   await tap('经营方式')
-  await onTop.getByRole('radio', { name: '批零兼营' }).tap()
+  await screen.getByRole('radio', { name: '批零兼营' }).tap()
   await tap('店铺地址')
   const dialog = page.getByRole('dialog', { name: '编辑地址' })
   await dialog.getByRole('textbox').fill('幸福路3号')
@@ -78,7 +66,7 @@ test('a store that moves and changes its trade says so everywhere', async () => 
   await at('personal/pages/personal/personal')
   await reads('晨光粮油')
   await page.goBack()
-  await onTop.getByRole('heading', { name: '晨光粮油' }).waitFor()
+  await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()
 })
 
 test('whoever may not take a store down has no button for it, and a record that never came can\'t be saved', async () => {
@@ -86,7 +74,7 @@ test('whoever may not take a store down has no button for it, and a record that 
   const page = await store.phone('/pages/login/userProtocol/secret', store.signIn(seller))
   await page.route(`**/api/store/${store.StoreID}/*`, call => call.abort())
   await page.goto(`${road.url}/#${record}`)
-  const { button, reads, tap } = screen(page)
+  const { button, reads, tap } = hands(page)
   await reads('网络异常，请稍后再试')
   expect(await button('完成').count()).toBe(0)
   await page.unroute(`**/api/store/${store.StoreID}/*`)
@@ -100,8 +88,8 @@ const storeID = (name: string) => road.db.get<{ StoreID: number }>('select Store
 test('a second store joins the brand of the first and has nothing of it', async () => {
   await store.addGoods({ ProductName: '花生油', RetailPrice: 60, InitialStock: 5, Amount: 5 })
   const page = await store.phone(home, store.signIn(store.owner.userId))
-  const { onTop, button, tap, type, reads, at } = screen(page)
-  const named = (name: string) => onTop.getByRole('heading', { name }).waitFor()
+  const { screen, button, tap, field, reads, at } = hands(page)
+  const named = (name: string) => screen.getByRole('heading', { name }).waitFor()
   await tap('货品查询')
   await reads('花生油')
   await page.goBack()
@@ -110,12 +98,12 @@ test('a second store joins the brand of the first and has nothing of it', async 
   await at('personal/pages/personal/storeList/creatBrand/creatBrand')
   await tap('确认')
   await hears(page, '请输入品牌名称')
-  await type('品牌名称', '晨光')
+  await field('品牌名称').fill('晨光')
   await button('确认').dblclick()
   await hears(page, '创建成功')
   await at('personal/pages/personal/storeList/storeList')
   await tap('添加')
-  await onTop.getByPlaceholder('请输入您的店铺名称').fill('晨光二店')
+  await screen.getByPlaceholder('请输入您的店铺名称').fill('晨光二店')
   await button('确定').dblclick()
   await at('personal/pages/personal/storeList/storeList')
   await reads('晨光二店')
@@ -137,7 +125,7 @@ test('a second store joins the brand of the first and has nothing of it', async 
 
 test('a switch whose answer gets lost leaves the phone in its store, and nothing is booked in the other', async () => {
   const page = await store.phone(home, store.signIn(store.owner.userId))
-  const { onTop, tap, type } = screen(page)
+  const { screen, tap, field } = hands(page)
   await page.route('**/store/login/*', async call => {
     await call.fetch()
     await call.abort()
@@ -147,14 +135,14 @@ test('a switch whose answer gets lost leaves the phone in its store, and nothing
   await hears(page, '网络异常，请稍后再试')
   await page.goto(`${road.url}/#/pages/goods/crud/add`)
   await page.reload()
-  await type('货品名称', '走错门的货')
+  await field('货品名称').fill('走错门的货')
   await tap('保存')
   await hears(page, '门店已切换，请重新选择门店')
   expect(road.db.all('select ProductName from product where StoreID = ?', storeID('晨光二店'))).toEqual([])
   await page.goto(`${road.url}/#/pages/personal/pages/personal/storeList/storeList`)
   await page.reload()
   await tap('晨光二店')
-  await onTop.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
 })
 
 test('erasing a store\'s data takes its owner\'s proof and leaves a store that sells at once, with its staff', async () => {
@@ -162,7 +150,7 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   const staff = () => road.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)
   const before = staff()
   const page = await store.phone(record, store.signIn(store.owner.userId))
-  const { onTop, tap } = screen(page)
+  const { screen, tap } = hands(page)
   await tap('删除数据')
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
@@ -180,14 +168,14 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   expect(staff()).toEqual(before)
 
   await signIn(page)
-  await onTop.getByRole('heading', { name: '晨光粮油' }).waitFor()
+  await screen.getByRole('heading', { name: '晨光粮油' }).waitFor()
   const { token } = store.signIn(store.owner.userId)
   const added = await road.server.inject({ method: 'POST', url: `${apiRoot}/product/${token}`, payload: { ProductName: '新米', RetailPrice: 30, InitialStock: 5, Amount: 5, Status: true } })
   expect(added.json()).toMatchObject({ ret: 201 })
   await tap('开单')
   await tap('出货')
   await tap('选择货品')
-  await onTop.locator('.entry', { hasText: '新米' }).getByRole('button', { name: '增加' }).tap()
+  await screen.locator('.entry', { hasText: '新米' }).getByRole('button', { name: '增加' }).tap()
   await tap('选好了')
   await tap('保存')
   await hears(page, '保存单据成功')
@@ -195,7 +183,7 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
 
 test('an owner deletes one store and goes on in the other; after the last one he opens a new one', async () => {
   const page = await store.phone(record, store.signIn(store.owner.userId))
-  const { onTop, tap, at } = screen(page)
+  const { screen, tap, at } = hands(page)
   const takeDown = async () => {
     await tap('删除店铺')
     await (await prove(page)).tap()
@@ -203,7 +191,7 @@ test('an owner deletes one store and goes on in the other; after the last one he
     await signIn(page)
   }
   await takeDown()
-  await onTop.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
   expect(storeID('晨光粮油')).toBe(0)
   await tap('我的')
   await tap('晨光二店')

@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { GeneralizeOfferOrder } from '#model/promotion.ts'
@@ -7,6 +6,7 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { hands } from './hands.ts'
 import { hears, proveNumber, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -29,22 +29,10 @@ const lineOf = ({ ProductID, ProductName, Spec, ProductPic: Image }: Product, Of
 
 const customersOrders = () => sender.ask<GeneralizeOfferOrder[]>('POST', '/generalize/offer/order/list', { Page: 1, PageSize: 20 })
 
-const screen = (page: Page) => {
-  const onTop = page.locator(top)
-  return {
-    type: (placeholder: string, text: string) => onTop.getByPlaceholder(placeholder, { exact: true }).fill(text),
-    button: (name: string) => onTop.getByRole('button', { name, exact: true }),
-    tap: (name: string) => onTop.getByRole('button', { name, exact: true }).tap(),
-    answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap(),
-    reads: (text: string) => onTop.getByText(text).first().waitFor(),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-  }
-}
-
 test('a poster is scanned by a phone without an account: a proved number is enough to order, once, at the offered price', async () => {
   const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize', { ...lineOf(cup, 9, 6), OfferCount: 6, SalePrice: 10, Introduce: '', IsCopy: true })
   const page = await road.phone()
-  const { type, button, answer, reads, at } = screen(page)
+  const { type, button, answer, reads, at } = hands(page)
   await page.goto(`${road.url}/referrer/sales/generalize/?params=${ID}_晨光_百货`)
   await reads('您没有绑定手机号码,请绑定后再操作')
   await answer('去绑定')
@@ -70,7 +58,7 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
   const StoreID = createStore(road.db, UserID, { ShopName: '街角茶馆' }, storeSeeds)
   const link = `/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货&referrerId=1&referrerStoreId=1`
   const page = await sender.phone(link, { token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), Mobile: '13900000009' })
-  const { tap, button, reads, at } = screen(page)
+  const { tap, button, reads, at } = hands(page)
   await reads('￥120.00')
   await tap('增加 茶杯')
   await reads('￥129.00')
@@ -101,7 +89,7 @@ test('where WeChat vouches for a visitor, his first visit gives that account the
     const profile = { nickName: '陈小姐', avatarUrl: '' }
     globalThis.vantrelDevice = { wechat: { isAvailable: async () => true, signInCode: async () => 'chen', profile: async () => profile, openSupport: async () => false } }
   })
-  const { type, tap, answer, reads, at } = screen(page)
+  const { type, tap, answer, reads, at } = hands(page)
   await page.goto(`${road.url}#/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`)
   await answer('去绑定')
   await tap('授权')

@@ -17,5 +17,3 @@ export const handOf = (db: Db, services: Services, UserID: number, StoreID: numb
   if (!reply || reply instanceof Promise || reply.ret < 200 || reply.ret > 299) throw new Error(`${address} was refused: ${JSON.stringify(reply)}`)
   return Number(reply.Data)
 }
-
-export type Hand = ReturnType<typeof handOf>

@@ -19,7 +19,7 @@ import { txt } from '#src/utils/written.ts'
  */
 
 /** Who works here, in the store that the record names. Whoever came through WeChat has a name there. */
-export const keepUser = (user: User) => {
+const keepUser = (user: User) => {
   storage.set('loginInfo', { ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
   storage.set('userId', user.UserID)
   storage.set('Mobile', user.Mobile)
