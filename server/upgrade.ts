@@ -83,7 +83,7 @@ const addColumns = (db: Db) => {
 }
 
 /** Brings a data folder of any age to what this server keeps; an empty one is made ready. */
-export const bringUpToDate = (db: Db, now = new Date()) => db.transaction(() => {
+export const bringUpToDate = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
   const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
   const due = steps.slice(user_version)
@@ -94,5 +94,5 @@ export const bringUpToDate = (db: Db, now = new Date()) => db.transaction(() => 
   db.exec(tables)
   if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
-  for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, now)
+  for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, new Date())
 })

@@ -90,7 +90,7 @@ export const soldFlow = flow(sale, salesReturn, 'CostDate')
 export const boughtFlow = flow(purchase, purchaseReturn)
 
 /** A sum of money, free of the crumbs that sums of fractions leave. */
-export const sum = (column: string, places = 2) => `round(total(${column}), ${places})`
+export const sum = (column: string) => `round(total(${column}), 2)`
 
 /** What each day adds to a figure. */
 export const trendOf = (rows: readonly DayFigure[]): DayFigure[] =>

@@ -81,8 +81,8 @@ export const saveToAlbum = async (path: string, name: string) => {
   return await permissions.request('album') && pictures.save(path, name)
 }
 
-/** A QR code with its white border, as the path of a picture that is `width` pixels wide. */
-export const drawQrCode = async (text: string, width = 600) => {
+/** A QR code with its white border, as the path of a picture. */
+export const drawQrCode = async (text: string) => {
   const { toDataURL } = await import('qrcode')
-  return toDataURL(text, { width, margin: 2 })
+  return toDataURL(text, { width: 600, margin: 2 })
 }

@@ -9,8 +9,8 @@ export type Notices = { of: 'system', rows: SystemNotice[] } | { of: 'store', ro
 const recent = 15 * 24 * 3600
 
 /** The service's notices are shown while the newest one is unread and recent. */
-const isNews = (newest: SystemNotice | undefined, now = Date.now()) =>
-  newest !== undefined && !newest.ReadTime && now / 1000 - newest.Created < recent
+const isNews = (newest: SystemNotice | undefined) =>
+  newest !== undefined && !newest.ReadTime && Date.now() / 1000 - newest.Created < recent
 
 /** The store's unread notices, if there are any; `ret` tells whether the answer came. */
 export const unreadNotices = async (): Promise<{ ret: number, notices?: Notices }> => {
