@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
@@ -12,7 +13,6 @@ const reserved = (await api('POST', '/sales/reserveorder', { ReserveOrder: { Cus
 const [invited, accountant, seller, storekeeper] = [0, 2, 4, 5] as const
 const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
 const loss = { ProductID: goods, ScrapCount: 1 }
-await api('POST', '/salesreturnorderinfo', order)
 
 test.each([
   ['somebody invited reads what he may do', invited, 'GET', '/store/user/storeauth/list', undefined, 200],
@@ -22,7 +22,6 @@ test.each([
   ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
   ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
   ['a seller changes a sale', seller, 'PUT', '/salesorderinfo', order, -403],
-  ['a seller changes a return', seller, 'PUT', '/salesreturnorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, Pay: 1 } }, -403],
   ['a seller changes a purchase', seller, 'PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
   ['a seller deletes a sale', seller, 'DELETE', '/salesorder', { SalesOrder: { OrderID: 99 } }, -403],
   ['a seller reads an account\'s flow', seller, 'POST', '/settleaccountorders', { ID: cash }, -403],
@@ -44,6 +43,16 @@ test.each([
   const UserID = addUser(db, { UserName: '小李' })
   joinStore(db, StoreID, UserID, RoleID, new Date())
   expect((await signIn(UserID, StoreID)(method, path, body)).ret).toBe(ret)
+})
+
+test('a seller prints his return again, which saves it, but changes nothing of it', async () => {
+  const UserID = addUser(db, { UserName: '小赵' })
+  joinStore(db, StoreID, UserID, seller, new Date())
+  const own = signIn(UserID, StoreID)
+  const OrderID = (await own('POST', '/salesreturnorderinfo', order)).Data
+  const { Data: saved } = await own<SalesOrderInfo>('GET', `/salesreturnorderinfo/${OrderID}`)
+  const save = async (change: object) => (await own('PUT', '/salesreturnorderinfo', { ...saved, SalesOrder: { ...saved?.SalesOrder, ...change } })).ret
+  expect([await save({}), await save({ TotalPriceFinal: 2 })]).toEqual([204, -403])
 })
 
 test('what goods cost and earn travels only to those who are shown it', async () => {

@@ -5,7 +5,7 @@ import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad()
+const road = await startRoad({}, { DesktopUrl: 'https://shop.example/desk' })
 const store = openStore(road)
 
 const openList = async (person = store.owner) => {
@@ -38,6 +38,7 @@ test('goods are found, written off and sold from their list', async () => {
 
   await tap('花生油')
   await tap('报损')
+  await reads('https://shop.example/desk')
   await screen.getByRole('textbox', { name: '报损数量' }).fill('2')
   await screen.getByRole('radio', { name: '破损' }).check()
   await tap('保存')
