@@ -81,7 +81,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
         sqlite.exec('commit')
         return result
       } catch (error) {
-        sqlite.exec('rollback')
+        // A full disk has ended it already.
+        if (sqlite.isTransaction) sqlite.exec('rollback')
         throw error
       } finally {
         inTransaction = false

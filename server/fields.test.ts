@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { money, range, readMoment, stamp } from '#server/fields.ts'
+import { dated, money, range, readMoment, stamp } from '#server/fields.ts'
 
 test.each([
   ['2024-05-03', '2024-05-03'],
@@ -37,4 +37,9 @@ test.each([
   [[5], undefined],
 ])('takes %s for %s of money', (sent, amount) => {
   expect(money.safeParse(sent).data).toBe(amount)
+})
+
+test('a document stands on a day that exists', () => {
+  expect(dated('2028-02-29', new Date())).toBe('2028-02-29T00:00:00')
+  for (const day of ['2027-02-29', '2027-04-31T10:00:00', '2027-02']) expect(() => dated(day, new Date())).toThrow('这个日期不存在')
 })

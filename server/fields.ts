@@ -121,8 +121,16 @@ export const range = (start: string, end: string) => ({ from: start || '0000', t
 /** The pattern that finds a text anywhere in a column: `like ? escape '\'`. */
 export const containing = (text: string) => `%${text.trim().replace(/[\\%_]/g, '\\$&')}%`
 
+const isDay = (moment: string) => {
+  const [year = 0, month = 0, day = 0] = moment.slice(0, 10).split('-').map(Number)
+  return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day
+}
+
 /** The date of a document, always with its time: lists and balances go by it. */
-export const dated = (sent: string, now: Date) => sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
+export const dated = (sent: string, now: Date) => {
+  if (sent && !isDay(sent)) refuse('这个日期不存在，请重新选择')
+  return sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
+}
 
 /** A field that means something else than 0 when it is missing. */
 export const preset = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>

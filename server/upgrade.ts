@@ -54,6 +54,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // They are made anew with what is summed by goods.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
   { after: trimCodes },
+  // What a warehouse confirmed was read from the books, which forget goods that stop keeping stock.
+  { after: db => db.exec(`
+    insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
+    select StoreID, Kind, OrderID, ItemID, sum(Units) from movement where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
 ]
 
 interface Column {

@@ -15,8 +15,9 @@ interface Described {
  * themselves, and what one piece costs: without a purchase so far, what the user expects to pay.
  */
 export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { ProductID: number }, before?: Partial<Described>) => {
-  const goods = db.get<Described & { UnitCost: number, PurchaseCost: number }>(`
-    select ProductName, ProductPic, BarCode, UnitID, Spec, UnitCost, PurchaseCost from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
+  const goods = db.get<Described & { UnitCost: number }>(`
+    select ProductName, ProductPic, BarCode, UnitID, Spec, iif(exists (select 1 from goodscost where goodscost.StoreID = product.StoreID and ItemID = ProductID), UnitCost, PurchaseCost) as UnitCost
+    from product where ProductID = ? and StoreID = ?`, line.ProductID, StoreID)
   ?? refuse('货品“{}”不存在或已被删除', -1, line.ProductName ?? '')
   return {
     ProductName: line.ProductName || before?.ProductName || goods.ProductName,
@@ -24,6 +25,6 @@ export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { Pro
     BarCode: line.BarCode || before?.BarCode || goods.BarCode,
     UnitID: line.UnitID || before?.UnitID || goods.UnitID,
     Spec: line.Spec || before?.Spec || goods.Spec,
-    UnitCost: goods.UnitCost || goods.PurchaseCost,
+    UnitCost: goods.UnitCost,
   }
 }

@@ -38,12 +38,12 @@ const averages = (arrivals: readonly Arrival[], before: Step | undefined) => {
 
 /**
  * What one piece of a row's goods costs at a moment. Goods that left before any came in cost what
- * the first ones did; without a purchase so far, what the user expects to pay.
+ * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay.
  */
 const costAt = (StoreID: string, ProductID: string, moment: string) => {
   const step = (condition: string) => `select UnitCost from goodscost where StoreID = ${StoreID} and ItemID = ${ProductID} ${condition} limit 1`
   return `coalesce(
-    nullif(coalesce((${step(`and OrderDate <= ${moment} order by OrderDate desc`)}), (${step('order by OrderDate')})), 0),
+    (${step(`and OrderDate <= ${moment} order by OrderDate desc`)}), (${step('order by OrderDate')}),
     (select PurchaseCost from product where ProductID = ${ProductID}), 0)`
 }
 

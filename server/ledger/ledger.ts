@@ -39,15 +39,23 @@ const priceIn = (movements: readonly Movement[], ProductID: number) => {
   return units ? sumOf(bought, ({ Units, Price = 0 }) => Units * Price) / units : bought[0]?.Price
 }
 
-/** Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing. */
-const settled = (books: Books, movements: readonly Movement[]) => {
+/**
+ * Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing.
+ * Where goods stopped keeping stock after the document had moved some, that stays as it was, at the document's price.
+ */
+const settled = (books: Books, movements: readonly Movement[], before: readonly Movement[]) => {
   const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouse(books.db, books.StoreID) : 0
+  const stocked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, keepsStock(books, ItemID)]))
+  const kept = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && stocked.get(ItemID) === false)
+  const isKept = new Set(kept.map(({ ItemID }) => ItemID))
   return movements
+    .filter(({ Account, ItemID }) => Account !== 'stock' || !isKept.has(ItemID))
     .map((movement): Movement => {
       if (movement.Account !== 'stock') return movement
       const placed = { ...movement, PlaceID: movement.PlaceID || main }
-      return keepsStock(books, movement.ItemID) ? placed : { ...placed, Units: 0, Price: priceIn(movements, movement.ItemID) }
+      return stocked.get(movement.ItemID) ? placed : { ...placed, Units: 0, Price: priceIn(movements, movement.ItemID) }
     })
+    .concat(kept.map(movement => ({ ...movement, Price: priceIn(movements, movement.ItemID) })))
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
 }
 
@@ -56,13 +64,15 @@ const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number)
 
 /**
  * Goods that stopped keeping stock have none, and an old document can't give them any back:
- * what it moved of them stays in the books without it.
+ * what it moved of them stays in the books without it, once it no longer holds them.
  */
-const keepMoved = (books: Books, Kind: PostingKind, OrderID: number) => {
+const keepMoved = (books: Books, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = books
-  const kept = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0 and ItemID in (select ProductID from product where IsZeroStock = 1)`
-  if (!db.get(`select 1 from movement where ${kept}`, StoreID, Kind, OrderID)) return
-  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${kept}`, takeNumber(books, 'QC'), StoreID, Kind, OrderID)
+  const left = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
+    and ItemID in (select ProductID from product where IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
+  const values = [StoreID, Kind, OrderID, JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID))]
+  if (!db.get(`select 1 from movement where ${left}`, ...values)) return
+  db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, takeNumber(books, 'QC'), ...values)
 }
 
 /**
@@ -72,9 +82,9 @@ const keepMoved = (books: Books, Kind: PostingKind, OrderID: number) => {
 const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: string, movements: readonly Movement[]): Change[] => {
   const { db, StoreID } = books
   const costsBefore = costsMoved(books, Kind, OrderID)
-  keepMoved(books, Kind, OrderID)
+  keepMoved(books, Kind, OrderID, movements)
   const before = movementsOf(books, Kind, OrderID)
-  const after = settled(books, movements)
+  const after = settled(books, movements, before)
 
   const changes = new Map<string, Change>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {

@@ -32,4 +32,9 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: buyer, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 0 }])
   expect(db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account', buyer))
     .toMatchObject([{ Account: 'account', Amount: -30 }, { Account: 'stock', ItemID: own, Amount: 10 }, { Account: 'supplier', ItemID: supplier, Amount: 70 }])
+
+  // Once the purchase is deleted, the reservation waits again.
+  expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
+  expect(await listed()).toMatchObject([{ StoreID: seller, IsReserveOrder: 1 }])
+  expect((await arrive()).ret).toBe(201)
 })

@@ -44,4 +44,6 @@ export const removePurchase = (call: Call, OrderID: number, Version: number) => 
   if (knownOrder(call, purchase, OrderID, Version).SettledBy) refuse('不能删除已被关联的采购单')
   removeOrder(call, purchase, OrderID)
   removeFreight(call, OrderID)
+  // A supplier's reservation that it was made from waits again.
+  call.db.run('update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID = ? and CustomerID in (select CustomerID from customer where CustomerStoreID = ?)', OrderID, call.StoreID)
 }

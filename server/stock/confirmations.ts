@@ -27,6 +27,15 @@ export const confirmationTables = `
     OrderDate text not null,
     Created text not null,
     primary key (StoreID, Kind, OrderID)
+  ) without rowid;
+
+  create table if not exists stockinoutitem (
+    StoreID integer not null,
+    Kind text not null,
+    OrderID integer not null,
+    ProductID integer not null,
+    Units integer not null,
+    primary key (StoreID, Kind, OrderID, ProductID)
   ) without rowid;`
 
 /** Goods that leave, and goods that enter: the same step in two directions. */
@@ -89,6 +98,11 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
   checkKeeper(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
   db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: moved.map(({ ProductName }) => ProductName).join(','), Created: row.OrderDate })
+  // The books hold nothing of goods that stopped keeping stock meanwhile.
+  for (const { ProductID, Amount } of moved) {
+    db.run('insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?) on conflict do update set Units = Units + excluded.Units',
+      StoreID, Kind, OrderID, ProductID, sign * toUnits(Amount))
+  }
   checkStock(call, book(call, { ...row, Kind, OrderID, RequestID },
     moved.map(({ ProductID, WarehouseID, Amount, Price }) => stock(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))
   return OrderID
@@ -105,14 +119,14 @@ const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
   if (!document) return undefined
   const { Source, ROrderID, WarehouseID } = document
   checkKeeper(call, WarehouseID)
-  const changes = unbook(call, Kind, OrderID)
-  for (const { ItemID, PlaceID, Units } of changes) {
-    changeRest(call, Source, ROrderID, { ProductID: ItemID, WarehouseID: PlaceID }, -Units)
-    const isHere = Source !== 'DBD' || Kind !== 'CKD' || sendOn(call, ROrderID, ItemID, -Units)
+  const confirmed = db.all<{ ProductID: number, Units: number }>('delete from stockinoutitem where StoreID = ? and Kind = ? and OrderID = ? returning ProductID, Units', StoreID, Kind, OrderID)
+  for (const { ProductID, Units } of confirmed) {
+    changeRest(call, Source, ROrderID, { ProductID, WarehouseID }, Units)
+    const isHere = Source !== 'DBD' || Kind !== 'CKD' || sendOn(call, ROrderID, ProductID, Units)
     if (!isHere) refuse('该出库单已存在入库单，请先删除对应的入库单再作废', 205)
   }
   db.run('delete from stockinout where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
-  return changes
+  return unbook(call, Kind, OrderID)
 }
 
 interface WaitingRow extends StockInOut {
@@ -185,8 +199,8 @@ const routes = (way: Way) => {
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
       StoreID, Kind, OrderID) ?? refuse('单据不存在或已被删除')
       const StockInOuItems = db.all<StockInOutItem>(`
-        select Line as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
-        from movement join product on ProductID = ItemID where movement.StoreID = ? and Kind = ? and OrderID = ? order by Line`, StoreID, Kind, OrderID)
+        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
+        from stockinoutitem join product using (StoreID, ProductID) where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
       return done<StockInOutInfo>({ StockInOut, StockInOuItems })
     }, everyone),
 

@@ -122,3 +122,17 @@ test('what is left of a document counts as a part, also when other goods of it m
   await api('POST', '/stockinout/in', { StockInOut: { ROrderID: 1, Source: 'JHD' }, StockInOuItems: [{ ProductID: other, Amount: 3 }] })
   expect(await api('POST', '/stockins', {})).toMatchObject({ Data: [{ Status: 2, StockInOuItems: [{ ProductID: goods, Amount: 2 }] }] })
 })
+
+test('a confirmation can be taken back after its goods stopped keeping stock', async () => {
+  const { api, db, goods } = await openTestBooks()
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  await api('POST', '/salesorderinfo', { SalesOrder: {}, SaleOrderProducts: [{ ProductID: goods, Amount: 4 }] })
+  const leave = () => api('POST', '/stockinout/out', { StockInOut: { ROrderID: 1, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount: 1 }] })
+  await leave()
+  await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', IsZeroStock: 1, Before: { IsZeroStock: 0 } })
+  await leave()
+  expect(await api('GET', '/stockin/out/2')).toMatchObject({ Data: { StockInOuItems: [{ ProductID: goods, Amount: 1 }] } })
+  for (const confirmation of [1, 2]) expect((await api('PUT', `/stockout/cancel/out/${confirmation}`, '')).ret).toBe(200)
+  expect(db.get('select Rest / 10000 as Rest from waitinggoods')).toEqual({ Rest: -4 })
+  expect((await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).ret).toBe(200)
+})
