@@ -1,6 +1,7 @@
 import { ZodError } from 'zod'
 import { figureNames } from '#model/figureNames.ts'
 import { filled, type Reply } from '#model/reply.ts'
+import { isFull } from '#server/db.ts'
 
 export const done = <T>(Data?: T): Reply<T> => ({ ret: 200, Data })
 export const created = <T>(Data?: T): Reply<T> => ({ ret: 201, Data })
@@ -36,10 +37,11 @@ const misread = ({ issues }: ZodError): Reply => {
   return Field ? { ...refusal('“{}”的数字太大，无法保存', -400, Field), Field } : refusal('数字太大，无法保存', -400)
 }
 
-/** What a phone is told of an error that is its own doing; nothing for the server's own errors. */
+/** What a phone is told of an error that has a reason in plain words; nothing for the server's own errors. */
 export const refusalOf = (error: unknown): Reply | undefined => {
   if (error instanceof Refusal) return error.reply
   if (error instanceof ZodError) return misread(error)
+  if (isFull(error)) return refusal('服务器的硬盘已满，没有保存，请联系管理员')
   // A balance that keeps growing leaves at some time what can be counted.
   return error instanceof RangeError && 'code' in error && error.code === 'ERR_OUT_OF_RANGE' ? refusal('数字太大，无法保存', -400) : undefined
 }

@@ -10,6 +10,10 @@ const bind = (value: unknown): SQLInputValue => {
   throw new TypeError(`A ${typeof value} can't be stored`)
 }
 
+/** Whether an error says that there is no room left, be it for the data or for a file. */
+export const isFull = (error: unknown) =>
+  error instanceof Error && ('errcode' in error && error.errcode === 13 || 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT'))
+
 /** The one way to the data: statements are prepared once and every value is bound. */
 export const openDb = (file: string, { readOnly = false } = {}) => {
   // Another program may be at the data: a copy that is being made, or a second server.
@@ -53,6 +57,15 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     get: <T>(sql: string, ...values: Value[]) => prepare(sql).get(...values.map(bind)) as T | undefined,
     run: (sql: string, ...values: Value[]) => Number(prepare(sql).run(...values.map(bind)).changes),
 
+    /** Writes what can wait until a full disk has room again: whoever only reads goes on reading. */
+    note: (sql: string, ...values: Value[]) => {
+      try {
+        prepare(sql).run(...values.map(bind))
+      } catch (error) {
+        if (inTransaction || !isFull(error)) throw error
+      }
+    },
+
     /** Adds a record and returns its row id. */
     insert: (table: string, row: object) => {
       const fields: Row = { ...row }
@@ -74,7 +87,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     /** All of it or nothing; inside another transaction it is part of that one. */
     transaction: <T>(work: () => T): T => {
       if (inTransaction) return work()
-      sqlite.exec('begin immediate')
+      sqlite.exec(readOnly ? 'begin' : 'begin immediate')
       inTransaction = true
       try {
         const result = work()

@@ -55,7 +55,7 @@ const address = new URL(await need(`listen on port ${port}`, () => app.listen({ 
 
 // Only once the port is ours: a start that fails must not use up the one time that the password is told.
 const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || easyPassword() } : undefined
-if (freshDemo) await openDemoStore(db, services, freshDemo)
+if (freshDemo) await need('fill the demo store', () => openDemoStore(db, services, freshDemo))
 ready = true
 
 console.log(`Vantrel is open at ${https ? 'https' : 'http'}://localhost:${address.port}`)

@@ -12,9 +12,9 @@ test('whatever is answered beside the counter only reads, and an error there end
   db.exec(`vacuum into '${file}'`)
   openDb(file).close()
   const read = startReader(file)
-  const ask = async (route: string, raw: string) => JSON.parse(await read({
+  const ask = async (route: string, raw: string, page = '1') => JSON.parse(await read({
     UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', now: new Date(), route, raw,
-    params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : '1'])),
+    params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : name === 'page' ? page : '1'])),
   }, () => false))
 
   const routes = domains.flatMap(domain => domain.routes).filter(({ reads }) => reads)
@@ -22,5 +22,8 @@ test('whatever is answered beside the counter only reads, and an error there end
   for (const { method, path } of routes) expect(await ask(`${method} ${path}`, '{}'), path).toMatchObject({ ret: 200 })
   expect(await ask('POST /stat/product/sales/orderbypage', '{"Page":"first"}')).toMatchObject({ ret: -400 })
   await expect(ask('GET /no/such/report', '')).rejects.toThrow()
+  const paged = routes.filter(({ path }) => path.includes(':page'))
+  expect(paged.length).toBeGreaterThan(5)
+  for (const { method, path } of paged) for (const page of ['NaN', '1.5']) expect([-400, 200], path).toContain((await ask(`${method} ${path}`, '{}', page)).ret)
   expect(await ask('GET /products', '')).toEqual({ ret: 200, Data: [] })
 })

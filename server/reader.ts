@@ -10,6 +10,9 @@ export interface Question extends Omit<Call, 'db' | 'services' | 'seeds' | 'when
   raw: string
 }
 
+/** What the thread sends back: the reply as it is written, or what went wrong. */
+export type Found = { reply: string } | { error: unknown }
+
 /** Its memory is given back once nobody has looked at figures for so long. */
 const patience = 600_000
 
@@ -32,12 +35,13 @@ export const startReader = (file: string) => {
     clearTimeout(rest)
     thread ??= start()
     thread.postMessage(question)
-    const [reply] = await once(thread, 'message')
+    const [found]: Found[] = await once(thread, 'message')
     rest = setTimeout(() => {
       void thread?.terminate()
       thread = undefined
     }, patience).unref()
-    return reply
+    if (!found || 'error' in found) throw found?.error
+    return found.reply
   }
 
   return (question: Question, isGone: () => boolean) => {

@@ -4,7 +4,7 @@ import { readBody } from '#server/body.ts'
 import { openDb } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
 import type { Call } from '#server/http.ts'
-import type { Question } from '#server/reader.ts'
+import type { Found, Question } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
 
 const db = openDb(workerData, { readOnly: true })
@@ -13,19 +13,15 @@ const routes = new Map(domains.flatMap(domain => domain.routes).filter(({ reads 
 const none = (): never => { throw new Error('A request that only reads needs nothing from outside') }
 const services: Services = { sendSms: none, weChatIdentity: none, appKey: '', smsPerMonth: 0, uploads: '', maintenance: none }
 
-const answer = ({ route, raw, ...question }: Question) => {
+const answer = ({ route, raw, ...question }: Question): Found => {
   const call: Call = { ...question, db, services, seeds: {}, whenSaved: none }
-  // All figures of an answer are of one moment.
-  db.exec('begin')
   try {
-    return (routes.get(route) ?? none()).run(call, readBody(raw))
+    // All figures of an answer are of one moment.
+    return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? none()).run(call, readBody(raw)))) }
   } catch (error) {
     const refusal = refusalOf(error)
-    if (refusal) return refusal
-    throw error
-  } finally {
-    db.exec('rollback')
+    return refusal ? { reply: JSON.stringify(refusal) } : { error }
   }
 }
 
-parentPort?.on('message', (question: Question) => parentPort?.postMessage(JSON.stringify(answer(question))))
+parentPort?.on('message', (question: Question) => parentPort?.postMessage(answer(question)))

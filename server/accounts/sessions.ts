@@ -73,7 +73,7 @@ export const callerOf = (db: Db, token: string): Caller | undefined => {
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
     where TokenHash = ? and Seen >= ?`, TokenHash, dayOf(db, lifetime))
   if (!row) return undefined
-  if (row.Seen < dayOf(db)) db.update('session', { Seen: dayOf(db) }, { TokenHash })
+  if (row.Seen < dayOf(db)) db.note('update session set Seen = ? where TokenHash = ?', dayOf(db), TokenHash)
   const owner = row.Creator === row.UserID
   const inside = owner || row.RoleID !== null
   return {

@@ -21,7 +21,7 @@ const startClock = (db: Db) => {
     const passed = begun + performance.now()
     if (passed > kept + minute) {
       kept = passed
-      db.run('insert or replace into clock (ID, Passed, Shown) values (1, ?, ?)', Math.round(passed), Date.now())
+      db.note('insert or replace into clock (ID, Passed, Shown) values (1, ?, ?)', Math.round(passed), Date.now())
     }
     return passed
   }

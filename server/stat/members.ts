@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow } from '#model/stat.ts'
-import { paging, readMoment, text } from '#server/fields.ts'
+import { int, paging, readMoment, text } from '#server/fields.ts'
 import { memberLog } from '#server/finance/recharges.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
@@ -22,7 +22,7 @@ const spendings = {
 const members = <Row>(call: Call, source: Source, figure: string, asked: { Page: number, PageSize: number }) =>
   ({ ...pageOf<Row>(call, source, asked), ...totals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${sum(figure)} as Sum` }) })
 
-export const pageInPath = ({ params }: Call) => ({ Page: Number(params.page), PageSize: Number(params.size) })
+export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })
 
 const byRecharge = { right: Right.memberRecharge }
 const bySpending = { right: Right.memberConsumption }
