@@ -74,7 +74,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
           return await read({ ...asked, route: `${route.method} ${route.path}`, raw }, () => request.socket.destroyed)
         }
         const body = route.file ? await readFile(request) : readBody(raw, route.rawText)
-        const answer = await once(call, route, { url, id: headers['request-id'], raw, body }, () => route.run(call, body))
+        const answer = await once(call, route, { url, id: headers['request-id'], raw, body }, (entry, sent) => route.run({ ...call, entry }, sent))
         // The answer doesn't wait for them, nor do they change it.
         for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
         return answer

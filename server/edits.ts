@@ -1,6 +1,8 @@
+import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
 import { refuse } from '#server/answers.ts'
 import { balance } from '#server/fields.ts'
+import type { Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
 
 /*
@@ -18,6 +20,18 @@ type OldValues = z.infer<typeof oldValues>
 export const edited = <Fields extends object>(sent: Fields, stored: object, before: OldValues): Fields =>
   before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
 
+type Sent = Record<string, unknown>
+
+/**
+ * An edit that comes again, corrected, because its answer got lost: it counts from what its first try left. Both have to come from
+ * the same copy of the record; when the phone has read it anew, the edit stands as it is.
+ */
+export const editedAgain = (now: Sent, first: Sent): Sent => {
+  const [shown, shownFirst] = [now, first].map(({ Before, ...sent }) => ({ ...sent, ...Before as Sent }))
+  if (!isDeepStrictEqual(shown, shownFirst)) return now
+  return { ...now, Before: Object.fromEntries(Object.entries(first).filter(([name, value]) => name !== 'Before' && !isDeepStrictEqual(value, now[name]))) }
+}
+
 /** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
 export const changeOf = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
@@ -25,7 +39,7 @@ export const changeOf = (typed: number, shown: unknown) => shown === undefined ?
 export const versionOf = (table: string, Kind: PostingKind) =>
   `(select Version from posting where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`
 
-/** Refuses to change a document that is no longer as the phone showed it; 0 comes from phones that don't tell. */
-export const checkVersion = (stored: { Version?: number }, seen: number) => {
-  if (seen && seen !== stored.Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
+/** Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it; 0 comes from phones that don't tell. */
+export const checkVersion = ({ entry }: Pick<Call, 'entry'>, { Version }: { Version?: number }, seen: number) => {
+  if (seen && seen !== Version && seen + (entry?.times ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
 }

@@ -3,6 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import type { Access } from '#server/access.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/db.ts'
+import type { Entry } from '#server/entries.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
 import { nameOperators } from '#server/operators.ts'
 import type { StoreSeeds } from '#server/seeds.ts'
@@ -24,6 +25,8 @@ export interface Call extends Caller {
   address: string
   /** The secret by which the phone that asks is known again; empty when it shows none. */
   phone: string
+  /** What came of the same entry before, and comes of it now. */
+  entry?: Entry
 }
 
 interface Handling {

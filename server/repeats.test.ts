@@ -18,13 +18,13 @@ test('what is sent again under its name is done once and answered as before', as
   const first = await send('a', 'POST', '/product', { ProductName: '大米' })
   expect(first.ret).toBe(201)
   expect(await send('a', 'POST', '/product', { ProductName: '大米' })).toEqual(first)
-  await send('a', 'POST', '/product', { ProductName: '面粉' })
-  await send('b', 'POST', '/product', { ProductName: '大米' })
+  await send('b', 'POST', '/product', { ProductName: '面粉' })
+  await send('c', 'POST', '/product', { ProductName: '大米' })
   expect(await names()).toEqual(['大米', '面粉', '大米'])
 
   // What was not done is tried again, and what only reads is not kept.
-  expect((await send('c', 'POST', '/product', { ProductName: '' })).ret).toBe(202)
-  expect((await send('c', 'POST', '/notices/1/1', {})).ret).toBe(200)
+  expect((await send('d', 'POST', '/product', { ProductName: '' })).ret).toBe(202)
+  expect((await send('d', 'POST', '/notices/1/1', {})).ret).toBe(200)
   expect(db.get('select count(*) as kept from answer')).toEqual({ kept: 3 })
 })
 

@@ -117,7 +117,7 @@ export const claimRoutes = [
 
   put('/expenses/invoice', sent, (call, claim) => {
     const before = stored(call, claim.ID) ?? missing()
-    checkVersion(before, claim.Version)
+    checkVersion(call, before, claim.Version)
     save(call, claim.ID, claim, before)
     return saved()
   }, everyone),

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { claimItems, type ExpensesInvoiceType } from '#model/claim.ts'
 import { everyone } from '#server/access.ts'
 import { done, refuse, saved } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
 import { itemNamed, type NamedItem } from '#server/finance/itemTypes.ts'
 import { del, get, put, type Call } from '#server/http.ts'
@@ -30,10 +31,9 @@ export const claimItemRoutes = [
   get('/expenses/invoice/type/list', ({ db, StoreID }) =>
     done(db.all<ExpensesInvoiceType>('select * from expensesinvoicetype where StoreID in (0, ?) order by ID', StoreID)), everyone),
 
-  put('/expenses/invoice/type', z.object({ ID: int, Name: text, Icon: text }), (call, { ID, Name, Icon }) => {
-    const row = { Name: itemNamed(call, item, ID, Name), Icon: Icon || '1' }
-    if (ID) call.db.update(item.table, row, { ID: ownItem(call, ID) })
-    else call.db.insert(item.table, { ...row, StoreID: call.StoreID })
+  put('/expenses/invoice/type', z.object({ ID: int, Name: text, Icon: text }), (call, { Name, Icon, ...sent }) => {
+    const ID = sent.ID ? ownItem(call, sent.ID) : madeBefore(call, item.table)
+    keepRecord(call, item.table, { ID }, { Name: itemNamed(call, item, ID, Name), Icon: Icon || '1' })
     return saved()
   }, everyone),
 

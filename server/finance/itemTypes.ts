@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 
@@ -67,8 +68,10 @@ const routes = (kind: ItemType) => {
   return [
     get(`/${table}s`, ({ db, StoreID }) => done(db.all(`select * from ${table} where StoreID = ? order by ${ID}`, StoreID)), everyone),
 
-    post(`/${table}`, sent, (call, type) =>
-      created(call.db.insert(table, { StoreID: call.StoreID, [name]: itemNamed(call, kind, 0, type[name]), Icon: type.Icon || '1' })), everyone),
+    post(`/${table}`, sent, (call, type) => {
+      const before = madeBefore(call, table)
+      return created(keepRecord(call, table, { [ID]: before }, { [name]: itemNamed(call, kind, before, type[name]), Icon: type.Icon || '1' }))
+    }, everyone),
 
     put(`/${table}`, sent, (call, type) => {
       const row = { [name]: itemNamed(call, kind, type[ID], type[name]), Icon: type.Icon || '1' }

@@ -65,7 +65,7 @@ const known = (call: Call, { Kind, table, ID }: OtherFund, OrderID: number, Vers
   const order = call.db.get<OtherIncome | OtherExpenditure>(`select *, OrderID as ${ID}, ${versionOf(table, Kind)} from ${table} where StoreID = ? and OrderID = ?`, call.StoreID, OrderID)
     ?? refuse('单据不存在或已被删除')
   checkSeen(call, Right.seeAllFunds, order)
-  checkVersion(order, Version)
+  checkVersion(call, order, Version)
   return order
 }
 

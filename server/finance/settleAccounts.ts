@@ -6,9 +6,10 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
+import { keepRecord } from '#server/entries.ts'
 import { balance, flag, int, pictures, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
-import { openingBalance } from '#server/ledger/opening.ts'
+import { addOpening, openingBalance, reopen } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/references.ts'
 
 const tables = `
@@ -63,10 +64,7 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
   const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
   const IsDefault = fields.IsDefault || !another
   if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)
-  const account = { ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault, StoreID }
-  if (!SettleAccountID) return db.insert('settleaccount', account)
-  db.update('settleaccount', account, { SettleAccountID })
-  return SettleAccountID
+  return keepRecord(call, 'settleaccount', { SettleAccountID }, { ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault })
 }
 
 export const settleAccounts: Domain = {
@@ -78,15 +76,15 @@ export const settleAccounts: Domain = {
     get('/settleaccount/:account', call => done(stored(call, Number(call.params.account))), everyone),
 
     post('/settleaccount', record, (call, body) => {
-      const SettleAccountID = save(call, 0, body)
-      openingBalance(call, 'account', SettleAccountID, 0, body.Balance)
+      const SettleAccountID = save(call, reopen(call, 'settleaccount'), body)
+      addOpening(call, 'account', SettleAccountID, body.Balance)
       return created(SettleAccountID)
     }, { only: 'master' }),
 
     put('/settleaccount', record.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
       const account = stored(call, sent.SettleAccountID)
       save(call, account.SettleAccountID, edited(sent, account, Before))
-      openingBalance(call, 'account', account.SettleAccountID, 0, account.Balance + changeOf(sent.Balance, Before?.Balance))
+      addOpening(call, 'account', account.SettleAccountID, changeOf(sent.Balance, Before?.Balance))
       return saved()
     }, { only: 'master' }),
 

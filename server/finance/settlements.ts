@@ -114,7 +114,7 @@ const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kin
 const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
   const order = stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
   checkSeen(call, kind.seeAll, order)
-  checkVersion(order, Version)
+  checkVersion(call, order, Version)
   return order
 }
 

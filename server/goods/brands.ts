@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Brand } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { containing, int, paging, text } from '#server/fields.ts'
 import { del, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
@@ -19,7 +20,10 @@ export const brandRoutes = [
     columns: 'BrandID, BrandName, BrandUrl', from: 'brand', where: [[`StoreID = ? and BrandName like ? escape '\\'`, call.StoreID, containing(asked.BrandName)]], order: 'BrandID desc',
   }, asked), everyone),
 
-  post('/product/brand', fields, (call, body) => done(call.db.insert('brand', { ...checked(call, { ...body, BrandID: 0 }), StoreID: call.StoreID })), everyone),
+  post('/product/brand', fields, (call, body) => {
+    const BrandID = madeBefore(call, 'brand')
+    return done(keepRecord(call, 'brand', { BrandID }, checked(call, { ...body, BrandID })))
+  }, everyone),
 
   put('/product/brand', fields, (call, body) =>
     call.db.update('brand', checked(call, body), { BrandID: body.BrandID, StoreID: call.StoreID }) ? done() : refuse('该记录不存在或已被删除'), everyone),

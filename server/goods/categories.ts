@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { ProductType } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
@@ -47,7 +48,8 @@ export const categoryRoutes = [
   get('/producttypes', call => done(all(call)), everyone),
 
   post('/producttype', fields, (call, body) => {
-    const ProductTypeID = call.db.insert('producttype', { ...checked(call, { ...body, ProductTypeID: 0 }), StoreID: call.StoreID })
+    const before = madeBefore(call, 'producttype')
+    const ProductTypeID = keepRecord(call, 'producttype', { ProductTypeID: before }, checked(call, { ...body, ProductTypeID: before }))
     renewPaths(call)
     return created(ProductTypeID)
   }, everyone),

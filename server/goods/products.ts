@@ -3,13 +3,14 @@ import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
+import { keepRecord } from '#server/entries.ts'
 import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
-import { openingBalance, openingCost, openingStock } from '#server/ledger/opening.ts'
+import { openingBalance, openingCost, openingStock, reopen } from '#server/ledger/opening.ts'
 import { introduction } from '#server/promotions/offered.ts'
 
 const record = {
@@ -36,13 +37,13 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sen
   return { ...fields, ProductName, Initials, Code: fields.Code || Initials }
 }
 
-/** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. */
-export const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number, CopiedFrom?: number }) => {
+/** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. `before` is the number that they have already. */
+export const addProduct = (call: Call, { Amount, ...fields }: Fields & { Amount: number, WarehouseID: number, CopiedFrom?: number }, before = 0) => {
   const { UnitCost, PurchaseCost } = fields
   if (Math.min(Amount, UnitCost) < 0) refuse('数量和金额不能小于零', 202)
   const WarehouseID = warehouseOf(call, fields.WarehouseID)
-  const ProductID = call.db.insert('product', {
-    ...checked(call, 0, fields), StoreID: call.StoreID, WarehouseID, InitialStock: Amount, Created: stamp(call.now),
+  const ProductID = keepRecord(call, 'product', { ProductID: before }, {
+    ...checked(call, before, fields), WarehouseID, InitialStock: Amount, Created: stamp(call.now),
   })
   openingStock(call, ProductID, WarehouseID, Amount, UnitCost || PurchaseCost)
   return ProductID
@@ -70,7 +71,7 @@ export const productRoutes = [
     return done(introduction(call, ProductID) ?? asProduct(stored(call, ProductID)))
   }, everyone),
 
-  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body)), { right: Right.editGoods }),
+  post('/product', z.object({ ...record, Amount: num, WarehouseID: int }), (call, body) => created(addProduct(call, body, reopen(call, 'product'))), { right: Right.editGoods }),
 
   put('/product', z.object({ ...record, ProductID: int, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
     const before = stored(call, ProductID)

@@ -3,12 +3,14 @@ import type { DocumentTypeCode } from '#model/document.ts'
 import { round } from '#model/rounding.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import type { Db } from '#server/db.ts'
+import type { Entry } from '#server/entries.ts'
 
 /** The store whose books are written. */
 export interface Books {
   db: Db
   StoreID: number
   now?: Date
+  entry?: Entry
 }
 
 /** The document codes, and what the ledger keeps besides: opening balances, transfers between accounts and losses. Offers and orders on them are only numbered. */

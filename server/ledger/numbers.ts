@@ -1,23 +1,19 @@
 import { Right } from '#model/rights.ts'
-import { may } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
-import { sentLately } from '#server/repeats.ts'
+import { mayCorrect } from '#server/repeats.ts'
 
 /** The number that the next document of a kind will get, if nobody saves one before. */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
   (db.get<{ OrderID: number }>('select OrderID from lastnumber where StoreID = ? and Kind = ?', StoreID, Kind)?.OrderID ?? 0) + 1
 
-/** Who may change a document that is saved; all others stay as they are. */
+/** Who may change a document that is saved; of all others only owner and masters correct an entry that got no answer. */
 const editing: Partial<Record<PostingKind, number>> = {
   XSD: Right.editSales, XTD: Right.editSales, SKD: Right.editSales,
   JHD: Right.editPurchases, JTD: Right.editPurchases, FKD: Right.editPurchases,
   SRD: Right.editFunds, ZCD: Right.editFunds, XSDD: Right.reserve,
 }
-
-const mayReplace = (call: Call, Kind: PostingKind, RequestID: string) =>
-  sentLately(call, RequestID) || editing[Kind] !== undefined && may(call, editing[Kind])
 
 /**
  * Numbers a new document. A phone that lost the answer sends its entry again under the same
@@ -25,14 +21,18 @@ const mayReplace = (call: Call, Kind: PostingKind, RequestID: string) =>
  */
 export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '') => {
   const { db, StoreID } = books
+  const numbered = (OrderID: number) => {
+    if (RequestID) books.entry?.made.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
+    return OrderID
+  }
   const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
   if (saved) {
-    if ('UserID' in books && !mayReplace(books, Kind, RequestID)) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
-    return saved.OrderID
+    if ('UserID' in books && !mayCorrect(books, editing[Kind])) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
+    return numbered(saved.OrderID)
   }
   const taken = db.get<{ OrderID: number }>(`
     insert into lastnumber (StoreID, Kind, OrderID) values (?, ?, 1)
     on conflict do update set OrderID = OrderID + 1
     returning OrderID`, StoreID, Kind)
-  return taken?.OrderID ?? 1
+  return numbered(taken?.OrderID ?? 1)
 }

@@ -1,11 +1,21 @@
+import { madeBefore } from '#server/entries.ts'
 import { stamp } from '#server/fields.ts'
-import { book } from '#server/ledger/ledger.ts'
+import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toUnits, type Account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 
-const open = (books: Books, movement: Movement, OrderDate = stamp(books.now ?? new Date())) =>
-  book(books, { Kind: 'QC', OrderID: takeNumber(books, 'QC'), OrderDate }, [movement])
+const open = (books: Books, movement: Movement, OrderDate = stamp(books.now ?? new Date())) => {
+  const key = { StoreID: books.StoreID, Kind: 'QC', OrderID: takeNumber(books, 'QC') } as const
+  books.entry?.made.push({ table: 'posting', key })
+  return book(books, { ...key, OrderDate }, [movement])
+}
+
+/** The number of the record that an entry made before, 0 for a new one. The balances that it opened are taken back: it opens them anew. */
+export const reopen = (books: Books, table: string) => {
+  for (const { key } of books.entry?.before ?? []) if (key.Kind === 'QC') unbook(books, 'QC', Number(key.OrderID))
+  return madeBefore(books, table)
+}
 
 export const balanceOf = ({ db, StoreID }: Books, Account: Account, ItemID: number, PlaceID = 0) =>
   (db.get<{ Units: number }>('select Units from balance where StoreID = ? and Account = ? and ItemID = ? and PlaceID = ?', StoreID, Account, ItemID, PlaceID)?.Units ?? 0) / 10_000
@@ -15,6 +25,12 @@ export const openingBalance = (books: Books, Account: Account, ItemID: number, P
   const place = Account === 'stock' ? PlaceID || mainWarehouse(books.db, books.StoreID) : 0
   const Units = toUnits(amount) - toUnits(balanceOf(books, Account, ItemID, place))
   if (Units !== 0) open(books, { Account, ItemID, PlaceID: place, Units })
+}
+
+/** Adds to a balance what a person typed. */
+export const addOpening = (books: Books, Account: Exclude<Account, 'stock'>, ItemID: number, amount: number) => {
+  const Units = toUnits(amount)
+  if (Units) open(books, { Account, ItemID, PlaceID: 0, Units })
 }
 
 /** Before every document, whenever that is dated. */

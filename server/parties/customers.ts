@@ -5,12 +5,13 @@ import { cents } from '#model/rounding.ts'
 import { forbid, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
+import { keepRecord } from '#server/entries.ts'
 import { containing, flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
-import { openingBalance } from '#server/ledger/opening.ts'
+import { addOpening } from '#server/ledger/opening.ts'
 import { allOf, pageOf } from '#server/paged.ts'
-import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
+import { balance, clearBalances, hasBusiness, partyBefore } from '#server/parties/parties.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
 const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
@@ -106,11 +107,12 @@ export const customerRoutes = [
 
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
-    const CustomerID = call.db.insert('customer', { ...checked(call, 0, body), StoreID: call.StoreID, InitalReceivables: Receivables, Created: stamp(call.now) })
-    openingBalance(call, 'customer', CustomerID, 0, Receivables)
-    openingBalance(call, 'card', CustomerID, 0, CardBalance)
-    openingBalance(call, 'points', CustomerID, 0, MemberPoints)
-    welcome(call, body)
+    const before = partyBefore(call, 'customer')
+    const CustomerID = keepRecord(call, 'customer', { CustomerID: before }, { ...checked(call, before, body), InitalReceivables: Receivables, Created: stamp(call.now) })
+    addOpening(call, 'customer', CustomerID, Receivables)
+    addOpening(call, 'card', CustomerID, CardBalance)
+    addOpening(call, 'points', CustomerID, MemberPoints)
+    if (!before) welcome(call, body)
     return created(CustomerID)
   }, { right: Right.seeCustomers }),
 
@@ -119,7 +121,7 @@ export const customerRoutes = [
     const change = changeOf(sent.InitalReceivables, Before?.InitalReceivables)
     const customer = { ...edited(sent, stored, Before), InitalReceivables: cents(stored.InitalReceivables + change) }
     if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
-    changeDebt(call, 'customer', CustomerID, change)
+    addOpening(call, 'customer', CustomerID, change)
     if (!stored.MemberLevel) welcome(call, customer)
     return saved()
   }, { right: Right.editCustomer }),

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { FollowUpLog } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { created, refuse, saved } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { int, moment, paging, stamp, text } from '#server/fields.ts'
 import { del, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
@@ -26,10 +27,10 @@ export const followUpRoutes = [
   }, asked), { right: Right.seeCustomers }),
 
   post('/customer/followuplogpost', note, (call, body) => {
-    const { db, StoreID, UserID, now } = call
+    const { db, UserID, now } = call
     const { UserName } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? { UserName: '' }
-    return created(db.insert('followuplog', {
-      ...body, StoreID, CustomerName: seenCustomer(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
+    return created(keepRecord(call, 'followuplog', { ID: madeBefore(call, 'followuplog') }, {
+      ...body, CustomerName: seenCustomer(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
     }))
   }, { right: Right.seeCustomers }),
 

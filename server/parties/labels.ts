@@ -2,15 +2,17 @@ import { z } from 'zod'
 import type { CustomerLabel } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { created, done, refuse } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 
 export const labelRoutes = [
   get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),
 
-  post('/customer/customerlabelpost', z.object({ LabelName: text }), ({ db, StoreID }, { LabelName }) => {
+  post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, { LabelName }) => {
+    const ID = madeBefore(call, 'customerlabel')
     if (!LabelName || LabelName.length > 4) refuse('请输入1到4个字的标签')
-    if (db.get('select 1 from customerlabel where StoreID = ? and LabelName = ?', StoreID, LabelName)) refuse('该名称已存在，请换一个', 202)
-    return created(db.insert('customerlabel', { StoreID, LabelName }))
+    if (call.db.get('select 1 from customerlabel where StoreID = ? and LabelName = ? and ID <> ?', call.StoreID, LabelName, ID)) refuse('该名称已存在，请换一个', 202)
+    return created(keepRecord(call, 'customerlabel', { ID }, { LabelName }))
   }, { right: Right.seeCustomers }),
 ]

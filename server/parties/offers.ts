@@ -3,6 +3,7 @@ import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, t
 import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
+import { keepRecord, takeBack } from '#server/entries.ts'
 import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
@@ -41,20 +42,27 @@ const seeQuotes = (call: Call, CustomerID: number) => { if (!may(call, Right.see
 
 const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, WholesalePrice: money, Desc: text })
 
-const add = ({ db, StoreID, UserID, now }: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
-  db.insert('customeroffer', { ...quote, StoreID, OperatorID: UserID, Created: stamp(now) })
+const add = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
+  keepRecord(call, 'customeroffer', { OfferID: 0 }, { ...quote, OperatorID: call.UserID, Created: stamp(call.now) })
 
-const addSent = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
+const addOne = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
   if (quote.TargetID <= WalkInWholesaleCustomerID) refuse('请选择客户')
   seenCustomer(call, quote.TargetID)
   describe(call, { ProductID: quote.ProductID, ProductName })
   return add(call, quote)
 }
 
+/** Adds quotes in place of those that the same entry added before. */
+const addSent = (call: Call, offers: readonly z.infer<typeof sent>[]) => {
+  takeBack(call, 'customeroffer')
+  return offers.map(offer => addOne(call, offer))
+}
+
 /** Takes over the prices of a new sale as the customer's quotes, where the store wants that. */
 export const followPrices = (call: Call, CustomerID: number, lines: readonly { ProductID: number, Price: number }[]) => {
   const { db, StoreID } = call
   if (CustomerID <= WalkInWholesaleCustomerID || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
+  takeBack(call, 'customeroffer')
   const known = new Map(db.all<OfferRow>(current('TargetID = ?2'), StoreID, CustomerID).map(({ ProductID, WholesalePrice }) => [ProductID, WholesalePrice]))
   for (const { ProductID, Price } of lines) {
     if (Price > 0 && known.get(ProductID) !== Price) add(call, { ProductID, TargetID: CustomerID, WholesalePrice: Price, Desc: '' })
@@ -85,11 +93,11 @@ export const offerRoutes = [
     return { ...done(offersOf(call, customer, limit, offset)), Amount }
   }, everyone),
 
-  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(addSent(call, offer)) : refuse('报价不能为0或负数'), everyone),
+  post('/customer/offer', sent, (call, offer) => offer.WholesalePrice > 0 ? created(addSent(call, [offer])[0]) : refuse('报价不能为0或负数'), everyone),
 
   // Goods without a price in the list were picked but not quoted. The newest quotes stand first: the last ones are added first.
   post('/customer/customerofferpost', z.array(sent), (call, offers) =>
-    created(offers.filter(({ WholesalePrice }) => WholesalePrice > 0).toReversed().map(offer => addSent(call, offer)).length), everyone),
+    created(addSent(call, offers.filter(({ WholesalePrice }) => WholesalePrice > 0).toReversed()).length), everyone),
 
   // The list may be older than the newest entry: any entry stands for the whole quote.
   del('/customer/offer/:offer', ({ db, StoreID, params }) => {

@@ -4,12 +4,13 @@ import { cents } from '#model/rounding.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
+import { keepRecord } from '#server/entries.ts'
 import { containing, int, money, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
-import { openingBalance } from '#server/ledger/opening.ts'
+import { addOpening } from '#server/ledger/opening.ts'
 import { pageOf } from '#server/paged.ts'
-import { balance, clearBalances, changeDebt, hasBusiness } from '#server/parties/parties.ts'
+import { balance, clearBalances, hasBusiness, partyBefore } from '#server/parties/parties.ts'
 
 const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
 
@@ -52,8 +53,9 @@ export const supplierRoutes = [
   get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
-    const SupplierID = call.db.insert('supplier', { ...checked(call, 0, body), StoreID: call.StoreID, InitalPayables: Payables, Created: stamp(call.now) })
-    openingBalance(call, 'supplier', SupplierID, 0, Payables)
+    const before = partyBefore(call, 'supplier')
+    const SupplierID = keepRecord(call, 'supplier', { SupplierID: before }, { ...checked(call, before, body), InitalPayables: Payables, Created: stamp(call.now) })
+    addOpening(call, 'supplier', SupplierID, Payables)
     return created(SupplierID)
   }, { right: [Right.editSupplier, Right.billPurchases] }),
 
@@ -62,7 +64,7 @@ export const supplierRoutes = [
     const change = changeOf(sent.InitalPayables, Before?.InitalPayables)
     const supplier = { ...edited(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
     if (!call.db.update('supplier', checked(call, SupplierID, supplier), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
-    changeDebt(call, 'supplier', SupplierID, change)
+    addOpening(call, 'supplier', SupplierID, change)
     return saved()
   }, { right: Right.editSupplier }),
 

@@ -4,6 +4,7 @@ import { Right } from '#model/rights.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { flag, int, moment, num, paging, pictures, sought, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -52,9 +53,10 @@ const query = z.object({ ...paging, OrderID: sought, Start: moment, End: moment 
 
 export const offerRoutes = [
   post('/generalize/offer', sent, (call, { GeneralizeOffer: { OfferName, IsCopy }, OfferProducts }) => {
-    const { db, StoreID, UserID, now } = call
-    const ID = newID()
-    db.insert('generalizeoffer', { ID, StoreID, OfferName, IsCopy, CodeID: takeNumber(call, 'TG'), Creater: UserID, Created: seconds(now), Updated: seconds(now) })
+    const { UserID, now } = call
+    const before = madeBefore(call, 'generalizeoffer')
+    const fields = before ? {} : { ID: newID(), CodeID: takeNumber(call, 'TG'), Creater: UserID, Created: seconds(now) }
+    const ID = keepRecord(call, 'generalizeoffer', { ID: before }, { ...fields, OfferName, IsCopy, Updated: seconds(now) })
     saveLines(call, ID, OfferProducts)
     return created({ ID })
   }, everyone),
@@ -64,7 +66,7 @@ export const offerRoutes = [
     const { db, StoreID, now } = call
     const before = stored(call, ID)
     if (before.StoreID !== StoreID) missing()
-    checkVersion(before, Version)
+    checkVersion(call, before, Version)
     db.update('generalizeoffer', { OfferName, IsCopy, Version: (before.Version ?? 0) + 1, Created: seconds(now), Updated: seconds(now) }, { ID })
     saveLines(call, ID, OfferProducts)
     return created({ ID })

@@ -4,6 +4,7 @@ import { cents } from '#model/rounding.ts'
 import { everyone } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
+import { keepRecord, madeBefore, takeBack } from '#server/entries.ts'
 import { int, moment, num, paging, sought } from '#server/fields.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -29,13 +30,16 @@ const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferO
   })
   if (!lines.length) refuse('请先选择货品')
 
-  const OrderID = takeNumber({ db, StoreID: SalesStoreID }, 'TGD')
+  const before = db.get<{ OrderID: number }>('select OrderID from generalizeofferorder where ID = ?', madeBefore(call, 'generalizeofferorder'))
+  for (const table of ['generalizeofferorder', 'offerorderproduct']) takeBack(call, table)
+  const OrderID = before?.OrderID ?? takeNumber({ db, StoreID: SalesStoreID }, 'TGD')
   const { StoreName = '' } = db.get<{ StoreName: string }>('select ShopName as StoreName from store where StoreID = ?', StoreID) ?? {}
   const Price = cents(sumOf(lines, line => line.Price * line.Count))
   const times = { Created: seconds(now), Updated: seconds(now) }
   for (const holder of [StoreID, SalesStoreID]) {
-    const GeneralizeOfferOrderID = db.insert('generalizeofferorder', { StoreID: holder, OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times })
-    for (const line of lines) db.insert('offerorderproduct', { ...line, StoreID: holder, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
+    const books = { ...call, StoreID: holder }
+    const GeneralizeOfferOrderID = keepRecord(books, 'generalizeofferorder', { ID: 0 }, { OrderID, StoreName, SalesStoreID, SalesStoreName, GeneralizeOfferID, Price, Creater, ...times })
+    for (const line of lines) keepRecord(books, 'offerorderproduct', { ID: 0 }, { ...line, GeneralizeOfferOrderID, OrderID, Updated: times.Updated })
   }
   return OrderID
 }

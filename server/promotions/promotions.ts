@@ -3,6 +3,7 @@ import type { Generalize } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { flag, int, longText, num, pictures, text } from '#server/fields.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
@@ -18,13 +19,13 @@ const sent = z.object({
 })
 
 const add = (call: Call, promotion: z.infer<typeof sent>) => {
-  const { db, StoreID, UserID, now } = call
+  const { UserID, now } = call
   const ProductName = promotion.ProductName.trim() || refuse('请输入商品名称')
   if (promotion.OfferPrice <= 0) refuse('请输入商品报价')
   if (promotion.OfferCount <= 0) refuse('报价数量不能小于或者等于0')
-  const ID = newID()
-  db.insert('generalize', {
-    ...promotion, ID, ProductName, unitName: unitOf(call, promotion), StoreID, Creater: UserID, Created: seconds(now), Updated: seconds(now),
+  const before = madeBefore(call, 'generalize')
+  const ID = keepRecord(call, 'generalize', { ID: before }, {
+    ...promotion, ID: before || newID(), ProductName, unitName: unitOf(call, promotion), Creater: UserID, Created: seconds(now), Updated: seconds(now),
   })
   return { ID }
 }

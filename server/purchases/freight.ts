@@ -3,6 +3,7 @@ import type { PurchaseExpressFee } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import { forbid, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { dated, int, moment, money, stamp, text } from '#server/fields.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
@@ -54,16 +55,16 @@ export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: n
 }
 
 export const freightRoutes = [
-  post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID, ...sent }) => {
-    const { db, StoreID } = call
+  post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID: sentID, ...sent }) => {
     if (sent.Pay < 0) refuse('金额不能小于零')
     const row = {
       ...sent, SettleAccountID: settleAccountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
     }
+    const PurchaseExpressFeeID = sentID || madeBefore(call, 'purchaseexpressfee')
     const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
-    if (!known) return created(db.insert('purchaseexpressfee', { ...row, StoreID, Created: stamp(call.now) }))
+    if (!known) return created(keepRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID: 0 }, { ...row, Created: stamp(call.now) }))
     if (known.OrderID && !may(call, Right.editPurchases)) forbid()
-    db.update('purchaseexpressfee', row, { StoreID, PurchaseExpressFeeID })
+    keepRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID }, row)
     if (known.OrderID) bookFee(call, { ...known, ...row })
     return created(PurchaseExpressFeeID)
   }, { right: [Right.purchase, Right.editPurchases] }),

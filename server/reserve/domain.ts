@@ -20,7 +20,7 @@ const known = (call: Call, OrderID: number, Version = 0) => {
   const order = db.get<ReserveOrder>(`select *, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, OrderID)
     ?? refuse('订单不存在或已被删除')
   if (order.OperatorID !== UserID && seesOwn(call)) forbid()
-  checkVersion(order, Version)
+  checkVersion(call, order, Version)
   return order
 }
 

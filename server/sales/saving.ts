@@ -94,7 +94,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) renewReservation(call, ReserveOrderID)
-  if (!before) followPrices(call, order.CustomerID, lines)
+  if (!before || call.entry?.before.length) followPrices(call, order.CustomerID, lines)
 }
 
 /** Returns come with their quantities and points under either sign and are kept under the positive one. */

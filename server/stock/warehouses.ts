@@ -4,6 +4,7 @@ import { everyone, forbid, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { flag, int, text } from '#server/fields.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
@@ -41,14 +42,15 @@ export const warehouses: Domain = {
     get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>('select * from warehouse where StoreID = ? order by Rank, WarehouseID', StoreID)), everyone),
 
     // Saves a new warehouse and one that comes back changed.
-    post('/warehouse', record, ({ db, StoreID }, { WarehouseID, ...body }) => {
+    post('/warehouse', record, (call, { WarehouseID: sentID, ...body }) => {
+      const { db, StoreID } = call
+      const WarehouseID = sentID || madeBefore(call, 'warehouse')
       const WarehouseName = body.WarehouseName.trim() || refuse('请输入仓库名称')
       if (db.get('select 1 from warehouse where StoreID = ? and WarehouseName = ? and WarehouseID <> ?', StoreID, WarehouseName, WarehouseID)) refuse('该名称已存在，请换一个', 202)
-      if (!WarehouseID) return created(db.insert('warehouse', { ...body, WarehouseName, StoreID }))
+      if (!WarehouseID) return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...body, WarehouseName }))
       const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除')
       // The main warehouse is always in use: documents that name none mean it.
-      db.update('warehouse', { ...body, WarehouseName, Status: IsMain || body.Status }, { WarehouseID })
-      return created(WarehouseID)
+      return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...body, WarehouseName, Status: IsMain || body.Status }))
     }, { only: 'owner' }),
 
     del('/warehouse/:warehouse', call => {

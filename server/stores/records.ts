@@ -7,6 +7,7 @@ import { userOf, userRecord } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
+import { madeBefore, note } from '#server/entries.ts'
 import { eraseBusiness, removeStore } from '#server/erase.ts'
 import { int, text, written } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
@@ -45,6 +46,15 @@ const sent = written.optional()
 
 const newStore = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, Address: text, Tel: text, QQ: text })
 
+/** Makes a store, or corrects the one that the same entry made before. */
+const makeStore = (call: Call, sent: z.infer<typeof newStore>) => {
+  const { db, UserID, seeds, now, entry } = call
+  const fields = { ...sent, ShopName: nameOf(sent.ShopName) }
+  const before = madeBefore(call, 'store')
+  if (before) db.update('store', fields, { StoreID: before })
+  return note(entry, 'store', 'StoreID', before || createStore(db, userOf(db, UserID).UserID, fields, seeds, now))
+}
+
 /** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
 const mayTakeDown = (call: Call) => {
   const StoreID = Number(call.params.store)
@@ -66,16 +76,16 @@ export const storeRoutes = [
   }, { storeless: true }),
 
   post('/store', newStore, (call, body) => {
-    const { db, UserID, now, seeds, token } = call
+    const { db, UserID, token } = call
     // A second tap on the button must not make a second store.
-    if (db.get('select 1 from store where Creator = ?', UserID)) refuse('您已经有店铺了，请重新登录')
-    const StoreID = createStore(db, userOf(db, UserID).UserID, { ...body, ShopName: nameOf(body.ShopName) }, seeds, now)
+    if (db.get('select 1 from store where Creator = ? and StoreID <> ?', UserID, madeBefore(call, 'store'))) refuse('您已经有店铺了，请重新登录')
+    const StoreID = makeStore(call, body)
     enterStore(db, token, StoreID)
     return created({ ReturnResult: StoreID })
   }, { storeless: true }),
 
-  post('/store/new', newStore, ({ db, UserID, now, seeds }, body) => {
-    createStore(db, UserID, { ...body, ShopName: nameOf(body.ShopName) }, seeds, now)
+  post('/store/new', newStore, (call, body) => {
+    makeStore(call, body)
     return created()
   }, { only: 'owner' }),
 
@@ -116,9 +126,12 @@ export const storeRoutes = [
     return done()
   }, everyone),
 
-  post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID }, body) => {
+  post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID, entry }, body) => {
     const GroupName = body.GroupName.trim() || refuse('请输入品牌名称')
-    const GroupID = db.insert('storegroup', { GroupName, LogoPath: body.LogoPath, Desc: body.DESC, Creater: UserID })
+    const group = { GroupName, LogoPath: body.LogoPath, Desc: body.DESC, Creater: UserID }
+    const before = madeBefore({ entry }, 'storegroup')
+    if (before) db.update('storegroup', group, { GroupID: before })
+    const GroupID = note(entry, 'storegroup', 'GroupID', before || db.insert('storegroup', group))
     db.update('store', { GroupID }, { Creator: UserID })
     return created(GroupID)
   }, { only: 'owner' }),

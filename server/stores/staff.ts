@@ -10,6 +10,7 @@ import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
+import { madeBefore, note, takeBack } from '#server/entries.ts'
 import { flag, int, stamp, text, textUpTo } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/roles.ts'
@@ -100,11 +101,13 @@ export const staffRoutes = [
   }, everyone),
 
   post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: textUpTo(20), Mobile: text }), async (call, body) => {
-    const { db, StoreID, now } = call
+    const { db, StoreID, now, entry } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())
     const PasswordHash = await hashPassword(digestOf(body.Password))
     return db.transaction(() => {
+      // Nobody has worked with an account whose maker still waits for an answer.
+      if (!db.get('select 1 from session where UserID = ?', madeBefore(call, 'user'))) for (const table of ['storeuser', 'user']) takeBack(call, table)
       const ret = hindrance(db, Mobile, StoreID)
       if (ret) return { ret }
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
@@ -112,7 +115,8 @@ export const staffRoutes = [
       const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
-      joinStore(db, StoreID, addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now), body.RoleID, now)
+      const UserID = note(entry, 'user', 'UserID', addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
+      note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created()
     })
   }, { everyone: true, waits: true }),

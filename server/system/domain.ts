@@ -3,6 +3,7 @@ import type { SystemNotice } from '#model/store.ts'
 import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
+import { note, takeBack } from '#server/entries.ts'
 import { paging, stamp, text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
@@ -55,8 +56,9 @@ export const system: Domain = {
     }, { storeless: true }),
 
     post('/openapi/shopdevelopconsult', z.object({ CustomerName: text, Mobile: text, Desc: text }), (call, { CustomerName, Mobile, Desc }) => {
+      takeBack(call, 'enquiry')
       if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('请求太频繁，稍后再试')
-      call.db.insert('enquiry', { CustomerName: CustomerName.slice(0, 30), Mobile: Mobile.slice(0, 18), Desc: Desc.slice(0, 200), Created: stamp(call.now) })
+      note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { CustomerName: CustomerName.slice(0, 30), Mobile: Mobile.slice(0, 18), Desc: Desc.slice(0, 200), Created: stamp(call.now) }))
       return created()
     }, { open: true }),
   ],

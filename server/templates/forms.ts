@@ -3,6 +3,7 @@ import { Right } from '#model/rights.ts'
 import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
 import { forbid, may } from '#server/access.ts'
 import { created, refuse } from '#server/answers.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { formText, paging, text } from '#server/fields.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
 import { post, type Call } from '#server/http.ts'
@@ -63,8 +64,8 @@ const guard = { right: Object.values(rights) }
 export const formTemplateRoutes = [
   post('/template/:type', z.object({ TemplateName: text, TemplateValue: form }), (call, { TemplateName, TemplateValue }) => {
     const TemplateType = typeOf(call)
-    return created(call.db.insert('documenttemplate', {
-      StoreID: call.StoreID, TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue, CreatedDate: Math.floor(call.now.getTime() / 1000),
+    return created(keepRecord(call, 'documenttemplate', { ID: madeBefore(call, 'documenttemplate') }, {
+      TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue, CreatedDate: Math.floor(call.now.getTime() / 1000),
     }))
   }, guard),
 

@@ -3,6 +3,7 @@ import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, 
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
+import { keepRecord, madeBefore } from '#server/entries.ts'
 import { containing, flag, ids, int, money, num, paging, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
@@ -59,19 +60,20 @@ const stored = ({ db, StoreID }: Call, table: Table, ID: number) =>
   db.get<Required<TemplateHeader>>(`select * from ${table} where StoreID = ? and ID = ?`, StoreID, ID) ?? refuse('该记录不存在或已被删除')
 
 /** Saves a new template, or a changed one with all its lines; answers its number. */
-const save = (call: Call, table: Table, { ID, ...sent }: z.infer<typeof header>, goods: readonly z.infer<typeof line>[]) => {
+const save = (call: Call, table: Table, { ID: sentID, ...sent }: z.infer<typeof header>, goods: readonly z.infer<typeof line>[]) => {
   const { db, StoreID, UserID: Creater, now } = call
   const ModelName = sent.ModelName.trim() || refuse('请输入模板名称')
   if (!goods.length && table !== 'offermodel') refuse('请先选择货品')
   const UpdateDate = Math.floor(now.getTime() / 1000)
+  const ID = sentID || madeBefore(call, table)
   if (ID) {
     const before = stored(call, table, ID)
-    checkVersion(before, sent.Version)
-    db.update(table, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 }, { StoreID, ID })
+    checkVersion(call, before, sent.Version)
+    keepRecord(call, table, { ID }, { ModelName, Status: sent.Status, UpdateDate, Version: before.Version + 1 })
   } else if ((db.get<{ Count: number }>(`select count(*) as Count from ${table} where StoreID = ?`, StoreID)?.Count ?? 0) >= mostTemplates) {
     refuse('最多保存{}个模板，请先删除不用的模板', -1, mostTemplates)
   }
-  const SalesModelID = ID || db.insert(table, { StoreID, ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status })
+  const SalesModelID = ID || keepRecord(call, table, { ID }, { ModelName, Creater, CreatedDate: UpdateDate, UpdateDate, Status: sent.Status })
 
   // Lines that stood before keep their numbers: pages delete them by these.
   const known = new Set(db.all<{ ID: number }>(`delete from ${table}product where StoreID = ? and SalesModelID = ? returning ID`, StoreID, SalesModelID).map(line => line.ID))

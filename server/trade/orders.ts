@@ -45,7 +45,7 @@ export const checkSeen = (call: Call, seeAll: number, { OperatorID }: { Operator
 export const knownOrder = <Order extends OrderRow>(call: Call, trade: Trade, OrderID: number, Version = 0) => {
   const order = storedOrder<Order>(call, trade, OrderID) ?? refuse('单据不存在或已被删除')
   checkSeen(call, trade.seeAll, order)
-  checkVersion(order, Version)
+  checkVersion(call, order, Version)
   return order
 }
 

@@ -2,10 +2,11 @@ import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
-import { troubleOf } from '#src/datas/http.ts'
+import { asEntry, troubleOf } from '#src/datas/http.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
-import { isOnTop, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { isOnTop, navigateBack, pageState, usePage } from '#src/runtime/pages.ts'
 import { useToast } from '#src/runtime/toast.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Whether the server did what it was asked for. */
@@ -31,7 +32,12 @@ interface EntryOptions {
 export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
+  // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
+  const entry = page.kept.has('entry') ? { name: newRequestID() } : pageState({ name: newRequestID() }, 'entry')
   let isSending = false
+
+  /** What is sent from here on is something new, even if no answer came to what was sent before. */
+  const begin = () => { entry.name = newRequestID() }
 
   /** Says something in passing; resolves when it is gone. */
   const tell = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
@@ -46,14 +52,18 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
   }
 
   /**
-   * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again:
+   * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again, also
+   * with corrections: should the first try have been saved after all, the next one changes it.
    * `refusal` is the text for an answer without a reason, or finds the text itself.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
     if (isSending || !fits()) return undefined
     isSending = true
-    const reply = await whileSaving(call).finally(() => { isSending = false })
-    if (isDone(reply)) return reply
+    const reply = await whileSaving(() => asEntry(entry.name, call)).finally(() => { isSending = false })
+    if (isDone(reply)) {
+      begin()
+      return reply
+    }
     void tell(typeof refusal === 'string' || !reply.ret ? troubleOf(reply, String(refusal)) : refusal(reply))
     if (reply.ret === -409) await overtake?.()
     else if (reply.ret) await refused?.()
@@ -66,5 +76,5 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     if (isOnTop(page)) next()
   }
 
-  return { tell, fits, send, finish }
+  return { tell, fits, send, begin, finish }
 }

@@ -76,10 +76,36 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
 /** The ids of the writing requests that have no answer yet, or whose answer was lost. */
 const unanswered = new Map<string, string>()
 
+/** What is being sent from a form: its name, and how often each address was asked for it. */
+let entry: { name: string, asked: Map<string, number> } | undefined
+
+/**
+ * All that `work` sends belongs to the entry of this name. Sent again under it because no answer came, perhaps corrected
+ * meanwhile, it changes what it made before.
+ */
+export const asEntry = async <T>(name: string, work: () => Promise<T>) => {
+  const own = { name, asked: new Map<string, number>() }
+  entry = own
+  try {
+    return await work()
+  } finally {
+    if (entry === own) entry = undefined
+  }
+}
+
+/** One form may add several records at the same address: each has a name of its own. */
+const idIn = (address: string) => {
+  if (!entry) return newRequestID()
+  const time = entry.asked.get(address) ?? 0
+  entry.asked.set(address, time + 1)
+  return time ? `${entry.name}.${time}` : entry.name
+}
+
 /** The same request, sent again because no answer came, keeps its id. Once something else was saved, it is meant as a new one. */
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
-  const id = unanswered.get(what) ?? newRequestID()
+  const own = idIn(`${method} ${path}`)
+  const id = unanswered.get(what) ?? own
   unanswered.set(what, id)
   const answer = await request({ method, url, body, id, phone: phoneSecret(), store: store() })
   const { ret } = readReply(answer)
