@@ -32,7 +32,10 @@ test('an entry is known by its own name until its document is deleted', async ()
   const income = { RequestID: 'entry', Pay: 5, SettleAccountID: 1 }
   const { Data } = await send('d', 'POST', '/otherincome', income)
   expect((await send('e', 'POST', '/otherincome', income)).Data).toBe(Data)
+  const owing = () => send('owing', 'POST', '/customer', { Name: '张三', Receivables: 100 })
+  const customer = await owing()
   expect((await send('f', 'DELETE', `/otherincome/${Data}`, {})).ret).toBeGreaterThan(0)
+  expect(await owing()).toEqual(customer)
   expect((await send('g', 'POST', '/otherincome', income)).Data).not.toBe(Data)
 })
 
@@ -55,6 +58,16 @@ test('whoever may not edit corrects an entry for a few minutes, and nobody else 
   expect((await sell(10, mine)).ret).toBe(-1)
   expect(await sell(900, mine)).toEqual(first)
   expect(db.all('select Pay from salesorder')).toEqual([{ Pay: 900 }])
+})
+
+test('the owner corrects his entry also later, of a kind that nobody edits', async () => {
+  const bank = (await api<{ SettleAccountID: number }[]>('GET', '/settleaccounts')).Data?.[1]?.SettleAccountID
+  const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })
+  const first = await transfer(100)
+  expect(first.ret).toBe(201)
+  db.exec("update answer set At = '2026-01-01'")
+  expect(await transfer(50)).toEqual(first)
+  expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })
 
 test('a request that waits for something runs once, and no answer keeps a token', async () => {

@@ -3,8 +3,9 @@ import type { Unit } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
+import { keepRecord, madeBefore, takeBack } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
-import { del, get, post, put } from '#server/http.ts'
+import { del, get, post, put, type Call } from '#server/http.ts'
 import { referencesTo } from '#server/references.ts'
 
 const usual = ['个', '件', '箱', '盒', '包', '瓶', '袋', '条', '支', '台', '套', '双', '张', '米', '斤', '公斤']
@@ -14,15 +15,20 @@ export const seedUnits = (db: Db, StoreID: number) => {
 }
 
 /** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
-export const unitNamed = (db: Db, StoreID: number, UnitName: string) =>
-  db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', StoreID, UnitName)?.UnitID ?? db.insert('unit', { StoreID, UnitName })
+export const unitNamed = (call: Pick<Call, 'db' | 'StoreID' | 'entry'>, UnitName: string) =>
+  call.db.get<Unit>('select * from unit where StoreID = ? and UnitName = ?', call.StoreID, UnitName)?.UnitID ?? keepRecord(call, 'unit', { UnitID: 0 }, { UnitName })
 
 const name = text.transform(typed => typed.trim()).refine(Boolean)
+
+const isUsed = (call: Call, UnitID: number) => referencesTo(call, 'UnitID', UnitID, ['unit']).length > 0
 
 export const unitRoutes = [
   get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),
 
-  post('/unit', z.object({ UnitName: name }), ({ db, StoreID }, { UnitName }) => created(unitNamed(db, StoreID, UnitName)), everyone),
+  post('/unit', z.object({ UnitName: name }), (call, { UnitName }) => {
+    if (!isUsed(call, madeBefore(call, 'unit'))) takeBack(call, 'unit')
+    return created(unitNamed(call, UnitName))
+  }, everyone),
 
   put('/unit', z.object({ UnitID: int, UnitName: name }), ({ db, StoreID }, { UnitID, UnitName }) => {
     if (db.get('select 1 from unit where StoreID = ? and UnitName = ? and UnitID <> ?', StoreID, UnitName, UnitID)) refuse('该名称已存在，请换一个', 202)
@@ -31,7 +37,7 @@ export const unitRoutes = [
 
   del('/unit/:unit', call => {
     const UnitID = Number(call.params.unit)
-    if (referencesTo(call, 'UnitID', UnitID, ['unit']).length) refuse('已被货品使用，不能删除', 205)
+    if (isUsed(call, UnitID)) refuse('已被货品使用，不能删除', 205)
     return call.db.run('delete from unit where StoreID = ? and UnitID = ?', call.StoreID, UnitID) ? done() : refuse('该记录不存在或已被删除')
   }, everyone),
 ]

@@ -3,6 +3,7 @@ import type { ShopOrder, ShopOrderInfo, ShopOrderProduct } from '#model/mall.ts'
 import { everyone } from '#server/access.ts'
 import { refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
+import { madeBefore, note } from '#server/entries.ts'
 import { int, moment, money, paging, text } from '#server/fields.ts'
 import { post } from '#server/http.ts'
 import { pageOf, within } from '#server/paged.ts'
@@ -62,12 +63,14 @@ export const mall: Domain = {
       return { ...reply, Data }
     }, everyone),
 
-    post('/shopping/sendproduct', z.object({ OrderID: int, Express: text, ExpressPrice: money, ExpressOrderNum: text }), ({ db, StoreID, now }, { OrderID, ...sent }) => {
+    post('/shopping/sendproduct', z.object({ OrderID: int, Express: text, ExpressPrice: money, ExpressOrderNum: text }), ({ db, StoreID, now, entry }, { OrderID, ...sent }) => {
       const ExpressOrderNum = sent.ExpressOrderNum.replace(/\s/g, '')
       if (!ExpressOrderNum) refuse('快递单号不能为空')
       if (sent.ExpressPrice < 0) refuse('金额不能小于零')
-      if (!db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)) refuse('这个订单已经发货，或已不存在')
+      const isCorrected = madeBefore({ entry }, 'shoporder') === OrderID
+      if (!isCorrected && !db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)) refuse('这个订单已经发货，或已不存在')
       db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: Math.floor(now.getTime() / 1000) }, { StoreID, OrderID })
+      note(entry, 'shoporder', 'OrderID', OrderID)
       return saved()
     }, everyone),
   ],

@@ -23,7 +23,7 @@ export const copyGoods = (call: Call, ID: number) => {
     addProduct(call, {
       CopiedFrom: ProductID, ProductName, Spec, BarCode: isTaken ? '' : goods.BarCode,
       ProductPic: copyPictures(call, Image), ImageList: copyPictures(call, goods.ImageList ?? ''), Introduce: goods.Introduce ?? '',
-      UnitID: unitName ? unitNamed(db, StoreID, unitName) : 0, PurchaseCost: OfferPrice,
+      UnitID: unitName ? unitNamed({ db, StoreID }, unitName) : 0, PurchaseCost: OfferPrice,
       Code: '', ProductNumber: '', Description: '', ProductTypeID: 0, BrandID: 0, SupplierID: 0, WarehouseID: 0, Amount: 0,
       UnitCost: 0, WholesalePrice: 0, RetailPrice: 0, AgentPrice: 0, MinStock: 0, MaxStock: 0, IsZeroStock: 0, Status: 1, IsMaterial: 1,
     })

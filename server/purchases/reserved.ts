@@ -59,7 +59,8 @@ const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<
   const { SupplierName, SupplierID, TotalPrice, TotalPriceFinal, EarnestMoney, Desc } = ReserveOrder
   const { SettleAccountID } = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc', StoreID)
     ?? refuse('请先添加结算账户')
-  const OrderID = takeNumber(call, purchase.Kind)
+  const RequestID = call.entry?.name ?? ''
+  const OrderID = takeNumber(call, purchase.Kind, RequestID)
   savePurchase(call, OrderID, {
     PurchaseOrder: {
       OrderID, Version: 0, SupplierID, SupplierName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,
@@ -70,7 +71,7 @@ const convert = (call: Call, { ReserveOrder, ReserveOrderProducts }: ReturnType<
       const ProductID = ownGoods(call, ReserveOrder.StoreID, line)
       return { OrderProductID: 0, ProductID, ProductName, ProductPic, BarCode: '', UnitID: 0, Spec, Amount, Price, TotalPrice, TotalPriceFinal, Desc }
     }),
-    RequestID: '',
+    RequestID,
   })
   db.update('reserveorder', { PurchaseOrderID: OrderID }, { StoreID: ReserveOrder.StoreID, OrderID: ReserveOrder.OrderID })
   return OrderID

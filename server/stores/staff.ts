@@ -107,7 +107,9 @@ export const staffRoutes = [
     const PasswordHash = await hashPassword(digestOf(body.Password))
     return db.transaction(() => {
       // Nobody has worked with an account whose maker still waits for an answer.
-      if (!db.get('select 1 from session where UserID = ?', madeBefore(call, 'user'))) for (const table of ['storeuser', 'user']) takeBack(call, table)
+      const before = madeBefore(call, 'user')
+      const isUsed = db.get('select 1 from session where UserID = ?', before) !== undefined
+      if (!isUsed) for (const table of ['storeuser', 'user']) takeBack(call, table)
       const ret = hindrance(db, Mobile, StoreID)
       if (ret) return { ret }
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
@@ -115,7 +117,7 @@ export const staffRoutes = [
       const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
-      const UserID = note(entry, 'user', 'UserID', addUser(db, { UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
+      const UserID = note(entry, 'user', 'UserID', addUser(db, { UserID: before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created()
     })

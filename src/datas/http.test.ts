@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { anonymous, del, delObj, get, post, put, reasonOf, refused, uploadFile } from '#src/datas/http.ts'
+import { anonymous, asEntry, del, delObj, get, post, put, reasonOf, refused, uploadFile } from '#src/datas/http.ts'
 import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
@@ -74,6 +74,20 @@ test('a request keeps its name until it is answered or something else was saved'
   await put('/storesetting', { CustomerID: 4 })
   await put('/storesetting', goods)
   expect(idOf(5)).not.toBe(idOf(3))
+})
+
+test('all that a form sends goes under its name, corrected or not', async () => {
+  const sent = () => fetch.mock.calls.map(([, init]) => new Headers(init.headers).get('request-id'))
+  for (const CustomerID of [3, 4]) {
+    fetch.mockRejectedValueOnce(new Error('no network'))
+    await asEntry('form', async () => {
+      await post('/unit', { CustomerID })
+      await post('/unit', { CustomerID: 9 })
+    })
+  }
+  expect(sent()).toEqual(['form', 'form.1', 'form', 'form.1'])
+  await post('/unit', { CustomerID: 5 })
+  expect(sent().at(-1)).not.toContain('form')
 })
 
 test('the reason of a refusal is never taken for data', async () => {

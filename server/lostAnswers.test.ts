@@ -1,0 +1,194 @@
+import { expect, test, vi } from 'vitest'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/app.ts'
+import type { Db } from '#server/db.ts'
+import { domains } from '#server/domains.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { createStore } from '#server/stores/newStore.ts'
+
+vi.useFakeTimers({ toFake: ['Date'] })
+
+type Books = Awaited<ReturnType<typeof openTestBooks>>
+
+const openWorld = async () => {
+  const books = await openTestBooks()
+  const { app, db, owner, StoreID, api, signIn } = books
+  const token = openSession(db, owner, StoreID)
+  const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
+  db.insert('shoporder', { StoreID, OrderID: 1, Status: 1, CustomerName: '周姐', OrderDate: '2024-05-01', Receiver: '', ReceiverPhone: '', ReceivesAddress: '', TotalPrice: 5, TotalPriceFinal: 5 })
+
+  const neighbour = addUser(db, { UserName: '赵老板' })
+  const neighbours = signIn(neighbour, createStore(db, neighbour, { ShopName: '街角茶馆' }, {}))
+  const tea = await neighbours('POST', '/product', { ProductName: '茶叶' })
+  const { Data } = await neighbours<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '茶' }, OfferProducts: [{ ProductID: tea.Data, OfferPrice: 7, Count: 1 }] })
+  await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
+
+  const send = async (address: string, body: unknown, id: string) => {
+    const [method = '', path = ''] = address.split(' ')
+    const answer = await app.inject({
+      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json' },
+    })
+    return Number(answer.json().ret)
+  }
+  return { ...books, shelf, offer: Data?.ID ?? 0, send }
+}
+
+/** What a form sends: first with one figure or name, then with another. */
+type Form = (books: Books & { shelf: number, offer: number }, figure: number) => unknown
+
+const named = (fields: object, name: string, word = '新'): Form => (_, figure) => ({ ...fields, [name]: `${word}${figure}` })
+const line = ({ goods }: Books, Amount: number) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount })
+const trade = (party: 'CustomerID' | 'SupplierID', stored: object = {}): Form => (books, figure) => {
+  const order = { [party]: party === 'CustomerID' ? books.customer : books.supplier, TotalPriceFinal: 10 * figure, Pay: figure, SettleAccountID: books.cash, ...stored }
+  const lines = [line(books, figure)]
+  return party === 'CustomerID' ? { SalesOrder: order, SaleOrderProducts: lines } : { PurchaseOrder: order, PurchaseOrderProducts: lines }
+}
+const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) => ({ CustomerID: customer, SupplierID: supplier, SettleAccountID: cash, Pay, ...fields })
+const reservation = (stored: object = {}): Form => (books, figure) => ({
+  ReserveOrder: { CustomerID: books.customer, EarnestMoney: figure, SettleAccountID: books.cash, TotalPriceFinal: 10 * figure, ...stored }, ReserveOrderProducts: [line(books, figure)],
+})
+const claim = (stored: object = {}): Form => ({ owner, cash }, Price) => ({ ExpensesInvoiceTypeID: 1, ClerkID: owner, Price, Status: 1, PayeeAccountTypeID: cash, ...stored })
+const template = (header: string, lines: string, stored: object = {}): Form => (books, figure) =>
+  ({ [header]: { ModelName: `模板${figure}`, Status: 1, ...stored }, [lines]: [{ ProductID: books.goods, Count: figure, Offer: figure }], SalesIncomeExpendModel: {} })
+const first = { OrderID: 1, Version: 1 }
+
+/** Every address that writes, in an order in which there is something to change. An edit says what its page showed. */
+const forms: Record<string, Form> = {
+  'POST /customer': (_, figure) => ({ Name: '李四', Mobile: `1390000000${figure}`, Receivables: 100 * figure, CardBalance: figure, MemberPoints: figure }),
+  'PUT /customer': ({ customer }, figure) => ({ CustomerID: customer, Name: '张三', InitalReceivables: 50 * figure, Before: { InitalReceivables: 0 } }),
+  'POST /supplier': (_, figure) => ({ SupplierName: `瓷厂${figure}`, Payables: 100 * figure }),
+  'PUT /supplier': ({ supplier }, figure) => ({ SupplierID: supplier, SupplierName: '瓷厂', InitalPayables: 50 * figure, Before: { InitalPayables: 0 } }),
+  'POST /product': ({ shelf }, figure) => ({ ProductName: '茶壶', BarCode: '6901234567892', Amount: figure, UnitCost: 3 + figure, WarehouseID: figure > 1 ? shelf : 0, Status: 1 }),
+  'PUT /product': ({ goods }, figure) => ({ ProductID: goods, ProductName: '茶杯', UnitCost: 4 + figure, Before: { UnitCost: 4 } }),
+  'PUT /product/detail': ({ goods }, figure) => ({ ProductID: goods, Introduce: `介绍${figure}` }),
+  'POST /producttype': named({ ParentID: 0 }, 'ProductTypeName'),
+  'PUT /producttype': named({ ProductTypeID: 1 }, 'ProductTypeName'),
+  'POST /unit': named({}, 'UnitName'),
+  'PUT /unit': (_, figure) => ({ UnitID: 1, UnitName: `单位${figure}` }),
+  'POST /product/brand': named({}, 'BrandName'),
+  'PUT /product/brand': named({ BrandID: 1 }, 'BrandName'),
+  'POST /productcomponent': ({ goods, service }, Amount) => [{ ParentProductID: goods, ChildProductID: service, Amount }],
+  'POST /customer/customerlabelpost': named({}, 'LabelName'),
+  'POST /customer/followuplogpost': ({ customer }, figure) => ({ CustomerID: customer, FollowUpContent: '来电', FollowUpDate: `2024-05-0${figure}` }),
+  'PUT /customer/followuplogpost': named({ ID: 1 }, 'FollowUpContent'),
+  'PUT /customer/member/setting': (_, Point) => ({ Point }),
+  'POST /customer/offer': ({ goods, customer }, WholesalePrice) => ({ ProductID: goods, TargetID: customer, WholesalePrice }),
+  'POST /customer/customerofferpost': ({ goods, service, customer }, figure) => [goods, service].slice(figure - 1).map(ProductID => ({ ProductID, TargetID: customer, WholesalePrice: figure })),
+  'POST /settleaccount': (_, figure) => ({ SettleAccountName: `账户${figure}`, AccountTypeID: 2, Balance: 100 * figure }),
+  'PUT /settleaccount': ({ bank }, figure) => ({ SettleAccountID: bank, SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 1000 * figure, Before: { Balance: 0 } }),
+  'POST /warehouse': named({ Status: 1 }, 'WarehouseName'),
+  'POST /salesorderinfo': trade('CustomerID'),
+  'PUT /salesorderinfo': trade('CustomerID', first),
+  'POST /salesreturnorderinfo': trade('CustomerID'),
+  'PUT /salesreturnorderinfo': trade('CustomerID', first),
+  'POST /expressorder': paid({ OrderID: 1, ExpressID: 'SF1' }),
+  'PUT /expressorder': paid({ OrderID: 1, ExpressID: 'SF2' }),
+  'POST /purchaseorder': trade('SupplierID'),
+  'PUT /purchaseorder': trade('SupplierID', first),
+  'POST /purchasereturnorder': trade('SupplierID'),
+  'PUT /purchasereturnorder': trade('SupplierID', first),
+  'POST /purchaseexpressfeepost': paid(),
+  'POST /collectionorder': paid(),
+  'PUT /collectionorder': paid(first),
+  'POST /paymentorder': paid(),
+  'PUT /paymentorder': paid(first),
+  'POST /otherincome': paid(),
+  'PUT /otherincome': paid(first),
+  'POST /otherexpenditure': paid(),
+  'PUT /otherexpenditure': paid(first),
+  'POST /incometype': named({}, 'IncomeTypeName'),
+  'PUT /incometype': named({ IncomeTypeID: 3 }, 'IncomeTypeName', '改'),
+  'POST /expendituretype': named({}, 'ExpenditureTypeName'),
+  'PUT /expendituretype': named({ ExpenditureTypeID: 3 }, 'ExpenditureTypeName', '改'),
+  'POST /accounttransfer': ({ cash, bank }, Amount) => ({ FromAccountID: bank, TargetAccountID: cash, Amount }),
+  'PUT /customer/member/recharge': ({ customer, cash }, Pay) => ({ CustomerID: customer, PayType: cash, Pay, GrantPoints: Pay }),
+  'PUT /expenses/invoice/type': named({}, 'Name'),
+  'POST /expenses/invoice': claim(),
+  'PUT /expenses/invoice': claim({ ID: 1, Version: 1 }),
+  'POST /sales/reserveorder': reservation(),
+  'POST /sales/reserveorder/v2': reservation({ ...first, IsUpdate: 1 }),
+  'POST /generalize': ({ goods }, OfferPrice) => ({ ProductID: goods, ProductName: '茶杯', OfferPrice, OfferCount: 1 }),
+  'POST /generalize/offer': ({ goods }, figure) => ({ GeneralizeOffer: { OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }] }),
+  'POST /model/sales': template('SalesModel', 'SalesModelProductList'),
+  'POST /model/order': template('OrderModel', 'OrderModelProductList'),
+  'POST /model/offer': template('OfferModel', 'OfferModelProductList'),
+  'PUT /model/offer': template('OfferModel', 'OfferModelProductList', { ID: 1, Version: 1 }),
+  'POST /template/:type': named({ TemplateValue: '{}' }, 'TemplateName'),
+  'POST /scraporder': ({ goods }, ScrapCount) => ({ ProductID: goods, ScrapCount, ScrapTypeID: 1 }),
+  'POST /stocktransfer': ({ goods, shelf, cash }, figure) => ({ StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf, Cost: figure, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: figure }] }),
+  'POST /productassemble': ({ goods, service, cash }, figure) => ({
+    data: { SettleAccountID: cash, Expend: figure }, items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 2, Amount: figure, Type: 1 }],
+  }),
+  'POST /shopping/sendproduct': named({ OrderID: 1 }, 'ExpressOrderNum'),
+  'PUT /generalize/offer': ({ db, goods, StoreID }, figure) => ({
+    GeneralizeOffer: { ...db.get<object>('select ID, Version from generalizeoffer where StoreID = ?', StoreID), OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }],
+  }),
+  'POST /generalize/offer/order': ({ offer }, Count) => ({ GeneralizeOfferOrder: { GeneralizeOfferID: offer }, OfferOrderProducts: [{ ID: 1, Price: 7, Count }] }),
+  'POST /store/new': named({}, 'ShopName'),
+  'POST /group': named({}, 'GroupName'),
+  'PUT /store': ({ StoreID }, figure) => ({ StoreID, Address: `路${figure}号`, Before: { Address: '' } }),
+  'POST /v1/storeuser/invitev1': (_, figure) => ({ Status: 1, Password: 'abc123', RoleID: 4, UserName: `小${figure}`, Mobile: '13900000055' }),
+  'PUT /storeuser/info': ({ db, owner, StoreID }, figure) => ({
+    StoreUserID: db.get<{ StoreUserID: number }>('select StoreUserID from storeuser where StoreID = ? and UserID <> ?', StoreID, owner)?.StoreUserID, UserName: '小李', RoleID: 3 + figure, IsValid: 1, Before: { RoleID: 4 },
+  }),
+  'POST /store/configitem': (_, figure) => ({ ConfigItem: 'StockInOut', ConfigItemValue: figure - 1 }),
+  'POST /salesorderinfo waits': trade('CustomerID'),
+  'POST /stockinout/out': ({ goods }, Amount) => ({ StockInOut: { Source: 'XSD', ROrderID: 2 }, StockInOuItems: [{ ProductID: goods, Amount }] }),
+  'POST /purchaseorder waits': trade('SupplierID'),
+  'POST /stockinout/in': ({ goods }, Amount) => ({ StockInOut: { Source: 'JHD', ROrderID: 2 }, StockInOuItems: [{ ProductID: goods, Amount }] }),
+  'POST /productcheckstockpost': (books, figure) => ({ ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: books.goods, StockCount: figure, CheckCount: figure, Amount: figure }] }),
+  'PUT /sms/smssetting': (_, SmsWarningCount) => ({ SmsWarningCount }),
+  'PUT /sms/smstypesetting': (_, figure) => ({ SmsTypeSettingID: 1, Status: figure - 1 }),
+  'PUT /user/usrename': named({}, 'UserName'),
+  'POST /openapi/shopdevelopconsult': named({ Mobile: '13900000056' }, 'CustomerName'),
+}
+
+const columnsLeftOut = /^(OrderProductID|GeneralizeOfferOrderID|Version|Created|Updated|UpdateDate|PasswordHash)$/
+
+/** All that stands in the store, without the numbers of rows and how often each was saved. */
+const records = (db: Db) => {
+  const tables = db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' and name not in ('answer', 'session', 'attempt', 'lastnumber')")
+  return Object.fromEntries(tables.map(({ name }) => {
+    const own = db.all<{ name: string }>('select name from pragma_table_info(?) where pk = 1 and type = \'INTEGER\' collate nocase', name)
+    const rows = db.all<Record<string, unknown>>(`select * from "${name}"`).filter(({ Kind, Units }) => Kind !== 'QC' && Units !== 0)
+    return [name, rows.map(row => Object.fromEntries(Object.entries(row).filter(([column, value]) =>
+      !columnsLeftOut.test(column) && !(own.length === 1 && own[0]?.name === column) && !(typeof value === 'number' && value > 1e10))))]
+  }))
+}
+
+/** These add nothing that a form could correct: they sign in, prove a number, or do one thing to one record that is there. */
+const others = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
+
+test('who saves, gets no answer, corrects a field and saves again has the one record that he meant', async () => {
+  const [lost, smooth] = [await openWorld(), await openWorld()]
+  const wrong: string[] = []
+  for (const [address, form] of Object.entries(forms)) {
+    // The page has just read what it edits.
+    for (const { db } of [lost, smooth]) for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`)
+    const path = address.replace(':type', 'OtherIncome')
+    const answers = [await lost.send(path, form(lost, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
+    if (!answers.every(ret => [200, 201, 204].includes(ret))) wrong.push(`${address} answers ${answers.join()}`)
+    const [after, meant] = [records(lost.db), records(smooth.db)]
+    for (const table in meant) if (JSON.stringify(after[table]) !== JSON.stringify(meant[table])) wrong.push(`${address} leaves another ${table}`)
+  }
+  expect(wrong).toEqual([])
+})
+
+test('every other address only reads', async () => {
+  const { db, customer, goods, send } = await openWorld()
+  const changes = () => db.get('select total_changes() as changes')
+  db.run("update product set BarCode = '6901234567892' where ProductID = ?", goods)
+  const texts: Record<string, unknown> = {
+    '/productbybarcode': '6901234567892', '/ProductPrice': String(goods), '/product/belowcost': [{ ProductID: goods, Price: 1 }], '/stringcodebar/nleft/unicode': { str: '123', nWidthX: 2, nHeight: 60 },
+  }
+  const unknown: string[] = []
+  for (const { method, path } of domains.flatMap(domain => domain.routes)) {
+    const address = `${method} ${path}`
+    if (method === 'GET' || method === 'DELETE' || address in forms || others.test(address)) continue
+    const before = changes()
+    const ret = await send(address.replace(':type', 'OtherIncome').replace(/:\w+/g, '1'), texts[path] ?? { Page: 1, PageSize: 9, CustomerID: customer }, address)
+    if (ret !== 200 || JSON.stringify(changes()) !== JSON.stringify(before)) unknown.push(`${address} ${ret}`)
+  }
+  expect(unknown).toEqual([])
+})
