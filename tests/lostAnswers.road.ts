@@ -12,7 +12,7 @@ const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCos
 const saveTwice = async (path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string) => {
   const page = await store.phone(path)
   const fill = async (fields: Record<string, string>) => {
-    for (const [name, value] of Object.entries(fields)) await page.locator(top).getByRole('textbox', { name }).first().fill(value)
+    for (const [name, value] of Object.entries(fields)) await page.locator(top).getByRole('textbox', { name, exact: true }).fill(value)
   }
   const save = () => page.locator(top).getByRole('button', { name: '保存', exact: true }).tap()
   await fill(typed)
@@ -34,6 +34,6 @@ test('whoever gets no answer, corrects a field and saves again has one record', 
   await saveTwice('/pages/goods/crud/add', '**/product/*', { 货品名称: '花生油', 库存: '5' }, { 零售价: '85', 库存: '6' }, '添加成功')
   expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '花生油')).toMatchObject([{ Amount: 6, RetailPrice: 85 }])
 
-  await saveTwice('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 欠款: '100' }, { 手机: '13900000021' }, '添加成功')
+  await saveTwice('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 应收款: '100' }, { 手机: '13900000021' }, '添加成功')
   expect((await store.ask<Customer[]>('GET', '/customers')).filter(({ Name }) => Name === '刘记早餐')).toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
 }, 90_000)
