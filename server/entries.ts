@@ -12,7 +12,8 @@ export interface Entry {
   name: string
   made: Made[]
   before: readonly Made[]
-  /** How often it was done before. */
+  /** Which version of which document its page showed, and how often it was saved since then. */
+  saw: string
   times: number
 }
 

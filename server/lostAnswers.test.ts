@@ -152,8 +152,8 @@ const records = (db: Db) => {
   return Object.fromEntries(tables.map(({ name }) => {
     const own = db.all<{ name: string }>('select name from pragma_table_info(?) where pk = 1 and type = \'INTEGER\' collate nocase', name)
     const rows = db.all<Record<string, unknown>>(`select * from "${name}"`).filter(({ Kind, Units }) => Kind !== 'QC' && Units !== 0)
-    return [name, rows.map(row => Object.fromEntries(Object.entries(row).filter(([column, value]) =>
-      !columnsLeftOut.test(column) && !(own.length === 1 && own[0]?.name === column) && !(typeof value === 'number' && value > 1e10))))]
+    return [name, rows.map(row => JSON.stringify(Object.entries(row).filter(([column, value]) =>
+      !columnsLeftOut.test(column) && !(own.length === 1 && own[0]?.name === column) && !(typeof value === 'number' && value > 1e10)))).sort().join('\n')]
   }))
 }
 
@@ -170,7 +170,7 @@ test('who saves, gets no answer, corrects a field and saves again has the one re
     const answers = [await lost.send(path, form(lost, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
     if (!answers.every(ret => [200, 201, 204].includes(ret))) wrong.push(`${address} answers ${answers.join()}`)
     const [after, meant] = [records(lost.db), records(smooth.db)]
-    for (const table in meant) if (JSON.stringify(after[table]) !== JSON.stringify(meant[table])) wrong.push(`${address} leaves another ${table}`)
+    for (const table in meant) if (after[table] !== meant[table]) wrong.push(`${address} leaves another ${table}`)
   }
   expect(wrong).toEqual([])
 })

@@ -60,6 +60,13 @@ test('whoever may not edit corrects an entry for a few minutes, and nobody else 
   expect(db.all('select Pay from salesorder')).toEqual([{ Pay: 900 }])
 })
 
+test('an edit that comes again passes over what it changed itself, and over nobody else\'s change', async () => {
+  const { Data: OrderID } = await send('n', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 })
+  const edit = async (Pay: number, Version: number, id = 'edit') => (await send(id, 'PUT', '/otherincome', { OrderID, Version, Pay, SettleAccountID: 1 })).ret
+  expect([await edit(6, 1), await edit(7, 1), await edit(8, 3)]).toEqual([204, 204, 204])
+  expect([await edit(9, 4, 'other'), await edit(10, 4), await edit(11, 3)]).toEqual([204, -409, -409])
+})
+
 test('the owner corrects his entry also later, of a kind that nobody edits', async () => {
   const bank = (await api<{ SettleAccountID: number }[]>('GET', '/settleaccounts')).Data?.[1]?.SettleAccountID
   const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })

@@ -22,7 +22,8 @@ export const answerTables = `
     Sent text not null default '',
     Edit text not null default '',
     Made text not null default '[]',
-    Times integer not null default 1
+    Saw text not null default '',
+    Times integer not null default 0
   ) without rowid;`
 
 /** Nobody waits longer than a day for an answer. */
@@ -44,6 +45,7 @@ interface Answer {
   Sent: string
   Edit: string
   Made: string
+  Saw: string
   Times: number
 }
 
@@ -94,13 +96,13 @@ export const doOnce = (db: Db) => {
     const request = digest(UserID, 'storeless' in route ? 0 : StoreID, route.method, sent.url, name)
     const Sent = digest(sent.raw)
 
-    const entryAfter = (earlier: ReturnType<typeof answerTo>): Entry => ({ name, made: [], before: earlier?.made ?? [], times: earlier?.Times ?? 0 })
+    const entryAfter = (earlier: ReturnType<typeof answerTo>): Entry => ({ name, made: [], before: earlier?.made ?? [], saw: earlier?.Saw ?? '', times: earlier?.Times ?? 0 })
 
-    const keep = (reply: Reply, { made, times }: Entry, At = steadyTime(db)) => {
+    const keep = (reply: Reply, { made, saw, times }: Entry, At = steadyTime(db)) => {
       const text = JSON.stringify(reply)
       const Edit = isRecord(body) && body.Before ? sent.raw : ''
-      if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At, Sent, Edit, Made, Times) values (?, ?, ?, ?, ?, ?, ?, ?, ?)',
-        request, UserID, name, text, At, Sent, Edit, JSON.stringify(made), times + 1)
+      if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At, Sent, Edit, Made, Saw, Times) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+        request, UserID, name, text, At, Sent, Edit, JSON.stringify(made), saw, times + 1)
     }
 
     if (!route.waits) return db.transaction(() => {
