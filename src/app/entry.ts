@@ -19,6 +19,9 @@ export const mayChange = (right: number) => {
   return false
 }
 
+/** Sends something and answers the reply. */
+export type Ask = <T>(call: () => Promise<Reply<T>>) => Promise<Reply<T>>
+
 interface EntryOptions {
   /** The page speaks Chinese in every language. */
   isChinese?: boolean
@@ -51,6 +54,13 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     return false
   }
 
+  /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
+  const ask: Ask = async call => {
+    const reply = await whileSaving(() => asEntry(entry.name, call))
+    if (isDone(reply)) begin()
+    return reply
+  }
+
   /**
    * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again, also
    * with corrections: should the first try have been saved after all, the next one changes it.
@@ -59,11 +69,8 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
     if (isSending || !fits()) return undefined
     isSending = true
-    const reply = await whileSaving(() => asEntry(entry.name, call)).finally(() => { isSending = false })
-    if (isDone(reply)) {
-      begin()
-      return reply
-    }
+    const reply = await ask(call).finally(() => { isSending = false })
+    if (isDone(reply)) return reply
     void tell(typeof refusal === 'string' || !reply.ret ? troubleOf(reply, String(refusal)) : refusal(reply))
     if (reply.ret === -409) await overtake?.()
     else if (reply.ret) await refused?.()
@@ -76,5 +83,5 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     if (isOnTop(page)) next()
   }
 
-  return { tell, fits, send, begin, finish }
+  return { tell, fits, ask, send, begin, finish }
 }

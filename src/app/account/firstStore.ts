@@ -1,5 +1,5 @@
 import type { User } from '#model/user.ts'
-import { isDone } from '#src/app/entry.ts'
+import { isDone, type Ask } from '#src/app/entry.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -7,8 +7,8 @@ import { storage } from '#src/runtime/storage.ts'
 export const blankStore = { StoreID: 0, StoreNo: 0, GroupID: 0, BusinessMode: 0, Address: '', Tel: '', QQ: '' } as const
 
 /** Opens the first store of whoever is signed in, who owns it from now on. */
-export const createFirstStore = async (ShopName: string, IndustryID: number) => {
-  const reply = await httpStore.createStore({
+export const createFirstStore = async (ShopName: string, IndustryID: number, ask: Ask = call => call()) => {
+  const reply = await ask(() => httpStore.createStore({
     ...blankStore,
     ShopName,
     IndustryID,
@@ -16,7 +16,7 @@ export const createFirstStore = async (ShopName: string, IndustryID: number) => 
     Referrer: storage.get('referrerId') ?? '',
     ReferrerStoreID: storage.get('referrerStoreId') ?? '',
     Platform: 0,
-  })
+  }))
   const user = storage.get('loginInfo')
   if (!isDone(reply) || !reply.Data || !user) return { reply }
   const owner: User = { ...user, StoreID: reply.Data.ReturnResult, ShopName, Role: 1 }
