@@ -28,6 +28,8 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
+    /** A page takes no taps at first: one that waits for that would scroll it. */
+    settled: () => screen.evaluate(shown => Promise.all(shown.getAnimations().map(({ finished }) => finished))),
     place: () => screen.locator('main').evaluate(body => body.scrollTop),
   }
 }
@@ -38,9 +40,10 @@ test('a sale that is corrected, then deleted, changes its row, its day and the t
   await sell(30, '2024-05-14')
   await sell(80, '2024-05-15')
   const small = await sell(45, '2024-05-15')
-  const { page, screen, row, reads, place } = await open('2024-05-15')
+  const { page, screen, row, reads, settled, place } = await open('2024-05-15')
   for (const text of ['2笔 ￥125.00', '1笔 ￥30.00', '￥163.00']) await reads(text)
 
+  await settled()
   await screen.locator('main').evaluate(body => { body.scrollTop = 90 })
   await row(small).tap()
   const view = page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`)
@@ -51,6 +54,7 @@ test('a sale that is corrected, then deleted, changes its row, its day and the t
   for (const text of ['2笔 ￥130.00', '￥168.00', '￥50.00']) await reads(text)
   expect(await place()).toBe(90)
 
+  await settled()
   await row(small).tap()
   await view.getByRole('button', { name: '删除' }).first().tap()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
