@@ -70,7 +70,7 @@ it('reads the goods code held before the camera, not the one beside it', async (
   const film = join(folder, 'film.mjpeg')
   await writeFile(film, await page.screenshot({ type: 'jpeg', quality: 95 }))
 
-  const eyes = await launch(['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`])
+  const eyes = await launch(['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', `--use-file-for-fake-video-capture=${film}`])
   const counter = await open(eyes)
   expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
   await eyes.close()
