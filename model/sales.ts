@@ -7,6 +7,8 @@ export interface SalesOrderInfo extends NewEntry {
   SaleOrderProducts: SaleOrderProduct[]
   /** Null or absent when the sale has no extra fees. */
   SalesOtherIncomeExpend?: SalesOtherIncomeExpend | null
+  /** Of the reservation that the sale delivers: its version as it was shown. */
+  ReserveVersion?: number
 }
 
 export interface SalesOrder extends Versioned {

@@ -114,12 +114,16 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
   return changed
 }
 
+/** Makes a new version of a document, so that whoever saw the last one doesn't save over it. */
+export const outdate = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+  db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+
 /** Books a saved document in place of what was booked for it before. */
 export const book = (books: Books, posting: Posting, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const { Kind, OrderID, OrderDate, RequestID, ...rest } = posting
   const known = db.update('posting', { OrderDate, ...rest }, { StoreID, Kind, OrderID })
-  if (known) db.run('update posting set Version = Version + 1 where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
+  if (known) outdate(books, Kind, OrderID)
   else db.insert('posting', { StoreID, Kind, OrderID, OrderDate, ...rest, RequestID: RequestID || undefined })
   return replace(books, Kind, OrderID, OrderDate, movements)
 }

@@ -1,9 +1,11 @@
-import type { ReserveOrderStatus } from '#model/reserve.ts'
+import type { ReserveOrder, ReserveOrderStatus } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
-import { cents } from '#model/rounding.ts'
+import { cents, round } from '#model/rounding.ts'
 import { may } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
+import { checkVersion, versionOf } from '#server/edits.ts'
 import type { Call } from '#server/http.ts'
+import { outdate } from '#server/ledger/ledger.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
 /** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */
@@ -12,23 +14,40 @@ export const openingReservations = [Right.seeReservations, Right.reserve, Right.
 /** Who sees the own reservations only. */
 export const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservations)
 
+/** Whose reservations somebody sees, as a condition of every list of them: 0 = everybody's. */
+export const ownerSeen = (call: Call) => seesOwn(call) ? call.UserID : 0
+
 interface ReservedLine {
   OrderProductID: number
   ProductID: number
   Amount: number
+  Price: number
   SendedAmount: number
 }
 
-/** Spreads what was delivered of each goods over the lines that reserved it: they fill up in order, and the last one takes what is over. */
-export const deliver = <Line extends ReservedLine>(lines: readonly Line[], delivered: ReadonlyMap<number, number>): Line[] => {
-  const left = new Map(delivered)
-  const lastOf = new Map(lines.map(({ ProductID, OrderProductID }) => [ProductID, OrderProductID]))
-  return lines.map(line => {
-    const rest = left.get(line.ProductID) ?? 0
-    const SendedAmount = lastOf.get(line.ProductID) === line.OrderProductID ? rest : Math.min(rest, line.Amount)
-    left.set(line.ProductID, rest - SendedAmount)
-    return { ...line, SendedAmount }
-  })
+/** So many of some goods, delivered at one price. */
+type Delivered = Pick<ReservedLine, 'ProductID' | 'Amount' | 'Price'>
+
+/**
+ * Spreads what was delivered over the lines that reserved it: first over those with the same price, since some of the
+ * goods may be a gift. They fill up in order, and the last line of the goods takes what is over.
+ */
+export const deliver = <Line extends ReservedLine>(reserved: readonly Line[], delivered: readonly Delivered[]): Line[] => {
+  const lines = reserved.map(line => ({ ...line, SendedAmount: 0 }))
+  const rest = delivered.map(sold => ({ ...sold }))
+  const fill = (line: Line, most: number, hasPrice: (price: number) => boolean) => {
+    for (const sold of rest) {
+      if (sold.ProductID !== line.ProductID || !hasPrice(sold.Price)) continue
+      const taken = Math.min(sold.Amount, most - line.SendedAmount)
+      line.SendedAmount = round(line.SendedAmount + taken, 4)
+      sold.Amount = round(sold.Amount - taken, 4)
+    }
+  }
+  // Sales keep their prices to four decimals.
+  for (const line of lines) fill(line, line.Amount, price => price === round(line.Price, 4))
+  for (const line of lines) fill(line, line.Amount, () => true)
+  for (const line of lines.toReversed()) fill(line, Infinity, () => true)
+  return lines
 }
 
 const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
@@ -36,10 +55,15 @@ const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
 }
 
-/** A delivery belongs to the customer who reserved. */
-export const checkDelivery = ({ db, StoreID }: Books, ReserveOrderID: number, CustomerID: number) => {
-  const order = db.get<{ CustomerID: number }>('select CustomerID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID) ?? refuse('订单不存在或已被删除')
+/** A delivery belongs to the customer who reserved. A new one also says which version of the reservation it goes by: others may have delivered meanwhile. */
+export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: number, isNew: boolean, seen: number) => {
+  const { db, StoreID } = call
+  const order = db.get<Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Status' | 'Version'>>(
+    `select OrderID, CustomerID, Status, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, ReserveOrderID) ?? refuse('订单不存在或已被删除')
   if (order.CustomerID !== CustomerID) refuse('该订单属于其他客户')
+  if (!isNew) return
+  if (order.Status === 2) refuse('该订单已全部发货', -409)
+  checkVersion(call, order, seen)
 }
 
 /** What a delivery may use of the deposit: all that the other ones left. */
@@ -58,14 +82,20 @@ export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, exce
 export const renewReservation = (books: Books, OrderID: number) => {
   const { db, StoreID } = books
   const key = { StoreID, OrderID }
-  const delivered = db.all<{ ProductID: number, Amount: number }>(`
-    select ProductID, sum(Amount) as Amount
+  const delivered = db.all<Delivered>(`
+    select ProductID, Price, Amount
     from salesorder join saleorderproduct using (StoreID, OrderID)
-    where StoreID = ? and ReserveOrderID = ? group by ProductID`, StoreID, OrderID)
+    where StoreID = ? and ReserveOrderID = ?`, StoreID, OrderID)
   const lines = deliver(
-    db.all<ReservedLine>('select OrderProductID, ProductID, Amount, SendedAmount from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID),
-    new Map(delivered.map(({ ProductID, Amount }) => [ProductID, Amount])),
+    db.all<ReservedLine>('select OrderProductID, ProductID, Amount, Price, SendedAmount from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID),
+    delivered,
   )
   for (const { OrderProductID, SendedAmount } of lines) db.update('reserveorderproduct', { SendedAmount }, { ...key, OrderProductID })
   db.update('reserveorder', { Status: statusOf(lines), RemainEarnestMoney: depositLeft(books, OrderID) }, key)
+}
+
+/** A sale that delivers a reservation was saved, changed or deleted: whoever saw the reservation before has to look at it again. */
+export const followDelivery = (books: Books, OrderID: number) => {
+  renewReservation(books, OrderID)
+  outdate(books, 'XSDD', OrderID)
 }

@@ -11,7 +11,7 @@ import { stock } from '#server/goods/records.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
-import { openingReservations, seesOwn } from '#server/reserve/deliveries.ts'
+import { openingReservations, ownerSeen, seesOwn } from '#server/reserve/deliveries.ts'
 import { removeReservation, saveReservation, sentReservation } from '#server/reserve/saving.ts'
 import { reserveTables } from '#server/reserve/tables.ts'
 
@@ -42,6 +42,7 @@ const pendingLines = (call: Call, { Status, ID, Start, End }: z.infer<typeof sta
     [`${pending} and Status = ?`, call.StoreID, Status],
     within(Start, End),
     ID !== 0 && ['ProductID = ?', ID],
+    ['? in (0, OperatorID)', ownerSeen(call)],
   ] satisfies (Condition | false)[],
 })
 
@@ -75,7 +76,7 @@ export const reserve: Domain = {
     }, { right: Right.deleteReservation }),
 
     post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int }), (call, asked) => {
-      const OperatorID = seesOwn(call) ? call.UserID : asked.OperatorID
+      const OperatorID = ownerSeen(call) || asked.OperatorID
       return done(allOf<ReserveOrder>(call, {
         from: 'reserveorder',
         where: [
@@ -88,15 +89,16 @@ export const reserve: Domain = {
     }, { right: Right.seeReservations }),
 
     /** What the open reservations need, in all (1) or by day of delivery (2). The page reads the list from its end: the earliest delivery takes from the stock first. */
-    get('/sales/reserveorder/report/:statisticsType/list', ({ db, StoreID, params }) => {
+    get('/sales/reserveorder/report/:statisticsType/list', call => {
+      const { db, StoreID, params } = call
       const day = params.statisticsType === '2' ? `substr(DeliveryDate, 1, 10) || ' 00:00:00'` : `''`
       return done(db.all<ReserveDemand>(`
         select demand.*, ProductName, ${stock()} as StoreAmount from (
           select ProductID, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
           from reserveorderproduct join reserveorder using (StoreID, OrderID)
-          where ${pending} group by ProductID, 4
+          where ${pending} and ? in (0, OperatorID) group by ProductID, 4
         ) as demand join product using (ProductID)
-        order by DeliveryDate desc, ProductID`, StoreID))
+        order by DeliveryDate desc, ProductID`, StoreID, ownerSeen(call)))
     }, { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
@@ -112,7 +114,8 @@ export const reserve: Domain = {
     }, asked), { right: Right.seeReservations }),
 
     // The page cuts the last character off the names.
-    get('/salesorder/list/reserveorderid/:reservation', ({ db, StoreID, params }) => done(db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`, StoreID, Number(params.reservation))), { right: openingReservations }),
+    get('/salesorder/list/reserveorderid/:reservation', call => done(call.db.all<SalesOrder>(`
+      select *, ProductNames || ',' as ProductNames from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`,
+    call.StoreID, known(call, Number(call.params.reservation)).OrderID)), { right: openingReservations }),
   ],
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+import { deliver } from '#server/reserve/deliveries.ts'
 import { orderedAfter } from '#server/reserve/saving.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
@@ -12,6 +13,38 @@ test.each([
   ['removed before any delivery', { Amount: 10, SendedAmount: 0 }, 0, 0],
 ])('an edited line %s', (_name, stored, sent, Amount) => {
   expect(orderedAfter({ Amount: sent, SendedAmount: stored.SendedAmount, Price: 2, TotalPrice: sent * 2 }, stored)).toEqual({ Amount, TotalPrice: Amount * 2 })
+})
+
+const [gift, paid] = [[2, 0], [10, 10]] as const
+
+test.each([
+  ['a gift and some of the others', [gift, paid], [[1, 0], [5, 10]], [1, 5]],
+  ['the others, and the gift later', [gift, paid], [[10, 10]], [0, 10]],
+  ['the gift, entered last', [paid, gift], [[2, 0]], [0, 2]],
+  ['at a price that was changed', [paid, gift], [[11, 9]], [10, 1]],
+  ['more than was ordered', [gift, paid], [[13, 10]], [2, 11]],
+  ['in parts of a piece', [[0.8, 1]], [[0.7, 1], [0.1, 1]], [0.8]],
+  ['at a price that went on', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
+])('delivered: %s', (_name, ordered, sold, sent) => {
+  const lines = ordered.map(([Amount, Price], place) => ({ OrderProductID: place, ProductID: 1, Amount: Amount ?? 0, Price: Price ?? 0, SendedAmount: 0 }))
+  expect(deliver(lines, sold.map(([Amount, Price]) => ({ ProductID: 1, Amount: Amount ?? 0, Price: Price ?? 0 }))).map(({ SendedAmount }) => SendedAmount)).toEqual(sent)
+})
+
+test('two people deliver the same reservation: the second one has to look again, and what is all delivered takes no more', async () => {
+  const { api, balances, customer, goods } = await openTestBooks()
+  const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50 }
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }] })
+  const seen = async () => (await api<{ ReserveOrder: { Version: number } }>('GET', '/sales/reserveorder/1')).Data?.ReserveOrder.Version
+  const send = async (RequestID: string, ReserveVersion?: number, Desc = '') =>
+    (await api('POST', '/salesorderinfo', { RequestID, ReserveVersion, SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, Desc }, SaleOrderProducts: [line] })).ret
+
+  const Version = await seen()
+  expect([await send('first', Version), await send('second', Version)]).toEqual([201, -409])
+  // No answer came, and something was changed before the next try: it is the same delivery.
+  expect(await send('first', Version, '送到后门')).toBe(201)
+  expect(balances()).toMatchObject({ stock: 95, customer: 50 })
+  expect([await send('second', await seen()), await send('third', await seen())]).toEqual([201, -409])
+  expect(balances()).toMatchObject({ stock: 90, customer: 100 })
 })
 
 test('once goods were delivered, a reservation stays with its customer', async () => {

@@ -91,6 +91,7 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   if (before && before.CustomerID !== customer.CustomerID && isDelivered(call, OrderID)) refuse('该订单已发货，不能更换客户')
 
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
+  if (order.EarnestMoney > TotalPrice) refuse('定金不能大于总金额')
   const row = {
     ...order,
     ...customer,

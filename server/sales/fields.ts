@@ -37,6 +37,7 @@ export const sentSale = z.object({
   SalesOrder: order,
   SaleOrderProducts: z.array(sentLine),
   SalesOtherIncomeExpend: extraFees.nullish(),
+  ReserveVersion: int,
   RequestID: text,
 })
 

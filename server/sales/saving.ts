@@ -9,7 +9,7 @@ import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
-import { checkDelivery, depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
+import { checkDelivery, depositLeft, followDelivery } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
@@ -82,7 +82,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const { before, header, lines: sold } = prepare(call, sale, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
-  if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID)
+  if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
   const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
   const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }, sold, header.OrderDate)
   checkCounter(call, order, lines)
@@ -93,7 +93,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const changes = bookGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
   checkCovered(call, order, changes)
   tellOf(call, changes)
-  if (ReserveOrderID) renewReservation(call, ReserveOrderID)
+  if (ReserveOrderID) followDelivery(call, ReserveOrderID)
   if (!before || call.entry?.before.length) followPrices(call, order.CustomerID, lines)
 }
 
@@ -126,5 +126,5 @@ export const removeSale = (call: Call, OrderID: number, Version: number) => {
   removeOrder(call, sale, OrderID)
   keepExtraFees(call, OrderID, undefined)
   removeExpressOrder(call, OrderID)
-  if (ReserveOrderID) renewReservation(call, ReserveOrderID)
+  if (ReserveOrderID) followDelivery(call, ReserveOrderID)
 }

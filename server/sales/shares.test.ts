@@ -34,6 +34,8 @@ test('a password stands before everything, also when it is set later, and can\'t
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   await share(OrderID, 'A1')
+  // Shared again with an empty field, it isn't open to everybody.
+  await share(OrderID)
   expect(await look(LinkKey)).toEqual({ ret: 203, Data: { ShopName: '晨光百货' } })
   expect((await look(LinkKey, 'A1')).Data).toMatchObject({ OrderID })
   const tries = []

@@ -55,7 +55,7 @@ const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed
 }
 
 export const shareRoutes = [
-  /** Answers the key of the link. 203 says that the document was shared before; a new password counts all the same. */
+  /** Answers the key of the link. 203 says that the document was shared before: a new password counts all the same, and without one the old one stays. */
   post('/ordertransmitpost', z.object({ OrderID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
     knownOrder(call, IsReturn ? salesReturn : sale, OrderID)
@@ -64,7 +64,7 @@ export const shareRoutes = [
     return db.transaction(() => {
       const before = db.get<Share>('select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, IsReturn)
       const LinkKey = before?.LinkKey || newKey()
-      if (before) db.update('ordertransmit', { ViewPassword, LinkKey }, key)
+      if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
       return { ret: before ? 203 : 201, Data: LinkKey }
     })

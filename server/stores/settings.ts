@@ -7,7 +7,7 @@ import { everyone, may } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { flag, text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
-import { seesOwn } from '#server/reserve/deliveries.ts'
+import { ownerSeen } from '#server/reserve/deliveries.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 import { isWaiting } from '#server/stock/twoSteps.ts'
 
@@ -34,7 +34,7 @@ const figures = `
 export const storeSettingRoutes = [
   get('/storesetting', call => {
     const { db, StoreID, UserID } = call
-    const found = db.get<StoreSetting>(figures, StoreID, may(call, Right.seeAllCustomers) ? 0 : UserID, seesOwn(call) ? UserID : 0) ?? refuse('该店铺不存在或已被删除')
+    const found = db.get<StoreSetting>(figures, StoreID, may(call, Right.seeAllCustomers) ? 0 : UserID, ownerSeen(call)) ?? refuse('该店铺不存在或已被删除')
     // The money lines are for the owner and store masters.
     const money = may(call) ? { TotalCost: cents(found.TotalCost) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
     return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })

@@ -1304,6 +1304,7 @@ export const languageMap: Record<string, string> = {
   '该类别下还有货品或子类别，不能删除': 'This category still has products or subcategories, so it cannot be deleted',
   '该订单属于其他客户': 'This order belongs to another customer',
   '该订单已付订金，请联系供应商取消': 'A deposit has been paid for this order. Please ask the supplier to cancel it.',
+  '该订单已全部发货': 'This order has been shipped completely',
   '该订单已发货，不能删除': 'This order has been shipped and cannot be deleted',
   '该订单已发货，不能更换客户': 'This order has been shipped. Its customer cannot be changed.',
   '该订单已经分享过': 'This order has already been shared',

@@ -1304,6 +1304,7 @@ export const languageMap: Record<string, string> = {
   '该类别下还有货品或子类别，不能删除': 'Danh mục này vẫn còn sản phẩm hoặc danh mục con, không thể xóa',
   '该订单属于其他客户': 'Đơn hàng này thuộc khách hàng khác',
   '该订单已付订金，请联系供应商取消': 'Đơn hàng này đã trả tiền cọc, vui lòng liên hệ nhà cung cấp để hủy',
+  '该订单已全部发货': 'Đơn hàng này đã gửi hết',
   '该订单已发货，不能删除': 'Đơn hàng này đã gửi, không thể xóa',
   '该订单已发货，不能更换客户': 'Đơn hàng này đã gửi, không thể đổi khách hàng',
   '该订单已经分享过': 'Đơn hàng này đã được chia sẻ',
