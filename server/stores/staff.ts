@@ -117,7 +117,7 @@ export const staffRoutes = [
       const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
-      const UserID = note(entry, 'user', 'UserID', addUser(db, { UserID: before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
+      const UserID = note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created()
     })
