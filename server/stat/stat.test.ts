@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Reply } from '#model/reply.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
@@ -99,6 +99,68 @@ const december = async () => {
   await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...paid, OrderDate: '20261208', SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 }, SaleOrderProducts: [line(2, 50, 95)] })
   return { ...store, rice }
 }
+
+test('between any two days all reports, what stands behind them and the home cards come to the same', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-02T12:00:00') })
+  onTestFinished(() => { vi.useRealTimers() })
+  const { api, db, StoreID, owner, supplier } = await openTestBooks()
+  const seller = addUser(db, { UserName: '小李' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  const cup = Number((await api('POST', '/product', { ProductName: '茶碗', RetailPrice: 10 })).Data)
+  const buy = (Price: number, OrderID = 0) => api(OrderID ? 'PUT' : 'POST', '/purchaseorder', {
+    PurchaseOrder: { OrderID, OrderDate: '2026-11-01', SupplierID: supplier, TotalPriceFinal: Price * 100 }, PurchaseOrderProducts: [{ ProductID: cup, Amount: 100, Price, TotalPriceFinal: Price * 100 }],
+  })
+  await buy(40)
+  const trade = async (OrderDate: string, Amount: number, TotalPriceFinal: number, OperatorID = owner) => api('POST', Amount < 0 ? '/salesreturnorderinfo' : '/salesorderinfo', {
+    SalesOrder: { OrderDate: `${OrderDate} 23:30:00`, OperatorID, TotalPrice: Math.abs(Amount) * 10, TotalPriceFinal, Pay: TotalPriceFinal, SettleAccountID: 1 },
+    SaleOrderProducts: [{ ProductID: cup, Amount: Math.abs(Amount), Price: 10, TotalPrice: Math.abs(Amount) * 10, TotalPriceFinal }],
+  })
+  await trade('2026-11-30', 10, 90)
+  await trade('2026-12-01', 5, 50)
+  // As much came back as he had sold, before the discount.
+  await trade('2026-12-28', 10, 90, seller)
+  await trade('2026-12-31', -10, 100, seller)
+  await trade('2027-01-01', 2, 20)
+  await trade('2027-01-02', 1, 10)
+  // The cups had cost 4, not 40.
+  await buy(4, 1)
+
+  const add = <Row extends object>(rows: readonly Row[] | undefined, ...names: string[]) => names.map(name => (rows ?? []).reduce((sum, row) => sum + Number(Reflect.get(row, name)), 0))
+  const read = async (path: string, ...names: string[]) => add((await api<object[]>('GET', path)).Data, ...names)
+  const list = async (path: string, body: object, ...names: string[]) => add((await api<object[]>('POST', path, { ...body, Page: 1, PageSize: 100 })).Data, ...names)
+
+  for (const [start, end, sold, count, profit] of [
+    ['20261130', '20261201', 140, 2, 80],
+    ['20261115', '20261228', 230, 3, 130],
+    ['20261202', '20261227', 0, 0, 0],
+    ['20261201', '20261231', 40, 2, 20],
+    ['20261228', '20261231', -10, 1, -10],
+    ['20261228', '20270102', 20, 3, 8],
+    ['20261231', '20270101', -80, 1, -48],
+    ['20270101', '20270131', 30, 2, 18],
+  ] as const) {
+    const days = `${start}/${end}`
+    const range = { StartDate: start, EndDate: end }
+    const total = (await api<object>('POST', '/v1/stat/profit/customer/detail', { ...range, Page: 1, PageSize: 20 })).Data ?? {}
+    const lines = await Promise.all([owner, seller].map(ID => list(`/saleorderproduct/detaillist/${StoreID}`, { ID, Start: start, End: end }, 'TotalPriceFinal')))
+    expect({
+      sales: await read(`/stat/sales/${days}`, 'Price', 'Count'),
+      goods: await read(`/stat/sales/product/${days}`, 'TotalPrice'),
+      flow: await read(`/stat/sales/product/flow/${cup}/${days}`, 'TotalPriceFinal'),
+      sellers: await read(`/stat/user/sales/${days}`, 'TotalPriceFinal', 'Count', 'Profit'),
+      lines: lines.flat().reduce((sum, price) => sum + price, 0),
+      goodsStatistics: await list('/stat/product/sales/orderbypage', { ...range, ProductTypeID: -1 }, 'TotalPriceFinal', 'Profit'),
+      profit: add([total], 'TotalPrice', 'TotalProfit'),
+      customers: await read(`/stat/profit/customer/flow/1/${days}`, 'TotalPrice', 'Profit'),
+      goodsProfit: await read(`/stat/profit/product/flow/${cup}/${days}`, 'TotalPrice', 'Profit'),
+    }, days).toEqual({
+      sales: [sold, count], goods: [sold], flow: [sold], sellers: [sold, count, profit], lines: sold,
+      goodsStatistics: [sold, profit], profit: [sold, profit], customers: [sold, profit], goodsProfit: [sold, profit],
+    })
+  }
+  const cards = await api<SalesIndexRow[]>('GET', '/stat/salesindex/0')
+  expect(cards.Data?.map(({ TotalPrice, Profit, Count }) => [TotalPrice, Count, Profit])).toEqual([[10, 1, 6], [20, 1, 12], [30, 2, 18], [40, 2, 20]])
+})
 
 test('five documents give the same figures on every report, and income less expense is what the accounts grew by', async () => {
   const { api, customer, rice, cash, balances } = await december()

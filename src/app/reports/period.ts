@@ -16,11 +16,13 @@ export interface Period extends DateRange {
 
 const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-01`, endDate: transDate() })
 
-/** Why nothing can be asked for these days, in the person's language. */
+/** Why these days are no range, in the person's language. */
+export const orderRefusal = (startDate: string, endDate: string) => startDate > endDate ? translateTxt('开始时间不能大于结束时间') : undefined
+
+/** The same, and why a range is too long to be asked for. */
 export const rangeRefusal = (startDate: string, endDate: string) => {
-  if (startDate > endDate) return translateTxt('开始时间不能大于结束时间')
   const refusal = checkDate(startDate, endDate)
-  return refusal ? joinTxt(refusal, '本次查询取消！') : undefined
+  return orderRefusal(startDate, endDate) ?? (refusal ? joinTxt(refusal, '本次查询取消！') : undefined)
 }
 
 /** One of those that a tap chooses. */
@@ -31,8 +33,6 @@ interface PeriodOptions {
   kind?: QuickPeriod
   /** The days that it begins with, where they aren't those of `kind`. */
   first?: Period
-  /** What 本周 stands for, where it isn't Monday to today. */
-  week?: () => DateRange
   /** What 本年 stands for, where it isn't the year up to today. */
   year?: () => DateRange
   /** The choice that is marked while the days are chosen by hand. */
@@ -45,10 +45,10 @@ interface PeriodOptions {
 
 /** The days that a list or a report covers. `changed` reads it anew for each period that may be asked for. */
 export const usePeriod = (changed: (period: Period) => unknown, options: PeriodOptions = {}) => {
-  const { kind = 3, week = getThisWeek, year = yearSoFar, refuse = rangeRefusal, isMendable } = options
+  const { kind = 3, year = yearSoFar, refuse = rangeRefusal, isMendable } = options
   const { tell } = useEntry()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
-  const ranges = { 1: today, 2: week, 3: () => getAssignMonth(new Date()), 4: year }
+  const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(new Date()), 4: year }
   const period = pageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
   onNewDay(() => { if (period.kind !== -1) Object.assign(period, ranges[period.kind]()) })
 

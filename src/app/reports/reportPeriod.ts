@@ -1,8 +1,8 @@
 import { computed } from 'vue'
-import { rangeRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
+import { orderRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
 import { onShow, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { fromToday, getAssignMonth, getMonthDays, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
+import { fromToday, getAssignMonth, getMonthDays, type DateRange } from '#src/utils/dates.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -23,12 +23,8 @@ interface Ways {
   isKept?: true | 'fromTheStart' | 'forOthers'
   /** Whoever comes back to it after a range of his own sees the remembered one marked. */
   relights?: true
-  /** 本年 counts months, and 本周 too where it began in the month before. */
-  months?: 'year' | 'yearAndWeek'
-  /** Days of several months stand for these months, whole. */
-  isWhole?: true
-  /** A month beside a day stands for its first or its last day. */
-  isFilled?: true
+  /** A range that is refused stays in sight, to be mended at its other end. */
+  isMendable?: true
   /** Any range may be asked for, however long. */
   isEndless?: true
 }
@@ -38,43 +34,30 @@ const ways = {
   incomeAnalyze: { first: 3, isKept: true },
   expenseAnalyze: { first: 3, isKept: true },
   profitStat: { first: 3, isKept: 'forOthers' },
-  saleCount: { first: 1, isKept: true, relights: true, months: 'yearAndWeek', isWhole: true },
-  purchaseCount: { first: 3, months: 'yearAndWeek', isWhole: true },
+  saleCount: { first: 1, isKept: true, relights: true, isMendable: true },
+  purchaseCount: { first: 3, isMendable: true },
   saleAchieveStat: { first: 1, isKept: 'fromTheStart', relights: true },
-  goodsCount: { first: 3, isKept: true, relights: true, months: 'yearAndWeek' },
+  goodsCount: { first: 3, isKept: true, relights: true, isMendable: true },
   memberConsumptionStat: { first: 3, isKept: true },
   memberChargeStat: { first: 3, isKept: true },
   reportLossStat: { first: 1, isKept: true, relights: true },
 
   saleAchieveDetail: {},
   reportDocuments: {},
-  saleGoods: { months: 'year', isFilled: true, isEndless: true },
-  purchaseGoods: { months: 'year', isFilled: true },
-  saleFlow: { isFilled: true, isEndless: true },
-  purchaseFlow: { months: 'year', isFilled: true, isEndless: true },
+  saleGoods: { isEndless: true },
+  purchaseGoods: {},
+  saleFlow: { isEndless: true },
+  purchaseFlow: { isEndless: true },
 } satisfies Record<string, Ways>
 
 export type ReportPeriod = keyof typeof ways
 
 const quick: readonly QuickPeriod[] = [1, 2, 3, 4]
 
-const monthOf = (day: string) => day.slice(0, 7)
-const isMonth = (text: string) => text.length === 7
-const lastDay = (month: string) => `${month}-${getMonthDays(Number(month.slice(0, 4)), Number(month.slice(5)) - 1)}`
-
-const monthsOf = ({ startDate, endDate }: DateRange): DateRange => ({ startDate: monthOf(startDate), endDate: monthOf(endDate) })
-const yearInMonths = () => monthsOf({ startDate: `${transDate().slice(0, 4)}-01`, endDate: transDate() })
-const weekInMonths = () => {
-  const week = getThisWeek()
-  return monthOf(week.startDate) === monthOf(week.endDate) ? week : monthsOf(week)
-}
-
-/** What the server is asked for. This month and this year are asked to their end, so that what is dated ahead counts everywhere alike. */
-export const askedDays = ({ kind, startDate, endDate }: Period, { isWhole, isFilled }: Ways = {}): DateRange => {
-  if (kind >= 3 && !isMonth(endDate)) return { startDate, endDate: lastDay(monthOf(endDate)) }
-  if (isWhole && kind === -1 && monthOf(startDate) !== monthOf(endDate)) return monthsOf({ startDate, endDate })
-  if (!isFilled || isMonth(startDate) === isMonth(endDate)) return { startDate, endDate }
-  return { startDate: isMonth(startDate) ? `${startDate}-01` : startDate, endDate: isMonth(endDate) ? lastDay(endDate) : endDate }
+/** What the server is asked for: exactly the days that are shown. This month and this year are asked to their end, so that what is dated ahead counts everywhere alike. */
+export const askedDays = ({ kind, startDate, endDate }: Period): DateRange => {
+  const [year, month] = endDate.split('-').map(Number) as [number, number]
+  return { startDate, endDate: kind >= 3 ? `${endDate.slice(0, 8)}${getMonthDays(year, month - 1)}` : endDate }
 }
 
 /** The periods that the home screen's cards lead to. */
@@ -89,12 +72,6 @@ const cards: Partial<Record<string, () => Period>> = {
 export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
   const own: Ways = ways[name]
 
-  const refuse = (startDate: string, endDate: string) => {
-    if (startDate > endDate) return rangeRefusal(startDate, endDate)
-    const asked = askedDays({ kind: -1, startDate, endDate }, { isFilled: own.isFilled })
-    return own.isEndless ? undefined : rangeRefusal(asked.startDate, asked.endDate)
-  }
-
   const card = cards[usePage().options.dateType ?? '']?.()
   const { dateType, ...handed } = storage.get('dateInfo') ?? {}
   const kept = () => own.isKept && own.isKept !== 'forOthers' && quick.find(kind => kind === Number(storage.get('currentDateType')))
@@ -102,10 +79,8 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
   const period = usePeriod(changed, {
     kind: kept() || own.first,
     first: card ?? (own.first || !dateType ? undefined : { kind: dateType, startDate: '', endDate: '', ...handed }),
-    week: own.months === 'yearAndWeek' ? weekInMonths : undefined,
-    year: own.months && yearInMonths,
-    refuse,
-    isMendable: own.months === 'yearAndWeek',
+    refuse: own.isEndless ? orderRefusal : undefined,
+    isMendable: own.isMendable,
   })
   if (own.relights && !card) onShow(() => { if (period.kind === -1) period.lit = kept() || undefined })
 
@@ -117,7 +92,7 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
       if (own.isKept) storage.set('currentDateType', kind)
       return choose(kind)
     },
-    asked: () => askedDays(period, own),
+    asked: () => askedDays(period),
     /** Lets the page that opens next begin with the same days. */
     handOn: () => storage.set('dateInfo', { dateType: period.kind, startDate: period.startDate, endDate: period.endDate }),
   })

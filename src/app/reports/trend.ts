@@ -6,6 +6,8 @@ import { asWritten } from '#src/utils/written.ts'
 
 /** A column of a trend: a day or a month, as its axis names it, as people say it, and its figure. */
 interface TrendPoint {
+  /** YYYYMMDD or YYYYMM. */
+  key: string
   label: string
   name: string
   value: number
@@ -19,16 +21,15 @@ export interface Trend {
 
 const two = (part: number) => String(part).padStart(2, '0')
 
-/** The days (YYYYMMDD) from one to another, or the months (YYYYMM). */
-const keysBetween = (start: string, end: string) => {
-  const keys: string[] = []
+/** The days (YYYYMMDD) from one to another. */
+const daysBetween = (start: string, end: string) => {
+  const days: string[] = []
   let [year, month, day] = [Number(start.slice(0, 4)), Number(start.slice(4, 6)), Number(start.slice(6))]
-  const isDays = start.length > 6
   for (;;) {
-    const key = `${year}${two(month)}${isDays ? two(day) : ''}`
-    if (key > end) return keys
-    keys.push(key)
-    if (isDays && ++day <= getMonthDays(year, month - 1)) continue
+    const key = `${year}${two(month)}${two(day)}`
+    if (key > end) return days
+    days.push(key)
+    if (++day <= getMonthDays(year, month - 1)) continue
     day = 1
     if (++month > 12) [year, month] = [year + 1, 1]
   }
@@ -37,21 +38,21 @@ const keysBetween = (start: string, end: string) => {
 const pointOf = (key: string, value: number): TrendPoint => {
   const [year, month, day] = [key.slice(0, 4), key.slice(4, 6), key.slice(6)]
   const label = day ? `${month}/${day}` : `${year}/${month}`
-  return { label, name: getLanguage().spaced ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
+  return { key, label, name: getLanguage().spaced ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
 }
 
 /** More days than this are told by month. */
 const mostDays = 31
 
 /**
- * Figures by day or by month as columns, from the first to the last that a period shows, and on to what is dated ahead.
+ * Figures of days as columns, by day or by month, from the first to the last that a period shows, and on to what is dated ahead.
  * Today's column is marked, else that of the same day in the month that is shown, else the last.
  */
 export const trendOf = (rows: readonly Pick<TrendRow, 'Date' | 'Price'>[], { startDate, endDate }: DateRange, today = transDate()): Trend => {
   const [start, now] = [formatSpecial(startDate), formatSpecial(today)]
   const end = rows.reduce((last, { Date }) => String(Date) > last ? String(Date) : last, formatSpecial(endDate))
-  const byDay = keysBetween(start, end)
-  const keys = byDay.length <= mostDays ? byDay : keysBetween(start.slice(0, 6), end.slice(0, 6))
+  const days = daysBetween(start, end)
+  const keys = days.length <= mostDays ? days : [...new Set(days.map(day => day.slice(0, 6)))]
   const length = keys[0]?.length ?? 0
   const sums = new Map<string, number>()
   for (const { Date, Price } of rows) {
