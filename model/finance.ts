@@ -10,7 +10,8 @@ export interface SettleAccount {
   StoreID: number
   SettleAccountName: string
   AccountTypeID: AccountType
-  Balance: number
+  /** Only whoever may see funds is told. */
+  Balance?: number
   /** The bank and the number there. */
   AccountName: string
   Account: string

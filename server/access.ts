@@ -1,4 +1,4 @@
-import { rolejudge } from '#model/rights.ts'
+import { Right, rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import { refuse } from '#server/answers.ts'
 
@@ -21,6 +21,11 @@ export const forbid = () => refuse('没有相关权限', -403)
 
 /** Whether the caller holds a permission; without a number, whether he is owner or master. */
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
+
+/** Goods move without a right to money; what their moving costs, and its way back, ask for it. */
+export const checkFee = (call: Caller, fee: number) => {
+  if (fee && !may(call, Right.otherExpense)) forbid()
+}
 
 /** `shown` is the store that the phone shows, 0 if it doesn't tell: when the answer to its change of store got lost, it still works in the one before. */
 export const checkGuard = (route: Access, call: Caller, shown = 0) => {

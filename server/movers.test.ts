@@ -1,9 +1,21 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { z } from 'zod'
+import { Right } from '#model/rights.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { domains } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+import { openingReservations } from '#server/reserve/deliveries.ts'
 import { joinStore } from '#server/stores/staff.ts'
+
+/** The right without which an address moves no money, or several that will do. */
+type Needed = number | readonly number[] | 'master'
+
+/** A role that holds everything but what is tried. */
+const allBut = vi.hoisted(() => ({ RoleID: 99, lacking: [] as Needed }))
+vi.mock(import('#server/roles.ts'), async original => {
+  const roles = await original()
+  return { ...roles, rightsOf: RoleID => RoleID === allBut.RoleID ? Object.values(Right).filter(right => right !== Right.ownReservations && ![allBut.lacking].flat().includes(right)) : roles.rightsOf(RoleID) }
+})
 
 const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank } = await openTestBooks()
 const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
@@ -13,7 +25,8 @@ const paid = { TotalPriceFinal: 90, Pay: 80, SettleAccountID: cash }
 const documents: [path: string, body: object][] = [
   ['/salesorderinfo', { SalesOrder: { CustomerID: customer, ...paid }, SaleOrderProducts: [line] }],
   ['/salesreturnorderinfo', { SalesOrder: { CustomerID: customer, ...paid }, SaleOrderProducts: [line] }],
-  ['/purchaseorder', { PurchaseOrder: { SupplierID: supplier, ...paid }, PurchaseOrderProducts: [line] }],
+  ['/purchaseexpressfeepost', { SupplierID: supplier, Pay: 3, SettleAccountID: cash }],
+  ['/purchaseorder', { PurchaseOrder: { SupplierID: supplier, PurchaseExpressFeeID: 1, ...paid }, PurchaseOrderProducts: [line] }],
   ['/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, ...paid }, PurchaseOrderProducts: [line] }],
   ['/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 5, SettleAccountID: cash }, ReserveOrderProducts: [line] }],
   ['/collectionorder', { CustomerID: customer, Pay: 3, SettleAccountID: cash }],
@@ -21,6 +34,7 @@ const documents: [path: string, body: object][] = [
   ['/otherincome', { Pay: 300, SettleAccountID: cash }],
   ['/otherexpenditure', { Pay: 3, SettleAccountID: cash }],
   ['/expressorder', { OrderID: 1, ExpressID: 'SF1', Pay: 3, SettleAccountID: cash }],
+  ['/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: 3, PayeeAccountTypeID: cash, Status: 1 }],
 ]
 for (const [path, body] of documents) await api('POST', path, body)
 
@@ -28,7 +42,7 @@ for (const [path, body] of documents) await api('POST', path, body)
 const named: Record<string, unknown> = {
   CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service, SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash,
   ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
-  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID, Before: undefined,
+  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID, Before: { Balance: 0 }, PurchaseExpressFeeID: 1, PointPay: 0,
   IsUpdate: 1, IsZeroStock: 0, RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
 
@@ -37,49 +51,96 @@ const filled = (schema: z.ZodType | undefined, amount: number, name = '', place 
   if (schema instanceof z.ZodObject) return Object.fromEntries(Object.entries(schema.shape).map(([key, of]) => [key, of instanceof z.ZodType ? filled(of, amount, key, place) : undefined]))
   if (schema instanceof z.ZodArray) return [0, 1].map(index => schema.element instanceof z.ZodType ? filled(schema.element, amount, name, index) : undefined)
   if (name === 'Type') return place
+  if (name === 'NewStockAmount') return 50 * amount
   if (name === 'ProductID' && place) return service
   if (name in named) return named[name]
   return /IDs?$|Date|Version|Desc|Img|Pic|Url|List$/.test(name) ? undefined : amount
 }
 
-const routes = domains.flatMap(domain => domain.routes).filter(({ method, path, waits }) => method !== 'GET' && !waits && !/^\/(user|store|openapi)\b/.test(path))
+/** What is there is changed before it is deleted. */
+const routes = (['POST', 'PUT', 'DELETE'] as const).flatMap(kind => domains.flatMap(domain => domain.routes)
+  .filter(({ method, path, waits }) => method === kind && !waits && !/^\/(user|store|openapi)\b/.test(path)))
 
-const balances = () => Object.fromEntries(db.all<{ Account: string, Sum: string }>(`
-  select Account, group_concat(ItemID || ' ' || PlaceID || ' ' || Units) as Sum from (select * from balance where StoreID = ? and Units <> 0 order by ItemID, PlaceID) group by Account`, StoreID)
+const booked = () => Object.fromEntries(db.all<{ Account: string, Sum: string }>(`
+  select Account, group_concat(concat_ws(' ', Kind, OrderID, ItemID, PlaceID, Units)) as Sum from (select * from movement where StoreID = ? and Units <> 0) group by Account`, StoreID)
   .map(({ Account, Sum }) => [Account, Sum]))
 
-/** Which addresses moved what. */
-const movers = async (as: typeof api, amount: number) => {
-  const moved: Record<string, string> = {}
-  for (const { method, path, body } of routes) {
-    const before = balances()
-    await as(method, path.replace(/:\w+/g, '1'), filled(body, amount))
-    const after = balances()
-    const changed = [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(account => before[account] !== after[account])
-    if (changed.length) moved[`${method} ${path}`] = changed.sort().join()
-  }
-  return moved
+/** What a request moved. */
+const moved = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
+  const before = booked()
+  await as(method, path.replace(/:\w+/g, '1'), filled(body, method === 'PUT' ? 2 * amount : amount))
+  const after = booked()
+  return [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(account => before[account] !== after[account])
 }
 
-test('a storekeeper moves goods, and no money but the fees of what he moves and what claims pay back', async () => {
+/** Every address that moves money. */
+const payers: Record<string, Needed> = {
+  'POST /settleaccount': 'master',
+  'POST /salesorderinfo': Right.sell,
+  'POST /salesreturnorderinfo': Right.takeSalesReturn,
+  'POST /expressorder': Right.billSales,
+  'POST /purchaseorder': Right.purchase,
+  'POST /purchasereturnorder': Right.returnPurchase,
+  'POST /purchaseexpressfeepost': Right.editPurchases,
+  'POST /collectionorder': Right.receivePayment,
+  'POST /paymentorder': Right.pay,
+  'POST /otherincome': Right.otherIncome,
+  'POST /otherexpenditure': Right.otherExpense,
+  'POST /accounttransfer': 'master',
+  'POST /expenses/invoice': Right.otherExpense,
+  'POST /sales/reserveorder': Right.reserve,
+  'POST /sales/reserveorder/v2': openingReservations,
+  'POST /stocktransfer': Right.otherExpense,
+  'POST /productassemble': Right.otherExpense,
+  'PUT /settleaccount': 'master',
+  'PUT /salesorderinfo': Right.editSales,
+  'PUT /salesreturnorderinfo': Right.editSales,
+  'PUT /expressorder': Right.billSales,
+  'PUT /purchaseorder': Right.editPurchases,
+  'PUT /purchasereturnorder': Right.editPurchases,
+  'PUT /collectionorder': Right.editSales,
+  'PUT /paymentorder': Right.editPurchases,
+  'PUT /otherincome': Right.editFunds,
+  'PUT /otherexpenditure': Right.editFunds,
+  'PUT /customer/member/recharge': Right.seeCustomers,
+  'PUT /expenses/invoice': Right.otherExpense,
+  'PUT /stocktransfer/status/:transfer': Right.otherExpense,
+  'DELETE /salesorder': Right.deleteSales,
+  'DELETE /salesreturnorderdelete': Right.deleteSales,
+  'DELETE /purchaseorder': Right.deletePurchases,
+  'DELETE /purchasereturnorder': Right.deletePurchases,
+  'DELETE /collectionorder/:order': Right.deleteSales,
+  'DELETE /paymentorder/:order': Right.deletePurchases,
+  'DELETE /otherincome/:order': Right.deleteFunds,
+  'DELETE /otherexpenditure/:order': Right.deleteFunds,
+  'DELETE /expenses/invoice/:claim': Right.deleteFunds,
+  'DELETE /sales/reserveorder/:order': Right.deleteReservation,
+  'DELETE /productassemblelog/:assemble': Right.otherExpense,
+}
+
+test('money moves only with the right for it, whatever address it leaves by', async () => {
+  const person = addUser(db, { UserName: '小何' })
+  joinStore(db, StoreID, person, allBut.RoleID, new Date())
+  const as = signIn(person, StoreID)
+  const movers: string[] = []
+  const unasked: string[] = []
+  for (const route of routes) {
+    const address = `${route.method} ${route.path}`
+    allBut.lacking = payers[address] ?? []
+    if (address in payers && (await moved(as, route, 1)).includes('account')) unasked.push(address)
+    if ((await moved(api, route, 1)).includes('account')) movers.push(address)
+  }
+  expect(unasked).toEqual([])
+  expect(movers).toEqual(Object.keys(payers))
+})
+
+test('a storekeeper moves goods, and nothing else', async () => {
   const keeper = addUser(db, { UserName: '老周' })
   joinStore(db, StoreID, keeper, 5, new Date())
   const as = signIn(keeper, StoreID)
-  expect(await movers(as, -50_000)).toEqual({})
-  expect(await movers(as, 1e10)).toEqual({})
-  expect(await movers(as, 1)).toEqual({
-    'POST /product': 'stock',
-    'POST /productcheckstockpost': 'stock',
-    'DELETE /productcheckstockdel/:document': 'stock',
-    'POST /scraporder': 'stock',
-    'POST /stocktransfer': 'account,stock',
-    'POST /productassemble': 'account,stock',
-    'DELETE /productassemblelog/:assemble': 'account,stock',
-    'POST /expenses/invoice': 'account',
-    'DELETE /expenses/invoice/:claim': 'account',
-  })
-  // The requests are such as move whatever there is: the owner's do.
-  const moved = await movers(api, 1)
-  expect([...new Set(Object.values(moved).flatMap(accounts => accounts.split(',')))].sort()).toEqual(['account', 'card', 'customer', 'points', 'stock', 'supplier'])
-  expect(Object.keys(moved).length).toBeGreaterThan(30)
+  for (const amount of [-50_000, 1e10, 1]) {
+    const accounts = new Set<string>()
+    for (const route of routes) for (const account of await moved(as, route, amount)) accounts.add(account)
+    expect([...accounts]).toEqual(amount === 1 ? ['stock'] : [])
+  }
 })

@@ -43,7 +43,7 @@ test('a corrected return refunds at the rate at which the goods were sold; delet
   expect([await view.field('折后应退').inputValue(), await view.field('本单实退').inputValue()]).toEqual(['54.00', '54.00'])
   await view.tap('确认保存')
   await hears(view.page, '保存单据成功')
-  expect(await books()).toEqual({ stock: [10, 9], money: before.money.map((balance, place) => place ? balance : balance - 54), owed: before.owed })
+  expect(await books()).toEqual({ stock: [10, 9], money: before.money.map((balance, place) => place ? balance : (balance ?? 0) - 54), owed: before.owed })
 
   const again = await open(`/pages/detail/sales/returnOrder/returnOrder?orderID=${orderID}`)
   await again.tap('打印')

@@ -62,6 +62,15 @@ test('goods go to another warehouse for a fee, and come back when the transfer i
   await hears(page, '保存成功')
   expect(await state()).toEqual([7, 5, -10])
 
+  // Who keeps the warehouse has no right to money: he neither spends the fee nor takes it back.
+  const his = on(await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail', store.signIn(keeper)))
+  await his.tap('调拨开单')
+  await his.screen.getByText(/^调拨费用/).locator('..').getByText('没有相关权限').waitFor()
+  await his.screen.page().goBack()
+  await his.tap(/^主仓库 → 城东分店/)
+  await his.tap('作废')
+  await hears(his.screen.page(), '没有相关权限')
+
   await screen.getByRole('button', { name: /^主仓库 → 城东分店/ }).tap()
   await tap('作废')
   await agree()

@@ -46,6 +46,24 @@ test('the money left on the day on which it was paid, under the name of a claim'
   expect(funds.Data).toMatchObject({ StatisMoney: 97, Datas: [{ OrderType: 'BX', Name: '报销' }, {}] })
 })
 
+test('staff claim what they spent, and nobody without the right to it pays it back or touches what others claim', async () => {
+  const { api, db, StoreID, signIn, claim, balances } = await open()
+  const seller = addUser(db, { UserName: '小杨' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  const own = signIn(seller, StoreID)
+  const save = async (changed: object) => (await own(('ID' in changed) ? 'PUT' : 'POST', '/expenses/invoice', claim({ ClerkID: seller, ...changed }))).ret
+  const remove = async (ID: number) => (await own('DELETE', `/expenses/invoice/${ID}`)).ret
+  expect([await save({ Status: 1 }), await save({ RequestID: 'mine' }), await save({ ID: 1, Price: 50 }), await save({ ID: 1, Status: 1 })]).toEqual([-403, 201, 204, -403])
+  await api('POST', '/expenses/invoice', claim())
+  expect([await save({ ID: 2, Price: 1 }), await remove(2)]).toEqual([-403, -403])
+
+  await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
+  // A request that is sent again takes back no payment either.
+  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), balances().cash]).toEqual([-403, -403, -403, -48.5])
+  await api('PUT', '/expenses/invoice', claim({ ID: 1 }))
+  expect(await remove(1)).toBe(200)
+})
+
 test('what is no claim is refused, and nothing moves', async () => {
   const { api, balances, claim, list } = await open()
   const wrong: [object, string][] = [

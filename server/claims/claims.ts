@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { ExpensesClerk, ExpensesInvoice } from '#model/claim.ts'
-import { everyone } from '#server/access.ts'
+import { Right } from '#model/rights.ts'
+import { everyone, forbid, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { claimItemOf } from '#server/claims/items.ts'
 import { remember } from '#server/claims/remarks.ts'
@@ -76,12 +77,16 @@ const paidAt = ({ now }: Call, OrderDate: string, before?: StoredClaim) => {
   return before ? stamp(now) : OrderDate + stamp(now).slice(10)
 }
 
+/** Everybody claims what he spent himself. Money that was paid back, and what others claim, is for whoever answers for it. */
+const isOwnOpen = ({ UserID }: Call, claim: StoredClaim) => claim.UserID === UserID && claim.Status !== reimbursed
+
 const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before = stored(call, OrderID)) => {
   const { db, StoreID, now } = call
   const { ExpensesInvoiceTypeID, ClerkID, Files, Price, PayeeAccount, PayeeAccountTypeID, RequestID } = claim
   if (Price <= 0) refuse('请输入正确的金额')
   claimItemOf(call, ExpensesInvoiceTypeID)
   const Status = claim.Status === reimbursed ? reimbursed : 2
+  if ((Status === reimbursed || before && !isOwnOpen(call, before)) && !may(call, Right.otherExpense)) forbid()
   const OrderDate = dayOf(claim.ExpensesTime || seconds(now))
   const Paid = Status === reimbursed ? paidAt(call, OrderDate, before) : ''
   const SettleAccountID = settleAccountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
@@ -124,7 +129,8 @@ export const claimRoutes = [
 
   del('/expenses/invoice/:claim', call => {
     const OrderID = Number(call.params.claim)
-    if (!call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)) missing()
+    if (!isOwnOpen(call, stored(call, OrderID) ?? missing()) && !may(call, Right.deleteFunds)) forbid()
+    call.db.run('delete from expensesinvoice where StoreID = ? and OrderID = ?', call.StoreID, OrderID)
     unbook(call, 'BX', OrderID)
     return done()
   }, everyone),

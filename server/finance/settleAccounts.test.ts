@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
+import { addUser } from '#server/accounts/users.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const blank = { SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2, Balance: 0, AccountName: '', Account: 0, QRCode: '', UseQRCode: false, IsDefault: false }
@@ -37,6 +39,20 @@ test('an account that many sales have filled can still be renamed; a figure that
 
   expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 6901234567892 })).toMatchObject({ ret: -400, Msg: '“当前余额”的数字太大，无法保存', Field: '当前余额' })
   expect(await api('PUT', '/settleaccount', { ...loaded, Balance: 'abc' })).toMatchObject({ ret: -400, Msg: '提交的内容有误，请检查后重试' })
+})
+
+test('what lies in an account travels only to whoever may see funds', async () => {
+  const { db, StoreID, signIn } = shop()
+  const isTold = async (RoleID: number) => {
+    const person = addUser(db, { UserName: '小杨' })
+    joinStore(db, StoreID, person, RoleID, new Date())
+    const own = signIn(person, StoreID)
+    const accounts = [...(await own<SettleAccount[]>('GET', '/settleaccounts')).Data ?? [], (await own<SettleAccount>('GET', '/settleaccount/1')).Data]
+    expect(accounts).toHaveLength(5)
+    return accounts.map(each => each && 'Balance' in each)
+  }
+  const [accountant, seller] = [2, 4]
+  expect([await isTold(accountant), await isTold(seller)]).toEqual([Array(5).fill(true), Array(5).fill(false)])
 })
 
 test('a store always has cash and one default account', async () => {

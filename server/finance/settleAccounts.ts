@@ -1,7 +1,8 @@
 import { z } from 'zod'
 import type { AccountType, SettleAccount } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { everyone } from '#server/access.ts'
+import { everyone, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
@@ -44,8 +45,14 @@ const select = `
   left join balance on balance.StoreID = settleaccount.StoreID and balance.Account = 'account' and ItemID = SettleAccountID and PlaceID = 0
   where settleaccount.StoreID = ?`
 
+type StoredAccount = SettleAccount & { Balance: number }
+
+/** Everybody takes money into the accounts; what lies there is for whoever may see it. */
+const shownTo = (call: Call) => ({ Balance, ...account }: SettleAccount): SettleAccount =>
+  may(call, Right.seeFunds) ? { ...account, Balance } : account
+
 const stored = ({ db, StoreID }: Call, SettleAccountID: number) =>
-  db.get<SettleAccount>(`${select} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('该记录不存在或已被删除')
+  db.get<StoredAccount>(`${select} and SettleAccountID = ?`, StoreID, SettleAccountID) ?? refuse('该记录不存在或已被删除')
 
 const record = z.object({
   SettleAccountID: int, SettleAccountName: text, AccountTypeID: int.pipe(z.number().min(1).max(6)), AccountName: text,
@@ -71,9 +78,10 @@ export const settleAccounts: Domain = {
   tables,
   seeds: { settleAccounts: seed },
   routes: [
-    get('/settleaccounts', ({ db, StoreID }) => done(db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, StoreID)), everyone),
+    get('/settleaccounts', call =>
+      done(call.db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, call.StoreID).map(shownTo(call))), everyone),
 
-    get('/settleaccount/:account', call => done(stored(call, Number(call.params.account))), everyone),
+    get('/settleaccount/:account', call => done(shownTo(call)(stored(call, Number(call.params.account)))), everyone),
 
     post('/settleaccount', record, (call, body) => {
       const SettleAccountID = save(call, reopen(call, 'settleaccount'), body)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
-import { everyone } from '#server/access.ts'
+import { checkFee, everyone } from '#server/access.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
@@ -62,6 +62,7 @@ const namesOf = (items: readonly { ProductName: string }[]) => items.map(({ Prod
 
 const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID, now } = call
+  checkFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
     const { ProductName, UnitID, UnitCost } = describe(call, item)
     return { ...item, ItemID, ProductName, UnitID, UnitCost }
@@ -100,12 +101,14 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
 
 const forget = ({ db, StoreID }: Call, AssembleID: number) => {
   db.run('delete from productassembleitem where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
-  return db.run('delete from productassemble where StoreID = ? and AssembleID = ?', StoreID, AssembleID)
+  return db.get<Pick<AssembleOrder, 'Expend'>>('delete from productassemble where StoreID = ? and AssembleID = ? returning Expend', StoreID, AssembleID)
 }
 
 /** Takes all of it back; what was made has to be there for that. 203 says that it was voided before. */
 const remove = (call: Call, AssembleID: number): Reply => {
-  if (!forget(call, AssembleID)) return { ret: 203 }
+  const forgotten = forget(call, AssembleID)
+  if (!forgotten) return { ret: 203 }
+  checkFee(call, forgotten.Expend)
   checkStock(call, unbook(call, 'ZC', AssembleID))
   return done()
 }

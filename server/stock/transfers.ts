@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
-import { everyone } from '#server/access.ts'
+import { checkFee, everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, money, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
@@ -61,6 +61,7 @@ const transferEffects = ({ OutWarehouseID, InWarehouseID, Cost, SettleAccountID 
 
 const save = (call: Call, { StockTransfer: transfer, StockTransferItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
+  checkFee(call, transfer.Cost)
   const OutWarehouseID = warehouseOf(call, transfer.OutWarehouseID)
   const InWarehouseID = warehouseOf(call, transfer.InWarehouseID)
   if (OutWarehouseID === InWarehouseID) refuse('调出仓库和调入仓库不能相同')
@@ -129,9 +130,10 @@ export const transferRoutes = [
   /** Voids a transfer; 203 says that it was voided before, 205 that the warehouses have confirmed some of it. */
   put('/stocktransfer/status/:transfer', z.unknown(), call => {
     const key = { StoreID: call.StoreID, OrderID: Number(call.params.transfer) }
-    const { Status, OutWarehouseID, InWarehouseID } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('单据不存在或已被删除')
+    const { Status, OutWarehouseID, InWarehouseID, Cost } = call.db.get<StockTransfer>('select * from stocktransfer where StoreID = ? and OrderID = ?', key.StoreID, key.OrderID) ?? refuse('单据不存在或已被删除')
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
+    checkFee(call, Cost)
     if (isBegun(call, 'DBD', key.OrderID)) refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205)
     call.db.update('stocktransfer', { Status: 0 }, key)
     checkStock(call, unbookGoods(call, 'DBD', key.OrderID))

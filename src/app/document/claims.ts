@@ -1,11 +1,14 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
 import type { Reply } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
 import { writeBack } from '#src/app/document/saved.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { storePictures } from '#src/app/pictures.ts'
+import { may } from '#src/app/rights.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
@@ -39,6 +42,10 @@ export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
   return { ...reply, Data: ID && Data?.[0] ? formOf(Data[0]) : undefined }
 }
 
+/** Whoever entered a claim does with it what he likes until it is paid back; all else asks for a right. */
+const mayTouch = ({ ID, UserID, Status }: ClaimForm, right: number) =>
+  Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
+
 /** What all pages of claims do alike: save one with its pictures, and delete it. `overtake` shows one anew that somebody else has changed. */
 export const useClaims = (overtake?: () => Promise<unknown>) => {
   const { tell, send, finish } = useEntry({ overtake })
@@ -53,13 +60,15 @@ export const useClaims = (overtake?: () => Promise<unknown>) => {
     finish,
     /** Answers whether the claim is saved; says why not. */
     save: async (claim: ClaimForm) => {
-      if (claim.Price >= 0.01) return await send(() => store(claim)) !== undefined
-      void tell(txt('请输入正确的金额'))
+      const refusal = claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
+      if (!refusal) return await send(() => store(claim)) !== undefined
+      void tell(refusal)
       return false
     },
-    remove: async ({ ID }: ClaimForm) => {
+    remove: async (claim: ClaimForm) => {
+      if (!mayTouch(claim, Right.deleteFunds)) return void tell(txt('没有相关权限'))
       if (!await showModal({ content: translateTxt('确定删除此单据吗？'), danger: true })) return
-      if (!await send(() => httpBaoXiao.delExpensesInvoiceList(ID), txt('操作失败'))) return
+      if (!await send(() => httpBaoXiao.delExpensesInvoiceList(claim.ID), txt('操作失败'))) return
       writeBack({ IsDelStatus: true })
       await finish(txt('删除成功'))
     },

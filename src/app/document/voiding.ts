@@ -1,6 +1,8 @@
 import type { Reply } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { may } from '#src/app/rights.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/written.ts'
@@ -12,10 +14,12 @@ export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
   held?: string
 } = {}) => {
   const { tell, send, finish } = useEntry()
-  const refusalOf = (reply: Reply) => reply.ret === -403 ? txt('siml_whous权限不足') : troubleOf(reply, reply.ret === 205 ? held : undefined)
 
-  return async (call: () => Promise<Reply>, mayVoid = true) => {
-    if (!mayVoid) return void tell(txt('siml_whous权限不足'))
+  /** The fee goes back to its account, which not everybody may do. */
+  return async (call: () => Promise<Reply>, { mayKeep = true, fee = 0 }: { mayKeep?: boolean, fee?: number }) => {
+    const lacking = mayKeep && fee ? txt('没有相关权限') : txt('siml_whous权限不足')
+    if (!mayKeep || fee && !may(Right.otherExpense)) return void tell(lacking)
+    const refusalOf = (reply: Reply) => reply.ret === -403 ? lacking : troubleOf(reply, reply.ret === 205 ? held : undefined)
     if (!await showModal({ content: translateTxt(question), danger: true })) return
     let isRepeated = false
     const isVoid = await send(async () => {

@@ -8,7 +8,8 @@ export const transferRefusal = (Amount: number, from?: Account, target?: Account
   if (!from) return txt('请选择转出账户！')
   if (!target) return txt('请选择转入账户！')
   if (from.SettleAccountID === target.SettleAccountID) return txt('siml_转出转入相同')
-  if (from.Balance <= 0) return txt('转出账户金额必须大于0！')
+  const { Balance = 0 } = from
+  if (Balance <= 0) return txt('转出账户金额必须大于0！')
   if (Amount <= 0) return txt('转账金额必须大于0！')
-  return from.Balance < Amount ? txt('转出账号余额不足！') : undefined
+  return Balance < Amount ? txt('转出账号余额不足！') : undefined
 }
