@@ -87,14 +87,14 @@ test('goods that keep no stock have a cost all the same', () => {
 })
 
 test('what came in for nothing costs nothing, and changing a remark changes no cost, also of goods that stopped keeping stock', async () => {
-  const { api, db, service: _, ...books } = await openTestBooks()
+  const { api, db, supplier, cash } = await openTestBooks()
   const ProductID = Number((await api('POST', '/product', { ProductName: '赠品', PurchaseCost: 5, RetailPrice: 10, Status: 1 })).Data)
   const line = (Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
   const buy = (method: 'POST' | 'PUT', OrderID: number, Price: number, Desc = '') => api(method, '/purchaseorder', {
-    PurchaseOrder: { OrderID, SupplierID: books.supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`, TotalPriceFinal: 10 * Price, Desc }, PurchaseOrderProducts: [line(10, Price)],
+    PurchaseOrder: { OrderID, SupplierID: supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`, TotalPriceFinal: 10 * Price, Desc }, PurchaseOrderProducts: [line(10, Price)],
   })
   await buy('POST', 0, 0)
-  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: books.cash }, SaleOrderProducts: [line(1, 10)] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(1, 10)] })
   const profit = () => db.get<{ Profit: number }>('select Profit from salesorder')?.Profit
   expect(profit()).toBe(10)
 
