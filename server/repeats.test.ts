@@ -77,6 +77,16 @@ test('the owner corrects his entry also later, of a kind that nobody edits', asy
   expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })
 
+test('a refusal is no answer to keep: the same entry is tried again', async () => {
+  const person = addUser(db, { UserName: '小陈', Mobile: '13900000078' })
+  joinStore(db, StoreID, person, 4, new Date())
+  const invite = async () => (await send('staff', 'POST', '/v1/storeuser/invitev1', { UserName: '小陈', Mobile: '13900000078', Password: 'abc123', RoleID: 4 })).ret
+  expect(await invite()).toBe(-2011)
+  db.run('delete from storeuser where UserID = ?', person)
+  db.run('delete from user where UserID = ?', person)
+  expect(await invite()).toBe(201)
+})
+
 test('a request that waits for something runs once, and no answer keeps a token', async () => {
   const person = { Mobile: '13900000077', Password: digestOf('abc123') }
   const GUID = prove({ db }, person.Mobile, 'newNumber')

@@ -99,6 +99,8 @@ export const doOnce = (db: Db) => {
     const entryAfter = (earlier: ReturnType<typeof answerTo>): Entry => ({ name, made: [], before: earlier?.made ?? [], saw: earlier?.Saw ?? '', times: earlier?.Times ?? 0 })
 
     const keep = (reply: Reply, { made, saw, times }: Entry, At = steadyTime(db)) => {
+      // What was refused is tried again: the reason may be gone.
+      if (![200, 201, 204].includes(reply.ret)) return
       const text = JSON.stringify(reply)
       const Edit = isRecord(body) && body.Before ? sent.raw : ''
       if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At, Sent, Edit, Made, Saw, Times) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
