@@ -26,6 +26,8 @@ export interface Product {
   /** The moving average of what the stock cost; absent in a record that was never given one. */
   UnitCost?: number
   PurchaseCost: number
+  /** What a purchase begins with, where there is no purchase price: what was paid for the goods last. */
+  LastPaid?: number
   WholesalePrice: number
   RetailPrice: number
   AgentPrice: number

@@ -1,4 +1,5 @@
 import type { Product } from './goods.ts'
+import type { Flag } from './reply.ts'
 import type { ExtraFees } from './sales.ts'
 
 /** The header that all templates share. */
@@ -17,8 +18,8 @@ export interface TemplateHeader {
   Version?: number
 }
 
-/** What the goods of a line are today: prices, stock, and the line's remark under the name that carts have for it. */
-type GoodsToday = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock' | 'Description' | 'unitName'>
+/** What the goods of a line are today: prices, stock, whether they are on sale, and the line's remark under the name that carts have for it. */
+type GoodsToday = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock' | 'Description' | 'unitName'> & { Status: Flag }
 
 /** Goods and how many of them. What they are today is there only when read. */
 export interface TemplateLine extends Partial<GoodsToday> {

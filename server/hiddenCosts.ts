@@ -8,6 +8,7 @@ const shownWith: Readonly<Record<string, number>> = {
   TotalProfitAndLossMoney: Right.seeStockCost,
   LossMoney: Right.seeStockCost,
   PurchaseCost: Right.seePurchasePrice,
+  LastPaid: Right.seePurchasePrice,
   Cost: Right.profitStatistics,
   Profit: Right.profitStatistics,
   TotalCost: Right.profitStatistics,

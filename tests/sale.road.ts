@@ -77,9 +77,8 @@ test('extra fees are paid with a sale to the counter', async () => {
 test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 5, Amount: 5 })
   const { page, pick, editLine, field, tap } = await openBill()
-  // However slow the machine is: only the test lets time go on.
-  const now = Date.now()
-  await page.clock.setFixedTime(now)
+  // Time stands still: a refusal on the phone begins no pause.
+  await page.clock.setFixedTime(Date.now())
   await pick(salt, '6')
   await tap('确认保存')
   await page.getByText('【食盐】库存数量不足，当前库存为:5').waitFor()
@@ -89,9 +88,6 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   await field('现金收入').fill('10')
   await tap('确认保存')
   await hears(page, '零售客户不能欠款')
-  await tap('确认保存')
-  await hears(page, '提交频率过快，请稍后再试!')
-  await page.clock.setFixedTime(now + 5000)
 
   await field('现金收入').fill('12')
   await loseAnswer(page, '**/salesorderinfo/*')

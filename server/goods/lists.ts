@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
+import type { Product, ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
@@ -71,6 +71,11 @@ const lastChecked = ({ db, StoreID }: Call, ProductID: number, WarehouseID: numb
   from productcheckstockdetail join productcheckstock using (StoreID, OrderID)
   where StoreID = ? and ProductID = ? and ? in (0, WarehouseID)`, StoreID, ProductID, WarehouseID)?.Moment ?? 0
 
+/** What was paid last for goods without a purchase price of their own: the next purchase begins with it. */
+const lastPaid = ({ db, StoreID }: Call, { ProductID, PurchaseCost }: Pick<Product, 'ProductID' | 'PurchaseCost'>) => PurchaseCost ? 0 : db.get<{ Price: number }>(`
+  select Price from purchaseorderproduct join purchaseorder using (StoreID, OrderID)
+  where StoreID = ? and ProductID = ? and Price > 0 order by OrderDate desc, OrderID desc limit 1`, StoreID, ProductID)?.Price ?? 0
+
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
     // The list that asks for no state hides empty stock by 1; it knows no goods without stock.
@@ -80,7 +85,9 @@ export const goodsLists = [
 
   post('/product/warehouse/list/page', query, (call, body) => {
     const { Data, ...reply } = page(call, body, '<= 0')
-    const Products = Data.Products.map(product => ({ ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID) }))
+    const Products = Data.Products.map(product => ({
+      ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID), LastPaid: lastPaid(call, product),
+    }))
     return { ...reply, Data: { ...Data, Products } }
   }, everyone),
 
@@ -93,10 +100,10 @@ export const goodsLists = [
     return done({ TotalCost: stockValue(call, TotalCost) })
   }, everyone),
 
-  post('/productbybarcode', text, ({ db, StoreID }, code) => {
-    const row = db.get<ProductRow>(`
-      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode = ? and BarCode <> '' order by Status desc`, StoreID, code.trim())
-    return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
+  post('/productbybarcode', text, (call, code) => {
+    const row = call.db.get<ProductRow>(`
+      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode = ? and BarCode <> '' order by Status desc`, call.StoreID, code.trim())
+    return row ? done({ ...asProduct(row), LastPaid: lastPaid(call, row) }) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {

@@ -52,7 +52,7 @@ export const checkTables = `
   create index if not exists productcheckstockdetailProduct on productcheckstockdetail (StoreID, ProductID);`
 
 const line = z.object({
-  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, Remark: text, SecondsAgo: num,
+  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, CostPrice: num.optional(), Remark: text, SecondsAgo: num,
 })
 
 const sent = z.object({
@@ -83,8 +83,9 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     const OldStockAmount = counted.get(ProductID) ?? bookedWhenCounted(call, ProductID, WarehouseID, SecondsAgo)
     counted.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
+    const { ProductName, ProductPic, BarCode, UnitCost } = describe(call, sentLine)
     // Whoever counts may not be shown what the goods cost.
-    const { ProductName, ProductPic, BarCode, UnitCost: CostPrice } = describe(call, sentLine)
+    const CostPrice = may(call, Right.seeStockCost) ? sentLine.CostPrice ?? UnitCost : UnitCost
     return { ...sentLine, ProductName, ProductPic, BarCode, CostPrice, ID: place + 1, OldStockAmount, ProfitAndLossAmount }
   })
   const order = {
@@ -95,7 +96,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
     TotalOldStockAmount: sumOf(lines, ({ OldStockAmount }) => OldStockAmount),
     TotalNewStockAmount: sumOf(lines, ({ NewStockAmount }) => NewStockAmount),
-    TotalProfitAndLossAmount: sumOf(lines, ({ ProfitAndLossAmount }) => ProfitAndLossAmount),
+    TotalProfitAndLossAmount: round(sumOf(lines, ({ ProfitAndLossAmount }) => ProfitAndLossAmount), 4),
     TotalProfitAndLossMoney: cents(sumOf(lines, ({ ProfitAndLossAmount, CostPrice }) => ProfitAndLossAmount * CostPrice)),
   }
   db.insert('productcheckstock', { ...order, StoreID, OrderID, Created: stamp(call.now) })

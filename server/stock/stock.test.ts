@@ -12,11 +12,11 @@ test('counts, losses, transfers and assemblies move goods, and can be taken back
     return Data?.Products.find(product => product.ProductID === ProductID)?.Amount
   }
 
-  // The phone still believed in 90 pieces.
-  const count = { ProductCheckStock: { WarehouseID: 0, OrderDate: '2024-05-01 08:30:00' }, ProductCheckStockDetails: [{ ProductID: goods, OldStockAmount: 90, NewStockAmount: '97.5', CostPrice: 4 }] }
+  // The phone still believed in 90 pieces. A cost that was typed counts for this check alone.
+  const count = { ProductCheckStock: { WarehouseID: 0, OrderDate: '2024-05-01 08:30:00' }, ProductCheckStockDetails: [{ ProductID: goods, OldStockAmount: 90, NewStockAmount: '97.5', CostPrice: 5 }] }
   expect(await api('POST', '/productcheckstockpost', count)).toMatchObject({ ret: 201, Data: 1 })
-  expect(balances().stock).toBe(97.5)
-  expect(await api('POST', '/productcheckstockpagelist', { Page: 1, PageSize: 20 })).toMatchObject({ Amount: 1, Sum: -10, Data: [{ ID: 1, TotalProfitAndLossAmount: -2.5 }] })
+  expect([balances().stock, costOf(goods)]).toEqual([97.5, 4])
+  expect(await api('POST', '/productcheckstockpagelist', { Page: 1, PageSize: 20 })).toMatchObject({ Amount: 1, Sum: -12.5, Data: [{ ID: 1, TotalProfitAndLossAmount: -2.5 }] })
   expect(await api('POST', '/product/warehouse/list/page', { ProductTypeID: -1, ProductStatus: -1, Name: '茶杯' })).toMatchObject({ Data: { Products: [{ CheckInventoryDate: new Date('2024-05-01T08:30:00').getTime() / 1000 }] } })
   expect(await api('DELETE', '/productcheckstockdel/1')).toMatchObject({ ret: 200 })
   expect(balances().stock).toBe(100)

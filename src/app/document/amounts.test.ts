@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { due, owedOf, paidOf, settled, withCard, withFees, withItems, withoutItems, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
+import { due, owedOf, paidOf, settled, withCard, withCart, withFees, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -27,8 +27,7 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['a member pays his level\'s rate, first from the card', bill(200, termsOf(member())), { discountRate: 95, amountReceivable: 190, memberDebit: 50, realIncome: 140, Point: 190 }],
   ['a rate typed on the whole', withRate(bill(200, walkIn), 90, walkIn), { amountReceivable: 180, realIncome: 180 }],
   ['an amount typed on the whole', withReceivable(bill(200, walkIn), 150, walkIn), { discountRate: 75, realIncome: 150 }],
-  ['a typed rate outlives further goods', withItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200), lineOf(100)], walkIn), { totalAmount: 300, amountReceivable: 270 }],
-  ['a supplier\'s discount ends with the goods struck out', withoutItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(150)], walkIn), { amountReceivable: 150, realIncome: 150, discountRate: 90 }],
+  ['a typed rate outlives another customer', withItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())), { discountRate: 90, memberDiscountRate: 95 }],
   ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn), { realIncome: 115.3 }],
   ['fees that stay the same leave a typed payment alone', withFees({ ...bill(99.9, walkIn), realIncome: 20 }, {}, walkIn), { realIncome: 20 }],
   ['nothing is received by default', bill(200, termsOf(member(), { defaultReceive: true })), { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
@@ -38,6 +37,25 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['what was typed for the card stays while goods come', withItems(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())), { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })), { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
 ])('%s', (_, form, expected) => expect(form).toMatchObject(expected))
+
+const roundedOff = withReceivable(bill(100, walkIn), 99, walkIn)
+const halfPrice = withRate(bill(100, walkIn), 50, walkIn)
+const tea = lineOf(100)
+const cup = { ...lineOf(90), ProductID: 2 }
+
+test.each<[string, GoodsForm, BillLine[], Terms, number, number]>([
+  ['further goods end a sum that was rounded off', roundedOff, [tea, cup], walkIn, 100, 190],
+  ['so do more of the same', roundedOff, [{ ...tea, count: 2, goodsMoney: 200 }], walkIn, 100, 200],
+  ['others in place of those at half price cost what they cost', halfPrice, [cup], walkIn, 100, 90],
+  ['also once the bill was emptied', withLines(halfPrice, [], walkIn), [cup], walkIn, 100, 90],
+  ['a member goes on at the rate of his level', withRate(bill(100, termsOf(member())), 50, termsOf(member())), [tea, cup], termsOf(member()), 95, 180.5],
+  ['goods that are struck out in the picker leave the rate', withRate(withCart(bill(100, walkIn), [tea, cup], walkIn), 50, walkIn), [tea], walkIn, 50, 50],
+  ['a picker that changes nothing leaves it too', halfPrice, [tea], walkIn, 50, 50],
+])('%s', (_, form, items, terms, discountRate, amountReceivable) =>
+  expect(withCart(form, items, terms)).toMatchObject({ discountRate, amountReceivable, realIncome: amountReceivable - withCart(form, items, terms).memberDebit }))
+
+test('what is left of a discounted bill keeps its rate, whoever gave it', () =>
+  expect(withLines(withRate(bill(200, walkIn), 90, walkIn), [lineOf(150)], walkIn)).toMatchObject({ discountRate: 90, amountReceivable: 135, realIncome: 135 }))
 
 test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, number[], boolean?]>([
   ['whole money units, within what one sale may use', { MemberPoints: 1000, CardBalance: 100 }, {}, 392, [196, 0.5, 0]],

@@ -6,6 +6,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
+import { countsOf } from './lines.ts'
 
 /** On what terms a document is paid. Without a customer there is neither discount, card nor points. */
 export interface Terms {
@@ -150,17 +151,28 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
   }, terms)
 }
 
-/** Takes lines onto the bill. A discount that was typed stays, any other follows the customer's level. */
+/** Takes lines as they were edited, priced anew, or without some that were struck out: the rest keeps its rate. */
+export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAt(form.discountRate, form, items, terms)
+
+/** The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, any other follows him. */
 export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const memberDiscountRate = memberRate(terms)
   const discountRate = form.discountRate === form.memberDiscountRate ? memberDiscountRate : form.discountRate
   return withItemsAt(discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
-/** Takes bought goods off the bill. Their supplier gave the discount for all of them: what is left is due in full. */
-export const withoutItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const next = withItems(form, items, terms)
-  return settled({ ...next, amountReceivable: next.totalAmount }, terms)
+/** A discount was given for the goods that stood there: with further ones the rate begins anew at the customer's own. After an emptied bill so does what he wants to pay with. */
+export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+  const memberDiscountRate = memberRate(terms)
+  const begun = form.items.length ? form : { ...form, isMemberPointPrice: false, typedDebit: undefined }
+  return withItemsAt(memberDiscountRate, { ...begun, memberDiscountRate }, items, terms)
+}
+
+/** The lines as the goods picker hands them back: with more of any goods than before, or as they were edited there. */
+export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+  const before = countsOf(form.items)
+  const isMore = [...countsOf(items)].some(([goods, count]) => count > (before.get(goods) ?? 0))
+  return isMore ? withMoreItems(form, items, terms) : withLines(form, items, terms)
 }
 
 export const withReceivable = (form: GoodsForm, amountReceivable: number, terms: Terms) =>

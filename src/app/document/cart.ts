@@ -1,7 +1,7 @@
 import type { Product } from '#model/goods.ts'
 
 type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>
-type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost'>
+type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'LastPaid' | 'UnitCost'>
 type GoodsStock = Pick<Product, 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'>
 
 /** One line of a cart. `Amount` is the stock of the goods, as their record has it; `count` is the quantity. */

@@ -3,7 +3,7 @@ import type { DebtRow } from '#src/app/document/debts.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
-import { fundRefusal, goodsBelowCost, purchaseBalanceRefusal, reservationRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
+import { fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
@@ -59,6 +59,12 @@ test.each([
   [receivable(1e8), 'siml_ovflow折收'],
   [receivable(9e7, 1e8), '金额大于或等于1亿，超出界限'],
 ])('a bill stays below 100 million, and so do its lines', (form, text) => expect(saleRefusal(form, termsOf(known))?.text).toBe(text))
+
+test.each([
+  ['as much as it cost', 36, 9, false],
+  ['less, by the discount on the whole', 35.9, 9, true],
+  ['nothing, as the discount has it', 0, 0, true],
+])('a line sold for %s', (_, amountReceivable, PurchaseCost, expected) => expect(isBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
 
 test('names the goods that are promised for less than they cost', () => {
   expect(goodsBelowCost(bill({}, line('大米', 1, { PurchaseCost: 10.5 }), line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }), line('食油', 2, { PurchaseCost: 10 })))).toEqual(['大米', '食盐'])

@@ -13,18 +13,15 @@ export interface Refusal {
   text: string
   /** The goods of which there are too few: named with their stock, to be acknowledged. */
   short?: BillLine
-  /** The person may press again at once, not only after the usual pause. */
-  again?: boolean
 }
 
 const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Refusal | undefined => {
   if (!customer?.MemberLevel) return undefined
   const { pointDebit, deductibleAmount, memberDebit, realIncome } = form
-  const refuse = (text: string) => ({ text, again: true })
-  if (memberSetting?.PointMax && pointDebit > memberSetting.PointMax) return refuse(txt('siml_积分超抵扣上限'))
-  if (isOverdrawn(pointDebit, customer.MemberPoints)) return refuse(txt('扣除积分不能大于剩余积分'))
-  if (isOverdrawn(memberDebit, customer.CardBalance)) return refuse(txt('siml_会员扣款大于余额'))
-  if (sum([deductibleAmount, realIncome, memberDebit]) > due(form)) return refuse(txt('支付金额不能大于折后应收'))
+  if (memberSetting?.PointMax && pointDebit > memberSetting.PointMax) return { text: txt('siml_积分超抵扣上限') }
+  if (isOverdrawn(pointDebit, customer.MemberPoints)) return { text: txt('扣除积分不能大于剩余积分') }
+  if (isOverdrawn(memberDebit, customer.CardBalance)) return { text: txt('siml_会员扣款大于余额') }
+  if (sum([deductibleAmount, realIncome, memberDebit]) > due(form)) return { text: txt('支付金额不能大于折后应收') }
   return undefined
 }
 
@@ -38,12 +35,18 @@ export const goodsShort = (items: readonly BillLine[], before: readonly SourceLi
 
 export const stockRefusal = ({ items }: GoodsForm, before?: readonly SourceLine[]): Refusal | undefined => {
   const short = goodsShort(items, before)
-  return short && { text: txt('库存数量不足，当前库存为'), short, again: true }
+  return short && { text: txt('库存数量不足，当前库存为'), short }
+}
+
+/** What each line is sold for, once the bill's discount is off its price. */
+export const soldPrices = ({ items, totalAmount, amountReceivable }: Pick<GoodsForm, 'items' | 'totalAmount' | 'amountReceivable'>) => {
+  const share = totalAmount ? amountReceivable / totalAmount : 1
+  return items.map(line => ({ ...line, price: twoDecimal(line.price * share, 4) }))
 }
 
 /** Whether goods go for nothing or for less than they cost: the person is asked about it. */
-export const isBelowCost = ({ items }: GoodsForm) =>
-  items.some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
+export const isBelowCost = (form: Parameters<typeof soldPrices>[0]) =>
+  soldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
 /** Neither a bill nor one of its lines may be too large; `text` says so of the bill. */
 export const sizeRefusal = ({ amountReceivable, items }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
@@ -57,13 +60,9 @@ const walkInRefusal = ({ customer }: Terms) => {
   return customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款')
 }
 
-export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const size = sizeRefusal(form)
-  if (size) return { ...size, again: true }
-  return memberRefusal(form, terms) ?? stockRefusal(form)
-}
+export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => sizeRefusal(form) ?? memberRefusal(form, terms) ?? stockRefusal(form)
 
-/** Asked last, and not of a sale below cost that was confirmed. */
+/** Asked last. */
 export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   const owing = form.realIncome < due(form) && walkInRefusal(terms)
   if (owing) return { text: owing }
@@ -78,7 +77,7 @@ export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefine
 /** What is bought for nothing: the person is asked about it. */
 export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(({ ProductName }) => ProductName)
 
-/** Asked last, and not of free goods that were confirmed. The counter's supplier has no account; goods that go back have to be there. */
+/** Asked last. The counter's supplier has no account; goods that go back have to be there. */
 export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, { SupplierID }: ChosenSupplier, isReturn: boolean): Refusal | undefined => {
   const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
   if (isOwing && SupplierID === WalkInSupplier.SupplierID) return { text: txt('零散供应商不能欠款') }
@@ -95,8 +94,8 @@ export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefin
   if (isTooMuch(form.totalAmount)) return { text: tooMuch }
   const debt = linkedDebt(form)
   if (debt && twoDecimal(form.totalAmount) !== debt) return { text: txt('还款金额和欠款金额不一致') }
-  if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空'), again: true }
-  return form.totalAmount ? undefined : { text: txt('输入金额不能为零'), again: true }
+  if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空') }
+  return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
 }
 
 export const fundRefusal = ({ totalAmount }: FundForm): Refusal | undefined => {

@@ -31,6 +31,9 @@ export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): B
   return { ...line, Amount, IsZeroStock, UnitID, unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, oldRetailPrice: RetailPrice, oldWholesalePrice: WholesalePrice }
 }
 
+/** What goods are bought for, as far as it is known. */
+export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
+
 const priceFields = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof CartLine>
 
 const isTyped = ({ PriceType }: CartLine) => PriceType === 1
@@ -76,8 +79,9 @@ export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[])
   })
 }
 
-/** What a new customer begins with: neither prices typed for the last one nor remarks that came with his quotes. */
-export const unpriced = (lines: readonly BillLine[]) => lines.map((line): BillLine => ({ ...line, PriceType: 2, Description: line.copyDesc }))
+/** What a new customer begins with: neither remarks that came with the last one's quotes nor, unless they were `agreed` with him, typed prices. */
+export const unpriced = (lines: readonly BillLine[], agreed = false) =>
+  lines.map((line): BillLine => ({ ...line, PriceType: agreed ? line.PriceType : 2, Description: line.copyDesc }))
 
 /** How many of each goods the lines hold, whatever they cost there. */
 export const countsOf = (lines: readonly SourceLine[]) => {

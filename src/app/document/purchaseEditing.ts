@@ -1,14 +1,14 @@
 import { readCode } from '#src/app/readCode.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { withItemsAt } from './amounts.ts'
+import { withLines } from './amounts.ts'
 import type { BillLine } from './forms.ts'
 import { chooseGoods } from './pickers.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
-import { withCart } from './savedGoods.ts'
+import { takeCart } from './savedGoods.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
-  purchase.saleShipment = withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, items, purchaseTerms(purchase))
+  purchase.saleShipment = withLines(purchase.saleShipment, items, purchaseTerms(purchase))
 }
 
 export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView, barCode?: string) =>
@@ -23,5 +23,5 @@ export const scanIntoPurchase = async (purchase: PurchaseView) => {
 /** Takes what the pickers have handed over since the page was last seen. */
 export const takePurchaseHandbacks = (purchase: PurchaseView) => {
   purchase.supplier = storage.take('supplierInfo') ?? purchase.supplier
-  purchase.saleShipment = withCart(100, purchase.saleShipment, purchaseTerms(purchase))
+  purchase.saleShipment = takeCart(purchase.saleShipment, purchaseTerms(purchase))
 }

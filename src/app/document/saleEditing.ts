@@ -1,27 +1,25 @@
-import { hasMemberDiscount, memberRate, openOf, withFees, withItemsAt } from '#src/app/document/amounts.ts'
+import { memberRate, openOf, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
 import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from '#src/app/document/records.ts'
-import { withCart, withMoreItems } from '#src/app/document/savedGoods.ts'
+import { takeCart, tellRate } from '#src/app/document/savedGoods.ts'
 import { feeSides } from '#src/app/document/savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was sold at the same rate. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
-  sale.saleShipment = withItemsAt(sale.saleShipment.discountRate, sale.saleShipment, items, saleTerms(sale))
+  sale.saleShipment = withLines(sale.saleShipment, items, saleTerms(sale))
 }
 
 /** Prices goods for the customer, at the rate of his level, and once more when his quotes arrive. */
-const price = async (sale: SaleView, items: BillLine[]) => {
+const price = async (sale: SaleView, items: BillLine[], take = withMoreItems) => {
   const { customer } = sale
-  const set = (priced: BillLine[]) => {
-    const rate = memberRate(saleTerms(sale))
-    sale.saleShipment = { ...withMoreItems(rate, sale.saleShipment, priced, saleTerms(sale)), memberDiscountRate: rate }
-  }
+  const set = (priced: BillLine[]) => { sale.saleShipment = tellRate(sale.saleShipment, take(sale.saleShipment, priced, saleTerms(sale))) }
   set(pricedFor(customer, items))
   const offers = await readOffers(customer)
   if (offers.length && sale.customer === customer) set(pricedFor(customer, sale.saleShipment.items, offers))
@@ -46,8 +44,9 @@ export const editExpress = ({ saleShipment, stored: { SalesOrder }, customer }: 
   else openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
 }
 
-/** Another customer brings his own prices, discount and, unless one was typed, address. */
+/** Another customer brings his own prices, discount and, unless one was typed, address. What was typed was agreed with whoever is only entered now. */
 const takeCustomer = (sale: SaleView) => {
+  const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
   if (!customer) return
   const { saleShipment } = sale
@@ -56,8 +55,11 @@ const takeCustomer = (sale: SaleView) => {
   if (saleShipment.typedDebit) saleShipment.typedDebit = 0
   saleShipment.isMemberPointPrice = false
   if (saleShipment.orderAddress === (sale.customer.Address ?? '')) saleShipment.orderAddress = undefined
+  const memberDiscountRate = memberRate(saleTerms(sale))
   sale.customer = customer
-  void price(sale, unpriced(sale.saleShipment.items))
+  const isNew = !wasChosen && isStoredCustomer(customer)
+  if (isNew) sale.saleShipment = { ...sale.saleShipment, memberDiscountRate }
+  void price(sale, unpriced(sale.saleShipment.items, isNew), isNew ? withItems : withMoreItems)
 }
 
 const takeFees = (sale: SaleView) => {
@@ -83,6 +85,5 @@ export const takeSaleHandbacks = (sale: SaleView, isEditing: boolean) => {
   if (!isEditing) return
   takeFees(sale)
   takeCustomer(sale)
-  const terms = saleTerms(sale)
-  sale.saleShipment = withCart(hasMemberDiscount(terms) ? sale.saleShipment.discountRate : 100, sale.saleShipment, terms)
+  sale.saleShipment = takeCart(sale.saleShipment, saleTerms(sale))
 }

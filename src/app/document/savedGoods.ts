@@ -11,9 +11,9 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { withItemsAt, type Terms } from './amounts.ts'
+import { withCart, withItemsAt, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { countsOf, mergedLines, taken } from './lines.ts'
+import { mergedLines, taken } from './lines.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string
@@ -90,22 +90,17 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
 }
 
 /** Says at which rate a document goes on when the one that was typed ends. */
-export const tellRate = (discountRate: number) => showToast(`${labelTxt('折扣率')}${discountRate}%`)
-
-/** A discount was given for the goods that stood there: further ones end it, and the person hears of it. */
-export const withMoreItems = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
-  if (discountRate === 100 && form.discountRate !== 100) tellRate(100)
-  return withItemsAt(discountRate, form, items, terms)
+export const tellRate = (before: GoodsForm, after: GoodsForm) => {
+  const isTold = after.discountRate !== before.discountRate && (before.items.length > 0 || before.discountRate !== 100)
+  if (isTold) showToast(`${labelTxt('折扣率')}${after.discountRate}%`)
+  return after
 }
 
-/** The form with the cart that the goods picker has handed back; `discountRate` is that of further goods. */
-export const withCart = (discountRate: number, form: GoodsForm, terms: Terms) => {
+/** The form with the cart that the goods picker has handed back. */
+export const takeCart = (form: GoodsForm, terms: Terms) => {
   const cart = storage.take('shoppingArr')
   storage.remove('shopping')
-  if (!cart) return form
-  const before = countsOf(form.items)
-  const isMore = [...countsOf(cart)].some(([goods, count]) => count > (before.get(goods) ?? 0))
-  return isMore ? withMoreItems(discountRate, form, taken(cart), terms) : withItemsAt(form.discountRate, form, taken(cart), terms)
+  return cart ? tellRate(form, withCart(form, taken(cart), terms)) : form
 }
 
 /** Opens a return of the goods, or of some of them, at the rate that was given for them. */

@@ -7,6 +7,11 @@ import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
+/** Says which goods a bill doesn't take, since the store no longer sells them. */
+export const tellOffSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
+  if (goods.length) showToast(`${goods.map(({ ProductName }) => ProductName).join(',')},${translateTxt('当前货品已禁用')}`)
+}
+
 /** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. A code that is `missing` is otherwise told in full. */
 export const scanProduct = async ({ found = txt<string>('扫描成功'), missing = '' } = {}): Promise<CartLine | undefined> => {
   const code = await readCode()

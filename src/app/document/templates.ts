@@ -11,12 +11,13 @@ import type { BillLine, GoodsForm } from './forms.ts'
 import { taken } from './lines.ts'
 import { feeRecord } from './records.ts'
 import { feeSides } from './savedSale.ts'
+import { tellOffSale } from './scanning.ts'
 
 /** Goods that are billed again and again; those of a sale with their extra fees. */
 export interface GoodsTemplate extends Pick<GoodsForm, 'otherIncome' | 'otherExpend'> {
   ModelName: string
   /** Each with the number of its line, once it has one. */
-  items: (BillLine & Pick<TemplateLine, 'ID'>)[]
+  items: (BillLine & Pick<TemplateLine, 'ID' | 'Status'>)[]
   header: Omit<TemplateHeader, 'ModelName'>
 }
 
@@ -97,8 +98,11 @@ export const goodsTemplates: Record<'sale' | 'reservation', TemplateKind> = {
   },
 }
 
-/** Leaves a template for the bill that is shown next. */
-export const handToBill = ({ key }: TemplateKind, { items, otherIncome, otherExpend, header }: GoodsTemplate) => {
+/** Leaves a template for the bill that is shown next, but for goods that are off sale. */
+export const handToBill = ({ key }: TemplateKind, { items: kept, otherIncome, otherExpend, header }: GoodsTemplate) => {
+  const items = kept.filter(({ Status }) => Status !== 0)
+  tellOffSale(kept.filter(line => !items.includes(line)))
+  if (!items.length) return
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: sum(items.map(({ count }) => count)), money: twoDecimal(sum(items.map(({ goodsMoney }) => goodsMoney))) })
   if (otherIncome) storage.set('otherIncome', otherIncome)

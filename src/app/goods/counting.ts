@@ -10,9 +10,9 @@ type Goods = Omit<CartLine, 'count' | 'price'> & { Amount: number }
 
 /** Goods as somebody begins to count them: with what the books say. Whoever counts them again goes on from there. */
 export const counting = (goods: Goods, unitName: string | undefined, lines: readonly CountedLine[]): CountedLine => {
-  const { Amount, UnitCost = 0 } = goods
+  const { Amount, UnitCost, PurchaseCost = 0 } = goods
   const counted = lines.find(({ ProductID }) => ProductID === goods.ProductID)
-  return { ...counted ?? { ...goods, count: 0, price: 0, realCount: Amount, cost: UnitCost, Description: '', profitLossCount: '0', profitLossPrice: '0.00' }, unitName, depositCount: Amount }
+  return { ...counted ?? { ...goods, count: 0, price: 0, realCount: Amount, cost: UnitCost || PurchaseCost, Description: '', profitLossCount: '0', profitLossPrice: '0.00' }, unitName, depositCount: Amount }
 }
 
 /** A line with what its count differs from the books, in pieces and in money. */

@@ -551,6 +551,7 @@ export const languageMap: Record<string, string> = {
   '已存在报价的商品不再显示': 'Products that already have a quotation are not shown',
   '已完成': 'Completed',
   '已开票': 'Invoiced',
+  '单据中的货品会被替换，是否继续？': 'The goods on this bill will be replaced. Do you want to continue?',
   '已录入的内容会被清空，是否继续？': 'Your entries will be cleared. Do you want to continue?',
   '已成功加入本店': 'You have joined our store successfully',
   '已报销': 'Repaid',

@@ -551,6 +551,7 @@ export const languageMap: Record<string, string> = {
   '已存在报价的商品不再显示': 'Sản phẩm đã có báo giá không hiển thị nữa',
   '已完成': 'Đã hoàn thành',
   '已开票': 'Đã xuất hóa đơn',
+  '单据中的货品会被替换，是否继续？': 'Hàng hóa trên phiếu sẽ bị thay thế, bạn có muốn tiếp tục không?',
   '已录入的内容会被清空，是否继续？': 'Nội dung đã nhập sẽ bị xóa, bạn có muốn tiếp tục không?',
   '已成功加入本店': 'Đã tham gia cửa hàng chúng tôi thành công',
   '已报销': 'Đã hoàn trả',

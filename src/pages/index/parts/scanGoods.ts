@@ -19,6 +19,7 @@ export const scanGoods = async () => {
   const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
   if (ret === 0) return showToast(translateTxt(noAnswer))
   if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt })) : showToast(translateTxt('暂无此货品'))
+  if (!Data.Status) return showToast(translateTxt('当前货品已禁用'))
   storage.set('barCodeProduct', { ...Data, unitName: getUnitName(Data.UnitID, units.Data) })
   navigateTo(pageUrl('/pages/index/billing/billing', { txt }))
 }

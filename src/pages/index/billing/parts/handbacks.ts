@@ -1,14 +1,17 @@
-import { memberRate, withFees, withItems, withItemsAt } from '#src/app/document/amounts.ts'
+import { memberRate, withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
-import type { SettleForm } from '#src/app/document/forms.ts'
-import { pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
+import type { BillLine, SettleForm } from '#src/app/document/forms.ts'
+import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
+import { tellRate } from '#src/app/document/savedGoods.ts'
+import { tellOffSale } from '#src/app/document/scanning.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { currentKind, readParty } from './entries.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
@@ -65,19 +68,21 @@ const takeCounterparty = (bill: Billing) => {
 const takeCustomer = (bill: Billing, customer = storage.take('guestInfo'), keepsPrices?: keyof Forms) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   if (!customer) return
+  // Whoever was only just entered stood there: what was typed was agreed with him.
+  const isNew = !wasChosen && isStoredCustomer(customer)
   const { salePayment, saleShipment } = bill.forms
   if (saleShipment.expressItem) saleShipment.expressItem = readdressed(saleShipment.expressItem, bill.customer, customer)
   const isOther = customer.CustomerID !== bill.customer.CustomerID
   bill.customer = customer
   if (isOther) salePayment.RequestID = newRequestID()
   forgetDebts(salePayment, customer.CustomerID)
-  // A customer who was only just entered leaves the prices of a sale alone, and goods come back at the price they were sold for.
-  const priced = customerEntries.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.relation : form === 'pageItem' || wasChosen || !isStoredCustomer(customer)))
+  // Goods come back at the price they were sold for, and what was promised to a customer stays.
+  const priced = customerEntries.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.relation : form !== 'pageItem' || isOther))
   for (const entry of customerEntries) {
     const form = bill.forms[entry.form]
     if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })
-    if (priced.includes(entry)) form.discountRate = form.memberDiscountRate
-    changeItems(bill, entry, items => priced.includes(entry) ? unpriced(items) : items)
+    if (priced.includes(entry) && !isNew) form.discountRate = form.memberDiscountRate
+    changeItems(bill, entry, items => priced.includes(entry) ? unpriced(items, isNew) : items)
   }
   void priceForCustomer(bill, ...priced)
 }
@@ -99,11 +104,14 @@ const takeCart = (bill: Billing) => {
   if (!cart || !hasGoods(entry)) return
   const form = bill.forms[entry.form]
   const terms = billTerms(bill, entry)
+  if (soldAt !== undefined) {
+    // The rate of a sale counts like a typed one, also before the customer's own is known.
+    const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
+    bill.forms[entry.form] = withItemsAt(soldAt, asSold, taken(cart), terms)
+    return
+  }
   // Templates come at the price for everybody.
-  const lines = isTemplate ? pricedFor(buyerOf(bill, entry), taken(cart)) : taken(cart)
-  // The rate of a sale counts like a typed one, also before the customer's own is known.
-  const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
-  bill.forms[entry.form] = soldAt === undefined ? withItems(form, lines, terms) : withItemsAt(soldAt, asSold, lines, terms)
+  bill.forms[entry.form] = tellRate(form, isTemplate ? withMoreItems(form, pricedFor(buyerOf(bill, entry), taken(cart)), terms) : withCart(form, taken(cart), terms))
   if (isTemplate) void layQuotes(bill, [entry], quotedOnly)
 }
 
@@ -132,23 +140,29 @@ const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
   linkDebts(purchasePayment, purchases?.SupplierID, purchases?.relevancePurchasePayList)
 }
 
-/** The goods of a kept form with what the server says of them now; what they cost there was kept with it. */
-const meetGoods = async (bill: Billing, { form }: GoodsEntry) => {
-  const { RequestID, items, WarehouseID } = bill.forms[form]
+/** The goods of a kept form with what the server says of them now; what they cost there was kept with it. What is off sale is bought no more, but still goes back. */
+const meetGoods = async (bill: Billing, entry: GoodsEntry) => {
+  const { RequestID, items, WarehouseID } = bill.forms[entry.form]
   const { Data: today } = await readGoodsToday(items, WarehouseID)
-  const now = bill.forms[form]
-  if (today && now.RequestID === RequestID) now.items = now.items.map(line => withGoodsToday(line, today.get(line.ProductID)))
+  const now = bill.forms[entry.form]
+  if (!today || now.RequestID !== RequestID) return
+  const isOffSale = ({ ProductID }: BillLine) => !entry.isReturn && today.get(ProductID)?.Status === false
+  tellOffSale(now.items.filter(isOffSale))
+  const lines = now.items.map(line => withGoodsToday(line, today.get(line.ProductID)))
+  if (lines.some(isOffSale)) bill.forms[entry.form] = withLines(now, lines.filter(line => !isOffSale(line)), billTerms(bill, entry))
+  else now.items = lines
 }
 
-/** A form that was kept comes back as it was, and for whom it was. */
+/** A form that was kept comes back as it was, for whom it was and with its account: but it is today's. */
 const takeForm = (bill: Billing) => {
   const kept = storage.take('templatevalue')
   const entry = currentKind(bill)?.entry
   if (!kept || !entry) return
-  const { party, ...form }: KeptForm = JSON.parse(kept)
+  const { party, buttonAccount, ...form }: KeptForm = JSON.parse(kept)
   if (party && 'SupplierID' in party) takeSupplier(bill, party)
   else if (party) takeCustomer(bill, party, entry.form)
-  bill.forms = { ...bill.forms, [entry.form]: { ...newForms()[entry.form], ...form } }
+  bill.forms = { ...bill.forms, [entry.form]: { ...newForms()[entry.form], ...form, date: transDate() } }
+  bill.buttonAccount = buttonAccount ?? bill.buttonAccount
   if (entry.party) void readParty(bill, entry.party)
   if (hasGoods(entry)) void meetGoods(bill, entry)
 }
@@ -158,7 +172,8 @@ const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
   for (const entry of goodsEntries.filter(({ form }) => form !== 'pageItem')) {
-    bill.forms[entry.form] = withItems(bill.forms[entry.form], taken([{ ...goods, count: 1, price: goods.RetailPrice }]), billTerms(bill, entry))
+    const price = entry.party === 'supplier' ? buyingPrice(goods) : goods.RetailPrice
+    bill.forms[entry.form] = withMoreItems(bill.forms[entry.form], taken([{ ...goods, count: 1, price }]), billTerms(bill, entry))
   }
 }
 

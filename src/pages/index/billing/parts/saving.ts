@@ -21,7 +21,7 @@ import { hasGoods, type Entry } from './kinds/kind.ts'
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
 
-/** Milliseconds for which a second press is taken for a slip. */
+/** Milliseconds after sending for which a second press is taken for a slip. */
 const pressPause = 5000
 
 /** What became of an attempt; no reply when nothing was sent, since a picture could not be stored. */
@@ -50,11 +50,15 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const page = usePage()
   const entering = useDocumentEntry()
   const { tell } = entering
-  let isSaving = false
+  let isBusy = false
   let pausedUntil = 0
+  /** Meanwhile nobody presses again. */
+  const alone = <T>(work: () => Promise<T>) => {
+    isBusy = true
+    return work().finally(() => { isBusy = false })
+  }
 
   const refuse = (refusal: Refusal) => {
-    if (refusal.again) pausedUntil = 0
     void entering.refuse(refusal)
     return false
   }
@@ -62,12 +66,9 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const isAccepted = async (entry: Entry) => {
     const refusal = entry.refusal(bill)
     if (refusal) return refuse(refusal)
-    if (!entering.fits()) {
-      pausedUntil = 0
-      return false
-    }
+    if (!entering.fits()) return false
     const question = await entry.question?.(bill)
-    if (question) return showModal({ content: question })
+    if (question && !await showModal({ content: question })) return false
     const owing = entry.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true
   }
@@ -99,23 +100,24 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const sellerOf = ({ OperatorID }: { OperatorID: number }) => OperatorID ? operatorOf(lists.operators, OperatorID)?.name : undefined
 
   return async (entry: Entry, ending: Ending) => {
-    if (isSaving || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
-    pausedUntil = Date.now() + pressPause
-    if (!await isAccepted(entry)) return
+    if (isBusy || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
+    if (!await alone(() => isAccepted(entry))) return
 
-    isSaving = true
     const form = bill.forms[entry.form]
     const { customer } = bill
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
-    const { reply, printed } = await whileSaving<Saved>(async () => {
+    const { reply, printed } = await alone(() => whileSaving<Saved>(async () => {
       if ('imgArr' in form && !await storePictures(form, 'document')) return {}
       const { send, printed } = entry.prepare(bill, choices)
+      pausedUntil = Date.now() + pressPause
       return { reply: await send(), printed }
-    }).finally(() => { isSaving = false })
-    if (!reply) return void refuse({ text: noAnswer, again: true })
+    }))
+    // Without an answer the same document is sent again, as soon as the person likes.
+    if (!reply?.ret) pausedUntil = 0
+    if (!reply) return void refuse({ text: noAnswer })
     if (reply.ret && !isDone(reply)) void meetBalances(bill, entry)
-    if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply), again: !reply.ret })
+    if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)
     const told = tell(entry.saved ?? txt('保存单据成功'))

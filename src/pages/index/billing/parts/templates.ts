@@ -36,11 +36,12 @@ const named = (party: Party): Party => 'SupplierID' in party
   : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
 
 /** What a template holds of a form. */
-export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party }
+export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party, buttonAccount?: number }
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
-export const keptForm = (form: Forms[keyof Forms], party: Party | undefined) => JSON.stringify({
+export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, buttonAccount: number) => JSON.stringify({
   ...form,
+  buttonAccount,
   party: party && named(party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
   RequestID: undefined, SalesOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
@@ -55,5 +56,5 @@ export const keepTemplate = async (bill: Billing, entry: Entry, name: string): P
   }
   // Another phone can't reach pictures that are only on this one.
   if (!TemplateType || 'imgArr' in form && !await storePictures(form, 'document')) return { ret: 0 }
-  return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party]) })
+  return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party], bill.buttonAccount) })
 }

@@ -32,9 +32,9 @@ interface AnyEntry {
   screen: Component
   /** What speaks against saving. */
   refusal: (bill: Billing) => Refusal | undefined
-  /** What the person is asked first, in his language; whoever agrees hears no further refusal. */
+  /** What the person is asked first, in his language. */
   question?: (bill: Billing) => Promise<string | undefined>
-  /** What else speaks against saving. */
+  /** What else speaks against saving, also once that was confirmed. */
   balanceRefusal?: (bill: Billing) => Refusal | undefined
   prepare: (bill: Billing, choices: Choices) => Prepared
   /** What is said once it is saved, and why it isn't, where a kind has words of its own. */
@@ -51,8 +51,6 @@ export interface GoodsEntry extends AnyEntry {
   due: string
   /** What the amount in money is called; a sale names the account. */
   paid?: string
-  /** Scanned goods begin at what they cost the store. */
-  scansAtCost?: boolean
 }
 
 export interface SettleEntry extends AnyEntry {

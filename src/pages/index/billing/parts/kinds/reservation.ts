@@ -14,7 +14,6 @@ export const reservationEntry: GoodsEntry = {
   from: 'orderItem',
   screen: ReservationBill,
   due: txt('总计金额'),
-  scansAtCost: true,
   refusal: ({ forms, customer }) => reservationRefusal(forms.pageItem, customer),
   question: async ({ forms }) => {
     const names = goodsBelowCost(forms.pageItem)

@@ -1,16 +1,17 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
+import { buyingPrice } from '#src/app/document/lines.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { priceKinds, type Mode, type PriceKind } from './mode.ts'
 
-type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field']>
+type Prices = Pick<Product, (typeof priceKinds)[PriceKind]['field'] | 'LastPaid'>
 
 /** A customer's quote goes before the goods' own price; without one of his kind, they cost him what they cost everybody. */
 export const priceOf = (goods: Prices, kind: PriceKind, quoted?: number) =>
-  twoDecimal(quoted || goods[priceKinds[kind].field] || (kind === 'purchase' ? 0 : goods.RetailPrice))
+  twoDecimal(quoted || (kind === 'purchase' ? buyingPrice(goods) : goods[priceKinds[kind].field] || goods.RetailPrice))
 
 /** Goods as they would stand in the cart. */
 export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({

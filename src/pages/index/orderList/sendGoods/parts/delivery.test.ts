@@ -3,7 +3,7 @@ import type { Delivery } from '#src/app/document/delivery.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { atMemberRate, deliveredSale, newEntry, withLines, withPrices, type DeliveryEntry } from './entry.ts'
+import { atMemberRate, deliveredSale, newEntry, withPrices, type DeliveryEntry } from './entry.ts'
 
 const line = (price: number, count = 1, more: Partial<BillLine> = {}): BillLine =>
   ({ ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, goodsMoney: price * count, ...more })
@@ -41,13 +41,6 @@ test.each<[string, DeliveryEntry, string | undefined]>([
   ['of too much', delivery(0, known, line(100_000_000)), 'siml_ovflow折收'],
   ['just below too much', delivery(0, known, line(99_999_999.99)), 'siml_实收小于应收'],
 ])('a delivery %s', (_, entry, text) => expect(wayOf(entry)).toBe(text))
-
-test('a line that is edited ends the discount; one that is struck out leaves it and the rest due in full', () => {
-  const entry = delivery(0, known, line(10, 10), line(50))
-  const reduced = { ...entry, form: { ...entry.form, discountRate: 90, amountReceivable: 135 } }
-  expect(withLines(reduced, [line(10, 5), line(50)])).toMatchObject({ discountRate: 100, amountReceivable: 100 })
-  expect(withLines(reduced, [line(10, 10)])).toMatchObject({ discountRate: 90, amountReceivable: 100 })
-})
 
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {
   const entry = delivery(0, known, line(10, 10))

@@ -1,9 +1,8 @@
-import { hasPoints, memberRate, settled, withItemsAt, withoutItems } from '#src/app/document/amounts.ts'
+import { hasPoints, memberRate, settled, withItemsAt } from '#src/app/document/amounts.ts'
 import { deliveryTerms, type Delivery } from '#src/app/document/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { pricedFor, type Quote } from '#src/app/document/lines.ts'
 import { salesOrderInfo, type Choices } from '#src/app/document/records.ts'
-import { withMoreItems } from '#src/app/document/savedGoods.ts'
 import { owingLabel } from '#src/app/document/savedSale.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 
@@ -33,18 +32,12 @@ export const withPrices = ({ CustomerID, Name }: Delivery['customer'], items: re
   return items.flatMap(line => line.price ? [line] : pricedFor(buyer, [line], offers))
 }
 
-/** The goods at the rate of the customer's level: a discount that was typed before ends with it. */
+/** The goods at the rate of the customer's level, with which a delivery begins. */
 export const atMemberRate = (entry: DeliveryEntry, items = entry.form.items) => {
   const terms = deliveryTerms(entry)
   const memberDiscountRate = memberRate(terms)
   const form = withItemsAt(memberDiscountRate, { ...entry.form, memberDiscountRate }, items, terms)
   return hasPoints(terms) ? settled(form, terms) : form
-}
-
-/** Takes the lines as they were edited, which ends the discount, or without one that was struck out. */
-export const withLines = (entry: DeliveryEntry, items: BillLine[]) => {
-  const terms = deliveryTerms(entry)
-  return items.length < entry.form.items.length ? withoutItems(entry.form, items, terms) : withMoreItems(100, entry.form, items, terms)
 }
 
 /** The sale that delivers the goods. */
