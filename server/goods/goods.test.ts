@@ -57,6 +57,21 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
 })
 
+test('goods without a purchase price are bought next for what was paid for them last', async () => {
+  const { api, add } = shop()
+  const [priced, bare] = [await add('茶杯', { PurchaseCost: 2 }), await add('茶壶', { BarCode: '6901' })]
+  const SupplierID = Number((await api('POST', '/supplier', { SupplierName: '瓷厂' })).Data)
+  const buy = (OrderDate: string, Price: number) => api('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, OrderDate, TotalPrice: 2 * Price, TotalPriceFinal: 2 * Price },
+    PurchaseOrderProducts: [priced, bare].map(ProductID => ({ ProductID, Amount: 1, Price, TotalPrice: Price, TotalPriceFinal: Price })),
+  })
+  for (const [day, price] of [['2024-05-02', 17], ['2024-05-01', 16], ['2024-05-03', 0]] as const) await buy(day, price)
+  expect(await api('POST', '/product/warehouse/list/page', { ProductTypeID: -1, ProductStatus: 1, OrderBy: 5, Page: 1, PageSize: 9 })).toMatchObject({
+    Data: { Products: [{ ProductID: bare, PurchaseCost: 0, LastPaid: 17 }, { ProductID: priced, LastPaid: 0 }] },
+  })
+  expect(await api('POST', '/productbybarcode', '6901')).toMatchObject({ Data: { LastPaid: 17 } })
+})
+
 test('a record that comes back late undoes nothing; a typed cost counts', async () => {
   const { db, StoreID, add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10, PurchaseCost: 2 })
