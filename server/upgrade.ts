@@ -1,6 +1,6 @@
 import { openDb, type Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
-import { renewCost } from '#server/ledger/cost.ts'
+import { renewCost, renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
 import { plant, seedTable } from '#server/seeds.ts'
 
@@ -58,6 +58,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec(`
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
     select StoreID, Kind, OrderID, ItemID, sum(Units) from movement where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
+  // They kept the cost that their goods had when they were entered.
+  { after: db => {
+    for (const { StoreID, ProductID } of db.all<{ StoreID: number, ProductID: number }>('select distinct StoreID, ProductID from scraporder')) renewLosses({ db, StoreID }, ProductID, '')
+  } },
 ]
 
 interface Column {

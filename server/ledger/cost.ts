@@ -8,7 +8,7 @@ import type { Books, PostingKind } from '#server/ledger/movements.ts'
  *
  * `goodscost` keeps the average from each moment at which it changed. A document changes it from
  * its own date on, so the walk begins there, with the average and the stock of that moment, and
- * ends with the cost of everything that was sold since. Costs depend on the stored documents
+ * ends with the cost of everything that was sold or lost since. Costs depend on the stored documents
  * alone, not on the order in which they were typed, corrected or deleted.
  */
 interface Step {
@@ -77,7 +77,18 @@ export const renewSales = ({ db, StoreID }: Books, ProductID: number, since: str
   }
 }
 
-/** Works out what goods cost from a moment on, and what the sales since then did. */
+/** Gives what was lost of goods since a moment the cost that they had. */
+export const renewLosses = ({ db, StoreID }: Books, ProductID: number, since: string) => {
+  const lost = db.all<{ ScrapOrderID: number, ScrapCount: number, LossMoney: number, UnitCost: number }>(`
+    select ScrapOrderID, ScrapCount, LossMoney, ${costAt('loss.StoreID', 'loss.ProductID', 'loss.OptionalDate')} as UnitCost
+    from scraporder as loss where StoreID = ? and ProductID = ? and OptionalDate >= ?`, StoreID, ProductID, since)
+  for (const { ScrapOrderID, ScrapCount, LossMoney: before, UnitCost } of lost) {
+    const LossMoney = cents(UnitCost * ScrapCount)
+    if (LossMoney !== before) db.update('scraporder', { LossMoney }, { StoreID, ScrapOrderID })
+  }
+}
+
+/** Works out what goods cost from a moment on, and what the sales and losses since then did. */
 export const renewCost = (books: Books, ProductID: number, from: string) => {
   const { db, StoreID } = books
   const before = db.get<Step>(`
@@ -99,8 +110,10 @@ export const renewCost = (books: Books, ProductID: number, from: string) => {
   db.run('delete from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ?', StoreID, ProductID, changed)
   for (const step of steps.slice(place)) db.insert('goodscost', { ...step, StoreID, ItemID: ProductID })
   db.update('product', { UnitCost: round((steps.at(-1) ?? before)?.UnitCost ?? 0, 4) }, { StoreID, ProductID })
-  // The first cost also counts for what was sold before.
-  renewSales(books, ProductID, before || place ? changed : '')
+  // The first cost also counts for what left before.
+  const since = before || place ? changed : ''
+  renewSales(books, ProductID, since)
+  renewLosses(books, ProductID, since)
 }
 
 /** The goods of a document whose cost it may have changed: they came in with it, or others did after they moved. */

@@ -8,6 +8,7 @@ import type { Db } from '#server/db.ts'
 import { containing, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { get, post, type Call } from '#server/http.ts'
+import { unitCost } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
@@ -41,7 +42,8 @@ export const lossTables = `
     WarehouseID integer not null,
     primary key (StoreID, ScrapOrderID)
   ) without rowid;
-  create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);`
+  create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);
+  create index if not exists scraporderProduct on scraporder (StoreID, ProductID, OptionalDate);`
 
 export const seedLossReasons = (db: Db, StoreID: number) => {
   for (const ScrapTypeName of ['过期', '破损', '变质', '丢失', '自用', '其他']) db.insert('scraptype', { StoreID, ScrapTypeName })
@@ -53,7 +55,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: Operator, now } = call
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
-  const { ProductName, UnitID, UnitCost } = describe(call, loss)
+  const { ProductName, UnitID } = describe(call, loss)
   const ScrapOrderID = takeNumber(call, 'BS', RequestID)
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
   unbook(call, 'BS', ScrapOrderID)
@@ -65,7 +67,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const OptionalDate = (loss.OptionalDate || entered).slice(0, 10) + entered.slice(10)
   db.insert('scraporder', {
     ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: entered,
-    StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * UnitCost),
+    StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])
   return ScrapOrderID

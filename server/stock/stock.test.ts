@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
 import { stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 
@@ -74,6 +75,24 @@ test('what is lost leaves the cost of goods that came in earlier on the same day
   })
   expect(await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 50, ScrapTypeID: 1, OptionalDate: today })).toMatchObject({ ret: 201 })
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 5 })
+})
+
+test('half a kilo that was lost costs half of what the corrected purchase says; a stock check keeps the cost of its day', async () => {
+  const { api, supplier } = await openTestBooks()
+  const rice = Number((await api('POST', '/product', { ProductName: '大米' })).Data)
+  const purchase = (Price: number, OrderID = 0) => ({
+    PurchaseOrder: { OrderID, OrderDate: '2024-05-01', SupplierID: supplier, TotalPriceFinal: Price * 10 }, PurchaseOrderProducts: [{ ProductID: rice, Amount: 10, Price, TotalPriceFinal: Price * 10 }],
+  })
+  await api('POST', '/purchaseorder', purchase(190))
+  await api('POST', '/scraporder', { ProductID: rice, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-02' })
+  await api('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: rice, NewStockAmount: 9 }] })
+  const figures = async () => [
+    (await api<ProductLossStat[]>('POST', '/scraporder/search/list', { Start: '20240502', End: '20240502' })).Data?.map(({ ScrapCount, LossMoney }) => [ScrapCount, LossMoney]),
+    (await api<ProductCheckStock[]>('POST', '/productcheckstockpagelist', { Page: 1 })).Data?.map(check => [check.TotalProfitAndLossAmount, check.TotalProfitAndLossMoney]),
+  ]
+  expect(await figures()).toEqual([[[0.5, 95]], [[-0.5, -95]]])
+  await api('PUT', '/purchaseorder', purchase(19, 1))
+  expect(await figures()).toEqual([[[0.5, 9.5]], [[-0.5, -95]]])
 })
 
 test('where a store works in two steps, goods move when the warehouse confirms them', async () => {
