@@ -34,7 +34,7 @@ export interface DayFigure {
 }
 
 export interface DaySum {
-  /** YYYY-MM-DD. */
+  /** YYYY-MM-DD; claims are told by month, YYYY-M. */
   Day: string
   Count: number
   Sum: number

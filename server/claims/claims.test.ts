@@ -31,6 +31,17 @@ test('a claim takes its money from the account while it is reimbursed', async ()
   expect([balances().cash, await list()]).toEqual([0, []])
 })
 
+test('a thousand claims come to their whole sum, also by month, whichever page is asked for', async () => {
+  const { api, db, claim } = await open()
+  await api('POST', '/expenses/invoice', claim({ Price: 1 }))
+  await api('POST', '/expenses/invoice', claim({ Price: 0.5, Status: 1, ExpensesTime: midnight('2023-12-31') }))
+  const columns = db.all<{ name: string }>(`select name from pragma_table_info('expensesinvoice') where name <> 'OrderID'`).map(({ name }) => name).join()
+  db.run(`insert into expensesinvoice (OrderID, ${columns}) select value, ${columns} from expensesinvoice, json_each(?) where OrderID = 1`, JSON.stringify(Array.from({ length: 1008 }, (_, place) => place + 3)))
+  const ask = (asked: object) => api('POST', '/expenses/invoice/pagelist', { PageSize: 20, ...asked })
+  expect(await ask({ Page: 3 })).toMatchObject({ Amount: 1010, Sum: 1009.5, Days: [{ Day: '2023-12', Count: 1, Sum: 0.5 }, { Day: '2024-5', Count: 1009, Sum: 1009 }] })
+  expect(await ask({ Page: 1, Status: 1 })).toMatchObject({ Amount: 1, Sum: 0.5 })
+})
+
 test('the money left on the day on which it was paid, under the name of a claim', async () => {
   const { api, cash, claim } = await open()
   const today = new Date().toDateString()

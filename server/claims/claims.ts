@@ -1,7 +1,10 @@
 import { z } from 'zod'
 import type { ExpensesClerk, ExpensesInvoice } from '#model/claim.ts'
+import type { DaySum } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
+import { cents } from '#model/rounding.ts'
 import { everyone, forbid, may } from '#server/access.ts'
+import { sumOf } from '#server/amounts.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { claimItemOf } from '#server/claims/items.ts'
 import { remember } from '#server/claims/remarks.ts'
@@ -12,7 +15,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { pageOf, within } from '#server/paged.ts'
+import { allOf, pageOf, within, type Source } from '#server/paged.ts'
 import { accountName } from '#server/trade/orderLists.ts'
 
 /** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
@@ -135,22 +138,28 @@ export const claimRoutes = [
     return done()
   }, everyone),
 
-  post('/expenses/invoice/pagelist', query, (call, asked) => pageOf<ExpensesInvoice>(call, {
-    columns,
-    from: 'expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID join store on store.StoreID = expensesinvoice.StoreID',
-    where: [
-      ['expensesinvoice.StoreID = ?', call.StoreID],
-      within(askedDay(asked.Start), askedDay(asked.End)),
-      asked.ID !== 0 && ['OrderID = ?', asked.ID],
-      asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
-      asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
-      asked.ExpensesInvoiceSearchType.length > 0 && ['ExpensesInvoiceTypeID in (select value from json_each(?))', JSON.stringify(asked.ExpensesInvoiceSearchType)],
-      asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
-      asked.ClerkID === 0 && [`ClerkUserName like ? escape '\\'`, containing(asked.ClerkUserName)],
-      asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
-      [`Desc like ? escape '\\'`, containing(asked.Desc)],
-    ],
-  }, asked), everyone),
+  post('/expenses/invoice/pagelist', query, (call, asked) => {
+    const source = {
+      columns,
+      from: 'expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID join store on store.StoreID = expensesinvoice.StoreID',
+      where: [
+        ['expensesinvoice.StoreID = ?', call.StoreID],
+        within(askedDay(asked.Start), askedDay(asked.End)),
+        asked.ID !== 0 && ['OrderID = ?', asked.ID],
+        asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
+        asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
+        asked.ExpensesInvoiceSearchType.length > 0 && ['ExpensesInvoiceTypeID in (select value from json_each(?))', JSON.stringify(asked.ExpensesInvoiceSearchType)],
+        asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
+        asked.ClerkID === 0 && [`ClerkUserName like ? escape '\\'`, containing(asked.ClerkUserName)],
+        asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
+        [`Desc like ? escape '\\'`, containing(asked.Desc)],
+      ],
+    } satisfies Source
+    const Days = allOf<DaySum>(call, {
+      ...source, columns: `substr(OrderDate, 1, 5) || cast(substr(OrderDate, 6, 2) as integer) as Day, count(*) as Count, round(total(Price), 2) as Sum`, group: '1', order: '1',
+    })
+    return { ...pageOf<ExpensesInvoice>(call, source, asked), Sum: cents(sumOf(Days, ({ Sum }) => Sum)), Days }
+  }, everyone),
 
   /** Whoever asks stands first: most people claim what they paid themselves. */
   post('/expenses/clerk/pagelist', z.object({ ...paging, ClerkUserName: text, IsJob: int }), (call, asked) => pageOf<ExpensesClerk>(call, {

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
+import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+import { joinStore } from '#server/stores/staff.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
   const { api, db, balances, goods, service, cash } = await openTestBooks()
@@ -93,6 +95,18 @@ test('half a kilo that was lost costs half of what the corrected purchase says; 
   expect(await figures()).toEqual([[[0.5, 95]], [[-0.5, -95]]])
   await api('PUT', '/purchaseorder', purchase(19, 1))
   expect(await figures()).toEqual([[[0.5, 9.5]], [[-0.5, -95]]])
+})
+
+test('a cost that was typed while counting counts in the check alone, and only from whoever is shown costs', async () => {
+  const { api, db, StoreID, goods, signIn } = await openTestBooks()
+  const keeper = addUser(db, { UserName: '老周' })
+  joinStore(db, StoreID, keeper, 5, new Date())
+  const count = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 98, CostPrice: 2.5 }] }
+  await api('POST', '/productcheckstockpost', count)
+  await signIn(keeper, StoreID)('POST', '/productcheckstockpost', { ...count, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 97, CostPrice: 0 }] })
+  const { Data } = await api<ProductCheckStock[]>('POST', '/productcheckstockpagelist', { Page: 1 })
+  expect(Data?.map(check => check.TotalProfitAndLossMoney).sort()).toEqual([-4, -5])
+  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 4 })
 })
 
 test('where a store works in two steps, goods move when the warehouse confirms them', async () => {

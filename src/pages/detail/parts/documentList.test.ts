@@ -30,9 +30,8 @@ it.each([
 })
 
 it('asks for claims of any day until a range is chosen', () => {
-  const month = { startDate: '2024-03-01', endDate: '2024-03-15' }
-  expect(claimRange({ ...month, isDated: false })).toEqual({ Start: 0, End: 0 })
-  expect(claimRange({ ...month, isDated: true })).toEqual({ Start: 1709251200, End: 1710518400 })
+  expect(claimRange({ startDate: '', endDate: '' })).toEqual({ Start: 0, End: 0 })
+  expect(claimRange({ startDate: '2024-03-01', endDate: '2024-03-15' })).toEqual({ Start: 1709251200, End: 1710518400 })
 })
 
 it('corrects the sums with the row that changed, and takes a deleted one out of them', () => {

@@ -50,13 +50,12 @@ export interface Search {
   fields: readonly [SearchField, ...SearchField[]]
 }
 
+/** Without dates it is about documents of any day. */
 export interface Asked extends PageQuery, DateRange {
   text: string
   /** The place of the chosen search field. */
   field: number
   labels: readonly number[]
-  /** Whether the range was chosen, or is the one that the page begins with. */
-  isDated: boolean
 }
 
 /** One of the tab's lists. */
@@ -67,8 +66,6 @@ export interface DocumentList {
   labels?: { read: () => Promise<Label[]>, most?: number }
   /** Answers one page, with its `Sum` over everything that matches. */
   read: (asked: Asked) => Promise<Reply<Listed[]>>
-  /** Rows that come at once, where it isn't a page of the usual size. */
-  size?: number
   /** The documents stand under their days, or months. */
   isGrouped?: boolean
   /** What the sum is called; a list without one has none. */

@@ -18,14 +18,15 @@ export const ranges = [
   { value: 4, text: txt('本年'), days: () => yearBefore(0) },
 ] as const
 
-/** The days that the tab covers; `kind` is their quick range, 0 = chosen by hand. */
+/** For lists that begin with documents of any day. */
+export const anyDay = { value: 10, text: txt('全部'), days: (): DateRange => ({ startDate: '', endDate: '' }) } as const
+
+/** The days that a list covers; `kind` is their quick range, 0 = chosen by hand. */
 export interface Range extends DateRange {
   kind: number
-  /** Whether it was chosen, or is what the page begins with. */
-  isChosen: boolean
 }
 
 /** The same range today: the days of a quick one go on with the day. */
 export const rangeToday = (range: Range): Range => ({ ...range, ...ranges.find(({ value }) => value === range.kind)?.days() })
 
-export const firstRange = (): Range => ({ ...thisMonth(), kind: 3, isChosen: false })
+export const firstRange = (): Range => ({ ...thisMonth(), kind: 3 })

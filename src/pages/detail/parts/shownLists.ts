@@ -5,7 +5,7 @@ import { onNewDay } from '#src/runtime/today.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
 import type { DocumentList, Label, Listed } from './documentList.ts'
 import { families } from './families.ts'
-import { firstRange, rangeToday, type Range } from './ranges.ts'
+import { anyDay, firstRange, rangeToday, type Range } from './ranges.ts'
 
 interface Sought {
   text: string
@@ -21,12 +21,20 @@ export const useShownLists = (firstFamily: number) => {
     /** The place of the list among those of its family. */
     tab: 0,
     range: firstRange(),
+    /** The same for lists that begin with documents of any day: what is chosen for the others hides none of theirs. */
+    openRange: { ...anyDay.days(), kind: anyDay.value } as Range,
     /** By the key of the search. */
     sought: {} as Record<string, Sought>,
   })
-  onNewDay(() => { state.range = rangeToday(state.range) })
+  onNewDay(() => {
+    state.range = rangeToday(state.range)
+    state.openRange = rangeToday(state.openRange)
+  })
   const family = computed(() => families[state.family] ?? families[0])
   const list = computed(() => family.value.lists[state.tab] ?? family.value.lists[0])
+
+  const rangeOf = ({ isOpen }: DocumentList) => isOpen ? 'openRange' : 'range'
+  const range = computed(() => state[rangeOf(list.value)])
 
   const soughtIn = ({ search: { key } }: DocumentList) => state.sought[key] ??= { text: '', field: 0, labels: [] }
   const sought = computed(() => soughtIn(list.value))
@@ -36,10 +44,10 @@ export const useShownLists = (firstFamily: number) => {
     const known = read.get(list)
     if (known) return known
     const rows = pagedList(page => {
-      const { startDate, endDate, isChosen } = state.range
+      const { startDate, endDate } = state[rangeOf(list)]
       const { text, ...sought } = soughtIn(list)
-      return list.read({ ...page, ...sought, text: text.trim(), startDate, endDate, isDated: isChosen })
-    }, (row: Listed) => row.id, list.size)
+      return list.read({ ...page, ...sought, text: text.trim(), startDate, endDate })
+    }, (row: Listed) => row.id)
     read.set(list, rows)
     return rows
   }
@@ -56,7 +64,7 @@ export const useShownLists = (firstFamily: number) => {
   const ask = () => Promise.all([rows.value.restart(), readLabels()])
 
   return {
-    state, family, list, rows, labels, sought, ask,
+    state, family, list, range, rows, labels, sought, ask,
     /** Comes back to the list as it stands. */
     refresh: () => Promise.all([rows.value.refresh(), readLabels()]),
     open: (family: number, tab = 0) => {
@@ -74,13 +82,13 @@ export const useShownLists = (firstFamily: number) => {
       return ask()
     },
     narrow: (range: Range, labels: number[]) => {
-      state.range = range
+      state[rangeOf(list.value)] = range
       sought.value.labels = labels
       return ask()
     },
     /** This month, and nothing that is looked for among sales and purchases, but for the sales to a customer. */
     beginAnew: (customer = '') => {
-      state.range = { ...firstRange(), isChosen: state.range.isChosen }
+      state.range = firstRange()
       for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) soughtIn(list).text = ''
       soughtIn(families[0].lists[0]).text = customer
     },

@@ -3,7 +3,6 @@ import { textOverflow, translateTxt } from '#src/app/language.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
-import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
 
@@ -19,13 +18,12 @@ const dayIn = (time: number) => new Date(time * 1000).toISOString().slice(0, 10)
 const midnight = (day: string) => Date.parse(day) / 1000
 
 /** The moments between which the claims of a range lie. */
-export const claimRange = ({ isDated, startDate, endDate }: Pick<Asked, 'isDated' | 'startDate' | 'endDate'>) =>
-  isDated ? { Start: midnight(startDate), End: midnight(endDate) + 57_600 } : { Start: 0, End: 0 }
+export const claimRange = ({ startDate, endDate }: Pick<Asked, 'startDate' | 'endDate'>) =>
+  startDate ? { Start: midnight(startDate), End: midnight(endDate) + 57_600 } : { Start: 0, End: 0 }
 
 /** Year, month and day of the invoice. */
 const partsOf = ({ ExpensesTime }: ExpensesInvoice) => dayIn(ExpensesTime).split('-').map(Number)
 const monthOf = (claim: ExpensesInvoice) => partsOf(claim).slice(0, 2).join('-')
-const priceOf = (claims: readonly ExpensesInvoice[]) => sum(claims.map(({ Price }) => Price))
 
 const row = drawing<ExpensesInvoice>(claim => {
   const [, month, day] = partsOf(claim)
@@ -36,7 +34,7 @@ const row = drawing<ExpensesInvoice>(claim => {
     tag: states[claim.Status],
     notes: [`BX${claim.InvoiceNo}`, translateTxt(claim.ExpensesInvoiceTypeName ?? ''), `${month}-${day}`, claim.Desc],
     amount: claim.Price,
-    aside: claim.SettleAccountName,
+    aside: textOverflow(claim.SettleAccountName, 8),
   }
 }, claim => pageUrl(claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify(claim) }))
 
@@ -52,18 +50,14 @@ const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentLis
   labels: { read: readTypes, most: 3 },
   isGrouped: Status === 0,
   isOpen: true,
-  size: 999,
   sumLabel: () => txt('总计'),
   add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), stays: true },
   read: async asked => {
     const [ClerkUserName = '', Desc = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
-    const reply = await httpBaoXiao.checkExpensesInvoiceList({
+    return drawn(await httpBaoXiao.checkExpensesInvoiceList({
       ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '', ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
-    })
-    const claims = reply.Data ?? []
-    const months = [...Map.groupBy(claims, monthOf)].map(([Day, own]) => ({ Day, Count: own.length, Sum: priceOf(own) }))
-    return drawn({ ...reply, Sum: priceOf(claims), Days: months }, row)
+    }), row)
   },
 })
 

@@ -8,11 +8,14 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { formInt } from '#src/utils/numbers.ts'
+import { toFixed } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
+
+/** Half a kilo is no 0. */
+const quantity = (count: number) => labelTxt('数量') + toFixed(count, 4)
 
 /** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
 const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
@@ -25,7 +28,7 @@ const checkRow = drawing<ProductCheckStock>(check => ({
   title: check.OperatorName ?? '',
   notes: [String(check.OrderID), textOverflow(removeComma(check.ProductNames), 10)],
   amount: worth(check.TotalProfitAndLossMoney),
-  aside: labelTxt('数量') + formInt(check.TotalProfitAndLossAmount),
+  aside: quantity(check.TotalProfitAndLossAmount),
 }), ({ OrderID, ID }) => pageUrl('/pages/detail/inventory/inventory', { orderID: OrderID, ID }))
 
 export const checks: DocumentList = {
@@ -46,7 +49,7 @@ const lossRow = drawing<ScrapOrder>(loss => ({
   title: loss.ProductName,
   notes: [loss.OperatorName ?? ''],
   amount: worth(loss.LossMoney),
-  aside: labelTxt('数量') + formInt(loss.ScrapCount),
+  aside: quantity(loss.ScrapCount),
 }), loss => {
   storage.set('scrapOrderItem', { ...loss, Created: formatTime(new Date(loss.Created * 1000)).slice(0, 16) })
   return pageUrl('/pages/goods/reportLoss/reportLoss', { ScrapOrderID: loss.ScrapOrderID })
@@ -56,7 +59,7 @@ export const losses: DocumentList = {
   text: txt('报损单'),
   search: byNumber('BS'),
   isGrouped: true,
-  sumLabel: ({ Count }) => `${labelTxt('总计数量')}${formInt(Count ?? 0)} ${translateTxt('金额')}`,
+  sumLabel: ({ Count = 0, Sum }) => `${labelTxt('总计数量')}${toFixed(Count, 4)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
   read: async ({ Page, PageSize, startDate, endDate, text }) => {
     const { Data, ...answer } = await httpProduct.postProductScrapPageList({
       Page, PageSize, Start: startDate, End: endDate, OrderID: numberIn(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,
