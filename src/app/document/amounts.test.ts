@@ -94,7 +94,8 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   ['by points, as many as are needed', 50, 40, { MemberPoints: 1250 }, (form, terms) => withPoints(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
   ['by points for what money has not paid', 100, 40, { MemberPoints: 9000 }, (form, terms) => withPoints({ ...form, realIncome: 50 }, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
   ['by no more than the card holds', 300, 0, { CardBalance: 200 }, (form, terms) => withCard(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
-  ['as before, once an amount was typed on the whole', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 90, terms), { discountRate: 90, EarnestPay: 40, memberDebit: 60 }, 100],
+  ['as before, once more is due', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 110, terms), { EarnestPay: 40, memberDebit: 60 }, 100],
+  ['by the card for no more than is due, once less is', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 90, terms), { discountRate: 90, EarnestPay: 40, memberDebit: 50 }, 90],
   ['as before, but never more by the deposit than is due', 200, 180, {}, (form, terms) => withRate(form, 85, terms), { amountReceivable: 170, EarnestPay: 170 }, 170],
 ])('reserved goods are paid %s', (_, sum, deposit, customer, change, expected, paid) => {
   const { form, terms } = reserved(sum, deposit, customer)

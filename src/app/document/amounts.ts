@@ -31,11 +31,10 @@ const member = ({ customer, memberSetting }: Terms) => customer?.MemberLevel && 
 export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDiscount === true
 export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
 
-/** The rate of the customer's level, in percent. Reserved goods get it where the store has points. */
+/** The rate of the customer's level, in percent. */
 export const memberRate = (terms: Terms) => {
   const found = member(terms)
-  const hasRate = terms.deposit === undefined ? hasMemberDiscount(terms) : hasPoints(terms)
-  return found && hasRate ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
+  return found && hasMemberDiscount(terms) ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
 }
 
 /** Points for an amount; a return takes back no more than the customer has. */
@@ -134,8 +133,12 @@ export const withinBalances = (form: GoodsForm, terms: Terms) => {
   return isOverdrawn(form.memberDebit, CardBalance) || isOverdrawn(form.pointDebit, MemberPoints) ? settled({ ...form, typedDebit: undefined }, terms) : form
 }
 
-/** Something else is due: of reserved goods only the deposit follows it, and whatever else was paid stays. */
-const withNewDue = (form: GoodsForm, terms: Terms) => terms.deposit === undefined ? settled(form, terms) : withDeposit(form, terms)
+/** Something else is due: of reserved goods only the deposit follows it, and whatever else was paid stays, unless it is more than is due now. */
+const withNewDue = (form: GoodsForm, terms: Terms) => {
+  if (terms.deposit === undefined) return settled(form, terms)
+  const next = withDeposit(form, terms)
+  return paidOf(next) > next.amountReceivable ? settledDelivery(next, terms) : next
+}
 
 /** Puts lines on the bill at a discount. What follows an emptied bill is another document. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {

@@ -8,29 +8,26 @@ import { currentPage, navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { twoDecimal } from '#src/utils/numbers.ts'
-import { memberRate, type Terms } from './amounts.ts'
+import type { Terms } from './amounts.ts'
 import { customerOf } from './customers.ts'
 import type { BillLine } from './forms.ts'
 import { withMoney } from './lines.ts'
 
+/** Goods out of a reservation, under the number of the line that reserved them. */
+export interface ReservedLine extends BillLine {
+  /** How many of them are still to be delivered. */
+  waitSend: number
+}
+
 /** What of a reservation is to be delivered now. */
 export interface Delivery {
-  /** The reservation. */
+  /** The reservation, and the version of it that was shown. */
   orderId: number
-  /** The day on which it was made. */
-  orderDate: string
+  Version?: number
   customer: ChosenCustomer
   memberSetting?: MemberSetting
-  /** New lines: what they delivered is known by their goods. */
-  list: BillLine[]
-  listCount: number
-  totalAmount: number
-  /** What the customer's level makes of the total, and its rate in percent. */
-  discountAmount: number
-  discountRate: number
-  /** The deposit, and what earlier deliveries have left of it. */
-  earnestMoney: number
+  list: ReservedLine[]
+  /** What earlier deliveries have left of the deposit. */
   RemainEarnestMoney: number
   remark: string
   operatorId: number
@@ -46,6 +43,9 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
+/** How many of a reserved line are still to be delivered. */
+export const pendingOf = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount'>) => Math.max(0, sum([Amount, -SendedAmount]))
+
 /** So many of a reserved line, as a bill has it. */
 export const reservedLine = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
   const { OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0, Price, RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock, Desc } = line
@@ -60,33 +60,14 @@ export const deliveryTerms = ({ customer, memberSetting, RemainEarnestMoney }: P
   ({ customer, memberSetting, isReturn: false, defaultReceive: false, deposit: isStoredCustomer(customer) ? RemainEarnestMoney : 0 })
 
 /** Hands what was chosen of a reservation on to the page that delivers it; false when the customer, or what the store gives its members, can't be read. */
-export const openDelivery = async (order: ReserveOrder, chosen: readonly BillLine[]) => {
+export const openDelivery = async (order: ReserveOrder, list: ReservedLine[]) => {
   const page = currentPage()
   const [customer, { ret, Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
   if (!customer || ret !== 200) return false
   // A hurried thumb taps twice, or has gone back meanwhile.
   if (currentPage() !== page) return true
-  const { RemainEarnestMoney = 0 } = order
-  const totalAmount = sum(chosen.map(({ goodsMoney }) => goodsMoney))
-  const discountRate = memberRate(deliveryTerms({ customer, memberSetting, RemainEarnestMoney }))
-  storage.set('sendData', {
-    pageItem: {
-      orderId: order.OrderID,
-      orderDate: order.OrderDate.slice(0, 10),
-      customer,
-      memberSetting,
-      list: chosen.map(line => ({ ...line, OrderProductID: undefined })),
-      listCount: sum(chosen.map(({ count }) => count)),
-      totalAmount,
-      discountAmount: twoDecimal(totalAmount * discountRate / 100),
-      discountRate,
-      earnestMoney: order.EarnestMoney,
-      RemainEarnestMoney,
-      remark: order.Desc,
-      operatorId: order.OperatorID,
-      accountId: order.SettleAccountID,
-    },
-  })
+  const { OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark, OperatorID: operatorId, SettleAccountID: accountId } = order
+  storage.set('sendData', { pageItem: { orderId, Version, customer, memberSetting, list, RemainEarnestMoney, remark, operatorId, accountId } })
   navigateTo('/pages/index/orderList/sendGoods/sendGoods')
   return true
 }

@@ -84,7 +84,6 @@ export const languageMap: Record<string, string> = {
   'siml_去开单并保存': 'Are you sure you want to bill with this template and save it?',
   'siml_地址要求': 'Please include the building, floor or room number.',
   'siml_存储需登录': 'The features above need to store data. Please log in to use them.',
-  'siml_实收大于应收': 'The amount received for this order is greater than the discounted receivables. Are you sure you want to save?',
   'siml_实收小于应收': 'The amount received for this order is less than the discounted receivables, so the customer will have a debt. Are you sure you want to save?',
   'siml_密码长度': 'The password must be 6-16 characters long.',
   'siml_已有业务无法删除': 'It is already used in business records and cannot be deleted directly.',

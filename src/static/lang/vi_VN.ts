@@ -84,7 +84,6 @@ export const languageMap: Record<string, string> = {
   'siml_去开单并保存': 'Bạn có chắc chắn muốn lập đơn và lưu mẫu này không?',
   'siml_地址要求': 'Địa chỉ cần ghi rõ tòa nhà, tầng hoặc số phòng',
   'siml_存储需登录': 'Các chức năng trên cần lưu dữ liệu, vui lòng đăng nhập để sử dụng',
-  'siml_实收大于应收': 'Số tiền thực thu của đơn này lớn hơn số phải thu sau giảm giá. Bạn có chắc chắn muốn lưu không?',
   'siml_实收小于应收': 'Số tiền thực thu của đơn này nhỏ hơn số phải thu sau giảm giá, khách hàng sẽ còn nợ. Bạn có chắc chắn muốn lưu không?',
   'siml_密码长度': 'Mật khẩu phải có từ 6 đến 16 ký tự',
   'siml_已有业务无法删除': 'Đã phát sinh giao dịch, không thể xóa trực tiếp',

@@ -14,7 +14,7 @@ export const demandByDay = (report: readonly ReserveDemand[], hideZero: boolean)
   const before = new Map<number, Demand>()
   const rows = report.toReversed().map((row): Demand => {
     const last = before.get(row.ProductID)
-    const remain = last ? Math.max(0, sum([last.remain, -last.Amount])) : row.StoreAmount
+    const remain = last ? Math.max(0, sum([last.remain, -pendingOf(last)])) : row.StoreAmount
     const demand = { ...row, remain, need: sum([pendingOf(row), -remain]) }
     before.set(row.ProductID, demand)
     return demand

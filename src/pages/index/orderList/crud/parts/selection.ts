@@ -1,8 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { reservedLine } from '#src/app/document/delivery.ts'
-import type { BillLine } from '#src/app/document/forms.ts'
+import { pendingOf, reservedLine, type ReservedLine } from '#src/app/document/delivery.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { refused } from '#src/datas/http.ts'
@@ -12,10 +11,8 @@ import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A reserved line, and how many of its goods go out next: `count`. */
-export interface ChosenLine extends BillLine {
-  /** How many were ordered, and how many of them are still to be delivered. */
+export interface ChosenLine extends ReservedLine {
   ordered: number
-  waitSend: number
   isChecked: boolean
 }
 
@@ -28,7 +25,7 @@ export interface Reservation {
 }
 
 const chosenLine = (line: ReserveOrderProduct, units: Parameters<typeof reservedLine>[2]): ChosenLine => {
-  const waitSend = Math.max(0, sum([line.Amount, -(line.SendedAmount ?? 0)]))
+  const waitSend = pendingOf(line)
   return { ...reservedLine(line, waitSend, units), ordered: line.Amount, waitSend, isChecked: waitSend > 0 }
 }
 

@@ -6,17 +6,13 @@ import type { DeliveryEntry } from './entry.ts'
 
 /** What speaks against a delivery, apart from the stock. */
 export const deliveryRefusal = ({ form, customer }: DeliveryEntry): Refusal | undefined => {
-  const { amountReceivable, pointDebit, realIncome, items } = form
+  const { amountReceivable, realIncome, items } = form
   const size = sizeRefusal(form)
   if (size) return size
-  if (pointDebit && paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
+  if (paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
   if (!isStoredCustomer(customer) && realIncome < amountReceivable) return { text: txt('零售客户/批发客户不能欠款') }
   return items.length ? undefined : { text: txt('货品信息不能为空') }
 }
 
-/** What is asked when the customer pays more, or less, than is due. */
-export const balanceQuestion = ({ form }: DeliveryEntry) => {
-  const paid = paidOf(form)
-  if (paid === form.amountReceivable) return undefined
-  return paid > form.amountReceivable ? txt('siml_实收大于应收') : txt('siml_实收小于应收')
-}
+/** What is asked when the customer pays less than is due. */
+export const balanceQuestion = ({ form }: DeliveryEntry) => paidOf(form) < form.amountReceivable ? txt('siml_实收小于应收') : undefined

@@ -7,13 +7,14 @@ import { isDone } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
+import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { deliveredSale, type DeliveryEntry } from './entry.ts'
+import { deliveredSale, overtaken, type DeliveryEntry } from './entry.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
@@ -44,6 +45,12 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
     return await isInStock() && (!await sellsBelowCost(entry.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))
   }
 
+  /** Somebody else has delivered or changed the reservation: shows what is left to deliver of it. */
+  const lookAgain = async () => {
+    const { Data } = await httpReserveOrder.getReserveOrderInfo(entry.orderId)
+    if (Data) Object.assign(entry, overtaken(entry, Data))
+  }
+
   const deliver = async () => {
     if (!await isAccepted()) return
     const { form, accountId } = entry
@@ -55,8 +62,11 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
     entry.sale = isDone(reply) ? 'saved' : reply.ret ? entry.sale : 'unanswered'
     // Whoever goes back sees what is still to be delivered then.
-    if (entry.sale) storage.set('isEditBack', true)
-    if (!isDone(reply)) return void tell(unsavedText(reply))
+    if (entry.sale || reply.ret === -409) storage.set('isEditBack', true)
+    if (!isDone(reply)) {
+      void tell(unsavedText(reply))
+      return reply.ret === -409 ? lookAgain() : undefined
+    }
     forgetBalances()
     // Past the reservation.
     await finishSale(form, Number(reply.Data), () => {

@@ -1,49 +1,58 @@
 import { expect, test } from 'vitest'
-import type { Delivery } from '#src/app/document/delivery.ts'
-import type { BillLine } from '#src/app/document/forms.ts'
-import { WalkInRetailCustomer, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
+import type { MemberSetting } from '#model/member.ts'
+import type { ReservedLine } from '#src/app/document/delivery.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { atMemberRate, deliveredSale, newEntry, withPrices, type DeliveryEntry } from './entry.ts'
+import { deliveredSale, newEntry, overtaken, type DeliveryEntry } from './entry.ts'
 
-const line = (price: number, count = 1, more: Partial<BillLine> = {}): BillLine =>
-  ({ ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, goodsMoney: price * count, ...more })
+const line = (price: number, count = 1, OrderProductID = 1): ReservedLine =>
+  ({ OrderProductID, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, waitSend: count, price, goodsMoney: price * count })
 const known = { CustomerID: 3, Name: '周建华', CustomerType: 0 } as const
+const member: ChosenCustomer = { ...known, MemberLevel: 3, CardBalance: 53.7, MemberPoints: 500 }
 
-const delivery = (RemainEarnestMoney: number, customer: Delivery['customer'], ...list: BillLine[]) => {
-  const entry = newEntry({
-    orderId: 5, orderDate: '2024-05-01', customer, list, listCount: 0, totalAmount: 0, discountAmount: 0, discountRate: 100,
-    earnestMoney: RemainEarnestMoney, RemainEarnestMoney, remark: '', operatorId: 1, accountId: 1,
-  })
-  return { ...entry, form: atMemberRate(entry) }
-}
+const delivery = (RemainEarnestMoney: number, customer: ChosenCustomer, list: ReservedLine[], setting: Partial<MemberSetting> = {}) => newEntry({
+  orderId: 5, customer, list, RemainEarnestMoney, remark: '', operatorId: 1, accountId: 1,
+  memberSetting: { MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: false, ISPoint: false, Point: 1, PointPay: 100, PointMax: 5000, ...setting },
+})
 const paying = (entry: DeliveryEntry, realIncome: number) => ({ ...entry, form: { ...entry.form, realIncome } })
 
 test.each([
-  ['retail customers of the counter', WalkInRetailCustomer, [], [9, 10]],
-  ['wholesale customers of the counter', WalkInWholesaleCustomer, [], [9, 8]],
-  ['customers by name', known, [], [9, 8]],
-  ['customers who were quoted a price', known, [{ ProductID: 1, RetailPrice: 7, WholesalePrice: 7 }], [9, 7]],
-])('%s keep what they were promised, and pay their price for goods without one', (_, customer, offers, prices) => {
-  const own = { RetailPrice: 10, WholesalePrice: 8 }
-  expect(withPrices(customer, [line(9, 1, own), line(0, 1, own)], offers).map(({ price }) => price)).toEqual(prices)
+  ['discounts and points', { ISDiscount: true, ISPoint: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
+  ['discounts only', { ISDiscount: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
+  ['points only', { ISPoint: true }, { amountReceivable: 200, EarnestPay: 20, memberDebit: 0 }],
+])('a member of a store that gives %s pays as in any sale, and nothing for a gift', (_name, setting, expected) => {
+  expect(delivery(20, member, [line(20, 10), line(0, 2, 2)], setting).form).toMatchObject({ ...expected, totalAmount: 200, Total: 12, realIncome: 0 })
 })
 
 const choices = { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
 const wayOf = (entry: DeliveryEntry) => deliveryRefusal(entry)?.text ?? balanceQuestion(entry)
 
 test.each<[string, DeliveryEntry, string | undefined]>([
-  ['paid by the deposit', delivery(50, known, line(8, 5)), undefined],
-  ['paid in part', paying(delivery(40, known, line(10, 10)), 20), 'siml_实收小于应收'],
-  ['paid too well', paying(delivery(40, known, line(10, 10)), 80), 'siml_实收大于应收'],
-  ['to the counter, with the deposit as a part', paying(delivery(50, WalkInRetailCustomer, line(100)), 50), '零售客户/批发客户不能欠款'],
-  ['to the counter, paid in full', paying(delivery(50, WalkInRetailCustomer, line(100)), 100), undefined],
-  ['of nothing', delivery(50, known), '货品信息不能为空'],
-  ['of too much', delivery(0, known, line(100_000_000)), 'siml_ovflow折收'],
-  ['just below too much', delivery(0, known, line(99_999_999.99)), 'siml_实收小于应收'],
+  ['paid by the deposit', delivery(50, known, [line(8, 5)]), undefined],
+  ['paid in part', paying(delivery(40, known, [line(10, 10)]), 20), 'siml_实收小于应收'],
+  ['paid too well', paying(delivery(40, known, [line(10, 10)]), 80), '本单实收不能大于折后应收'],
+  ['to the counter, with the deposit as a part', paying(delivery(50, WalkInRetailCustomer, [line(100)]), 50), '零售客户/批发客户不能欠款'],
+  ['to the counter, paid in full', paying(delivery(50, WalkInRetailCustomer, [line(100)]), 100), undefined],
+  ['of nothing', delivery(50, known, []), '货品信息不能为空'],
+  ['of too much', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
+  ['just below too much', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
 ])('a delivery %s', (_, entry, text) => expect(wayOf(entry)).toBe(text))
 
+test('what somebody else has delivered meanwhile isn\'t delivered again; what was typed stays', () => {
+  const entry = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)])
+  const typed = { ...entry, form: { ...entry.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
+  const today = {
+    ReserveOrder: { Version: 4, RemainEarnestMoney: 10 },
+    ReserveOrderProducts: [{ OrderProductID: 1, Amount: 6, SendedAmount: 4 }, { OrderProductID: 2, Amount: 3, SendedAmount: 3 }, { OrderProductID: 3, Amount: 4, SendedAmount: 0 }],
+  }
+  const next = overtaken(typed, today)
+  expect(next.form).toMatchObject({ Remarks: '送到后门', EarnestPay: 10, items: [{ price: 9, count: 2 }, { price: 8, count: 7 }], amountReceivable: 74 })
+  expect(deliveredSale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
+})
+
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {
-  const entry = delivery(0, known, line(10, 10))
+  const entry = delivery(0, known, [line(10, 10)])
   const saleAt = (discountRate: number, amountReceivable: number) => deliveredSale({ ...entry, form: { ...entry.form, discountRate, amountReceivable } }, choices, true)
   expect(saleAt(95, 95)).toMatchObject({ SalesOrder: { ReserveOrderID: 5, LabelID: ',6,', TotalPriceFinal: 95 }, SaleOrderProducts: [{ TotalPriceFinal: 95 }] })
   expect(saleAt(0, 0)).toMatchObject({ SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: [{ TotalPriceFinal: 100 }] })

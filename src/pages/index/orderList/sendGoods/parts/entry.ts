@@ -1,48 +1,60 @@
-import { hasPoints, memberRate, settled, withItemsAt } from '#src/app/document/amounts.ts'
-import { deliveryTerms, type Delivery } from '#src/app/document/delivery.ts'
+import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import { memberRate, settled, withItemsAt, withLines } from '#src/app/document/amounts.ts'
+import { deliveryTerms, pendingOf, type Delivery, type ReservedLine } from '#src/app/document/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
-import { pricedFor, type Quote } from '#src/app/document/lines.ts'
+import { withMoney } from '#src/app/document/lines.ts'
 import { salesOrderInfo, type Choices } from '#src/app/document/records.ts'
 import { owingLabel } from '#src/app/document/savedSale.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
+import { copy } from '#src/utils/lists.ts'
 
 /** Reserved goods on their way to the customer: what was handed over, and the sale that it becomes. */
-export interface DeliveryEntry extends Pick<Delivery, 'orderId' | 'customer' | 'memberSetting' | 'RemainEarnestMoney' | 'accountId'> {
+export interface DeliveryEntry extends Omit<Delivery, 'remark' | 'operatorId'> {
   form: GoodsForm
   /** The form before anything was typed. */
-  start?: GoodsForm
+  start: GoodsForm
   /** What is known of the sale: it is saved, or it went to the store server and no answer came. */
   sale?: 'saved' | 'unanswered'
 }
 
-/** Without a hand-over there is nothing to deliver. */
-export const newEntry = (delivery?: Delivery): DeliveryEntry => {
-  const { orderId = 0, customer = WalkInRetailCustomer, memberSetting, RemainEarnestMoney = 0, accountId = 0 } = delivery ?? {}
-  const form = newGoodsForm({ OperatorID: delivery?.operatorId })
-  if (delivery) {
-    const { orderDate: date, list: items, listCount: Total, totalAmount, discountRate, discountAmount: amountReceivable, remark: Remarks } = delivery
-    Object.assign(form, { date, items, Total, totalAmount, discountRate, memberDiscountRate: discountRate, amountReceivable, Remarks })
-  }
-  return { orderId, customer, memberSetting, RemainEarnestMoney, accountId, form }
-}
+const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: [], RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0 }
 
-/** Reserved goods keep the price at which they were promised. Those without one cost what retail customers of the counter pay; everybody else pays wholesale, or his quote. */
-export const withPrices = ({ CustomerID, Name }: Delivery['customer'], items: readonly BillLine[], offers: readonly Quote[]) => {
-  const buyer = { CustomerID, Name, CustomerType: CustomerID === WalkInRetailCustomer.CustomerID ? 0 : 1 } as const
-  return items.flatMap(line => line.price ? [line] : pricedFor(buyer, [line], offers))
-}
-
-/** The goods at the rate of the customer's level, with which a delivery begins. */
-export const atMemberRate = (entry: DeliveryEntry, items = entry.form.items) => {
-  const terms = deliveryTerms(entry)
+/** The goods at the rate of the customer's level, paid by deposit and card as far as these reach. Without a hand-over there is nothing to deliver. */
+export const newEntry = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing): DeliveryEntry => {
+  const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = withItemsAt(memberDiscountRate, { ...entry.form, memberDiscountRate }, items, terms)
-  return hasPoints(terms) ? settled(form, terms) : form
+  const form = settled(withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list, terms), terms)
+  return { ...delivery, form, start: copy(form) }
+}
+
+interface ReservationToday {
+  ReserveOrder: Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney'>
+  ReserveOrderProducts: Pick<ReserveOrderProduct, 'OrderProductID' | 'Amount' | 'SendedAmount'>[]
+}
+
+/** What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again. */
+export const overtaken = (entry: DeliveryEntry, { ReserveOrder, ReserveOrderProducts }: ReservationToday): DeliveryEntry => {
+  const { Version, RemainEarnestMoney = 0 } = ReserveOrder
+  const list = entry.list.map((line): ReservedLine => {
+    const today = ReserveOrderProducts.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    return { ...line, waitSend: today ? pendingOf(today) : 0 }
+  })
+  const pendingIn = (lines: ReservedLine[], { OrderProductID }: BillLine) => lines.find(line => line.OrderProductID === OrderProductID)?.waitSend ?? 0
+  const items = entry.form.items.flatMap(line => {
+    const today = pendingIn(list, line)
+    const count = today < pendingIn(entry.list, line) ? Math.min(line.count, today) : line.count
+    return count ? [withMoney({ ...line, count })] : []
+  })
+  const next = { ...entry, Version, RemainEarnestMoney, list }
+  return { ...next, form: withLines(entry.form, items, deliveryTerms(next)) }
 }
 
 /** The sale that delivers the goods. */
-export const deliveredSale = ({ orderId: ReserveOrderID, customer, form }: DeliveryEntry, choices: Choices, isOwing: boolean) => {
+export const deliveredSale = ({ orderId: ReserveOrderID, Version: ReserveVersion, customer, form }: DeliveryEntry, choices: Choices, isOwing: boolean): SalesOrderInfo => {
+  // The sale numbers its own lines.
+  const items = form.items.map(line => ({ ...line, OrderProductID: undefined }))
   // A rate of 0 is a gift: the lines still tell what it is worth.
-  const info = salesOrderInfo({ ...form, discountRate: form.discountRate || 100 }, { customer, ...choices }, false)
-  return { ...info, SalesOrder: { ...info.SalesOrder, ReserveOrderID, LabelID: isOwing ? `,${owingLabel},` : '' } }
+  const info = salesOrderInfo({ ...form, items, discountRate: form.discountRate || 100 }, { customer, ...choices }, false)
+  return { ...info, ReserveVersion, SalesOrder: { ...info.SalesOrder, ReserveOrderID, LabelID: isOwing ? `,${owingLabel},` : '' } }
 }
