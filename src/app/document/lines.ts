@@ -2,6 +2,7 @@ import type { CustomerOffer, CustomerType } from '#model/customer.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
@@ -68,6 +69,12 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
     const quoted = withQuote(line, byGoods.get(line.ProductID))
     return isTyped(line) ? quoted : withMoney({ ...quoted, price: quoted[field] || quoted.RetailPrice || line.price })
   })
+}
+
+/** A customer as reservations price their goods: they know retail and wholesale only, and wholesale until it is known whose they are. */
+export const reserving = (customer: ChosenCustomer): ChosenCustomer => {
+  if (!isStoredCustomer(customer)) return { CustomerID: 0, Name: '', CustomerType: 1 }
+  return customer.CustomerType === 0 ? customer : { ...customer, CustomerType: 1 }
 }
 
 /** Only goods that were quoted change their price: the others keep what a template gave them. */

@@ -1,7 +1,10 @@
+import { openAmount } from '#model/openAmount.ts'
 import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
+import type { SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintedLine, PrintOrderInfo } from '#src/app/print/printing.ts'
+import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { lineOf } from './records.ts'
@@ -35,17 +38,28 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
   return { RequestID: form.RequestID, ReserveOrder, ReserveOrderProducts: newLines(form.items) }
 }
 
-/** A saved reservation, as it is printed: with the deposit as what was paid. */
-export const printedReservation = (order: ReserveOrder, products: PrintedLine[], customer?: ChosenCustomer): PrintOrderInfo => ({
-  orderType: 'XSDD',
-  isReturn: '0',
-  order: {
-    ...order,
-    TotalPriceFinal: order.TotalPrice,
-    Pay: order.EarnestMoney,
-    SalesOtherIncome: 0,
-    SalesOtherExpend: 0,
-    AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
-  },
-  products,
-})
+/**
+ * A saved reservation, as it is printed: what is still to be delivered, with what is left of the deposit as paid. Of one that
+ * is completed, all that was ordered, and what its deliveries came to.
+ */
+export const printedReservation = (order: ReserveOrder, products: PrintedLine[], sales: readonly SalesOrder[] = [], customer?: ChosenCustomer): PrintOrderInfo => {
+  const TotalPrice = sum(products.map(line => line.TotalPrice))
+  const isCompleted = order.Status === 2
+  const TotalPriceFinal = isCompleted ? sum(sales.map(sale => sale.TotalPriceFinal)) : TotalPrice
+  const open = sum(sales.map(sale => sale.IsRepayment ? 0 : openAmount(sale)))
+  return {
+    orderType: 'XSDD',
+    isReturn: '0',
+    order: {
+      ...order,
+      Count: sum(products.map(({ Amount }) => Amount)),
+      TotalPrice,
+      TotalPriceFinal,
+      Pay: isCompleted ? sum([TotalPriceFinal, -open]) : order.RemainEarnestMoney ?? order.EarnestMoney,
+      SalesOtherIncome: 0,
+      SalesOtherExpend: 0,
+      AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
+    },
+    products,
+  }
+}

@@ -27,5 +27,10 @@ export const totalRows = (slip: SaleSlip): SlipRow[] => [
   { label: txt('折扣率'), value: discountRate(slip) },
   { label: txt('其他收入'), value: slip.SalesOtherIncome },
   { label: txt('其他支出'), value: slip.SalesOtherExpend },
+  ...slip.EarnestPay ? [{ label: txt('本单扣除订金'), value: changeTwoDecimal(slip.EarnestPay) }] : [],
   { label: slip.IsReturn ? txt('本单实退') : txt('现金支付'), value: changeTwoDecimal(slip.Pay) },
 ]
+
+/** What card and points have paid. */
+export const paidByMember = ({ CardPay, PointTransPrice }: SaleSlip): SlipRow[] =>
+  [{ label: txt('会员卡扣款'), amount: CardPay }, { label: txt('积分抵扣'), amount: PointTransPrice }].flatMap(({ label, amount }) => amount ? [{ label, value: changeTwoDecimal(amount) }] : [])

@@ -4,6 +4,7 @@ import { Place, type PrintType, type ReceiptTemplate } from '#model/print.ts'
 import type { Store } from '#model/store.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** A document with all that its receipt says. */
 export interface Receipt extends PrintOrderInfo {
@@ -55,6 +56,9 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
     isIdle[place] || isPurchase(receipt) && customerOnly.includes(place) ? { ...entry, selected: 0 as const } : entry)
   return { ...template, printContent }
 }
+
+/** What a reservation's deposit has paid; it stands before what was paid in money, in every template. */
+export const depositOf = ({ order }: Receipt) => order.EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(order.EarnestPay) }] : []
 
 /** What the entries say on the paper and in its preview alike. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({

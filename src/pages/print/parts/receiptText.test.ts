@@ -127,6 +127,9 @@ test('entries that say nothing about a document stay away', () => {
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
 })
 
+test('a deposit stands before the money that was paid', () =>
+  expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20 } })).toContain('本单扣除订金：20.00\n支付金额：30.00\n'))
+
 test('a sum of many millions stays in its line', () => {
   const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } }).split('\n').find(each => each.startsWith('总计'))
   expect(line?.replaceAll('\t', '')).toBe('总计        2400     12345678.00')

@@ -4,7 +4,7 @@ import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
-import { isPurchase, numberOf, valuesOf, type Receipt } from './receipt.ts'
+import { depositOf, isPurchase, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
 /** The blanks beside a text, by the text's length; longer texts get the last number. */
 type Blanks = readonly number[]
@@ -128,7 +128,9 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
     [Place.remark]: remarks.join('') + order.Desc,
     [Place.express]: order.ExpressID || words.none,
   }
-  const list = (places: Place[]) => places.filter(shows).map(place => said(printContent[place]?.name ?? '', values[place] ?? '')).join('')
+  const list = (places: Place[]) => places.filter(shows)
+    .flatMap(place => [...place === Place.paid ? depositOf(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
+    .map(({ name, value }) => said(name, value)).join('')
 
   return head() + table()
     + list(entries) + (isPurchase(receipt) ? '' : divider) + list(storeEntries)

@@ -1,6 +1,6 @@
 import type { SaleSlip } from '#model/sales.ts'
 import type { SaleView } from '#src/app/document/saleView.ts'
-import { discountRate, type SlipRow } from '#src/app/document/slip.ts'
+import type { SlipRow } from '#src/app/document/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -8,9 +8,9 @@ import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
 export const slipOf = ({ stored: { SalesOrder: order }, saleShipment }: SaleView, ShopName: string): SaleSlip => {
-  const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, Pay } = order
+  const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, EarnestPay, Pay } = order
   return {
-    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, Pay,
+    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, EarnestPay, Pay,
     SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
       ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
   }
@@ -21,9 +21,8 @@ export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSett
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   if (!customer.MemberLevel || !ISDiscount && !ISPoint) return []
   const before = (left = 0, used: number) => changeTwoDecimal(sum([left, used]))
-  const level = say(MemberLevelName[customer.MemberLevel - 1] ?? '')
   return [
-    { label: ISDiscount ? `${level} ${discountRate(order)}` : level, value: `${say('余额')}${colon}${before(customer.CardBalance, order.CardPay)}` },
+    { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: `${say('余额')}${colon}${before(customer.CardBalance, order.CardPay)}` },
     ...ISPoint ? [
       { label: say('剩余积分'), value: before(customer.MemberPoints, order.PointPay) },
       { label: `${say('扣除积分')} ${order.PointPay}`, value: `${say('抵扣金额')}${colon}${order.PointTransPrice}` },

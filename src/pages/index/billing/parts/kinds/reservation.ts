@@ -21,7 +21,7 @@ export const reservationEntry: GoodsEntry = {
   },
   prepare: ({ forms: { pageItem }, customer }, { SettleAccountID }) => {
     const info = reserveOrderInfo(pageItem, customer, SettleAccountID)
-    return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), customer) }
+    return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), [], customer) }
   },
   saved: txt('保存成功'),
   troubleOf: reply => joinTxt('操作失败，原因：', troubleOf(reply)),

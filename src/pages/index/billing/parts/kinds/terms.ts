@@ -1,6 +1,5 @@
 import type { Terms } from '#src/app/document/amounts.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import { reserving } from '#src/app/document/lines.ts'
 import type { Billing } from './forms.ts'
 import type { Entry, GoodsEntry } from './kind.ts'
 
@@ -10,9 +9,5 @@ export const billTerms = ({ customer, memberSetting, defaultReceive }: Billing, 
   return party === 'customer' ? { customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn } : { isReturn, defaultReceive: false }
 }
 
-/** At whose prices goods stand on a bill. Reservations know retail and wholesale only, and wholesale until it is known whose they are. */
-export const buyerOf = ({ customer }: Billing, { form }: GoodsEntry): ChosenCustomer => {
-  if (form !== 'pageItem') return customer
-  if (!isStoredCustomer(customer)) return { CustomerID: 0, Name: '', CustomerType: 1 }
-  return customer.CustomerType === 0 ? customer : { ...customer, CustomerType: 1 }
-}
+/** At whose prices goods stand on a bill. */
+export const buyerOf = ({ customer }: Billing, { form }: GoodsEntry) => form === 'pageItem' ? reserving(customer) : customer

@@ -53,11 +53,19 @@ export const mergedReservation = (today: EditedReservation, { loaded, typed }: T
   return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, () => terms) }
 }
 
-/** Retail and wholesale customers bring their prices, where the goods have some; agents leave them as they are. */
-export const pricedAnew = (items: readonly BillLine[], { CustomerType }: ChosenCustomer) => items.map(line => {
-  const own = { 0: line.oldRetailPrice || line.RetailPrice, 1: line.oldWholesalePrice || line.WholesalePrice, 2: undefined }[CustomerType]
-  return withMoney({ ...line, price: own || line.price })
-})
+/**
+ * The order for another customer. Retail and wholesale customers bring their prices, where the goods have some; agents leave
+ * them as they are, and a gift stays one. Who is picked again was promised what stands there.
+ */
+export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer): EditedReservation => {
+  const { pageItem } = reservation
+  if (customer.CustomerID === reservation.customer.CustomerID) return { ...reservation, customer }
+  const items = pageItem.items.map(line => {
+    const own = { 0: line.oldRetailPrice || line.RetailPrice, 1: line.oldWholesalePrice || line.WholesalePrice, 2: undefined }[customer.CustomerType]
+    return line.price ? withMoney({ ...line, price: own || line.price }) : line
+  })
+  return { ...reservation, customer, pageItem: withLines(pageItem, items) }
+}
 
 /** The reservation as it goes back. The server knows what was delivered of each line; what was struck out goes along with quantity 0. */
 export const changedReservation = ({ stored, pageItem: form, customer, SettleAccountID }: EditedReservation): ReserveOrderInfo => {
