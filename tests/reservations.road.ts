@@ -81,7 +81,7 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   await deliver(CustomerID, OrderID, lineOf(cups, 2))
   await deliver(CustomerID, OrderID, lineOf(cups, 3, 0))
 
-  const { page, screen, tap, field, reads, confirm } = await open(`/pages/index/orderList/crud/orderInfo?id=${OrderID}&status=1`)
+  const { page, screen, tap, field, reads } = await open(`/pages/index/orderList/crud/orderInfo?id=${OrderID}&status=1`)
   await reads('选择货品(10.00)')
   await tap('编辑')
   await reads('￥8.00 × 7')
@@ -106,7 +106,6 @@ test('an edited reservation owes what it owed, but for what was changed', async 
 
   await tap('编辑')
   await tap('删除订单')
-  await confirm()
   await hears(page, '该订单已发货，不能删除')
 })
 
