@@ -1,4 +1,5 @@
 import { cents } from './rounding.ts'
+import type { PurchaseOrder } from './purchase.ts'
 import type { SalesOrder } from './sales.ts'
 
 /** What of a sale decides whether it is paid. */
@@ -7,3 +8,9 @@ export type SaleAmounts = Pick<SalesOrder, 'TotalPriceFinal' | 'Pay' | 'CardPay'
 /** What the customer still owes of a sale: unpaid lists, receipts and the customer's balance all go by it. */
 export const openAmount = ({ TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts) =>
   Math.max(0, cents(TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - Pay - CardPay - PointTransPrice - EarnestPay))
+
+/** What the store still owes of a purchase. */
+export const openPayable = ({ TotalPriceFinal, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'Pay'>) => cents(TotalPriceFinal - Pay)
+
+/** What was paid in money: with the document, and by the receipt or payment that settled it, which paid all that was open. */
+export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) => isSettled ? cents(Pay + OpenAmount) : Pay

@@ -1,10 +1,13 @@
 import type { OrderLine } from './document.ts'
 import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { Returnable } from './returns.ts'
 
 /** A purchase, or a purchase return. */
 export interface PurchaseOrderInfo extends NewEntry {
   PurchaseOrder: PurchaseOrder
   PurchaseOrderProducts: PurchaseOrderProduct[]
+  /** From the server: what can still go back of the purchase, or of the one that this return started from. */
+  Returnable?: Returnable
 }
 
 export interface PurchaseOrder extends Versioned {
@@ -39,7 +42,10 @@ export interface PurchaseOrder extends Versioned {
   Desc: string
   /** Stored paths joined by ";". */
   PurchaseOrderImg?: string
+  /** In a return: the purchase that it started from. Absent or 0 = none. */
   PurchaseOrderID?: number
+  /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the payment paid of it. */
+  OpenAmount?: number
   /** The freight that was paid with it; 0 = none. */
   PurchaseExpressFeeID?: number
   /** 0 = the goods are still on their way; absent = arrived. */

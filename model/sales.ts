@@ -1,5 +1,6 @@
 import type { OrderLine } from './document.ts'
 import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { Returnable } from './returns.ts'
 
 /** A sale, or a sales return. */
 export interface SalesOrderInfo extends NewEntry {
@@ -9,6 +10,8 @@ export interface SalesOrderInfo extends NewEntry {
   SalesOtherIncomeExpend?: SalesOtherIncomeExpend | null
   /** Of the reservation that the sale delivers: its version as it was shown. */
   ReserveVersion?: number
+  /** From the server: what can still come back of the sale, or of the one that this return started from. */
+  Returnable?: Returnable
 }
 
 export interface SalesOrder extends Versioned {
@@ -67,12 +70,14 @@ export interface SalesOrder extends Versioned {
   ProductNames: string
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
-  /** In a return: the sale that it started from, whose cost comes back with the goods. Absent or 0 = none. */
+  /** In a return: the sale that it started from. Absent or 0 = none. */
   SalesOrderID?: number
   /** What the reservation's deposit paid of it. */
   EarnestPay?: number
   /** 1 = settled by a receipt. */
   IsRepayment?: Flag
+  /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the receipt paid of it. */
+  OpenAmount?: number
 }
 
 export interface SaleOrderProduct extends OrderLine {

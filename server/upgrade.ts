@@ -62,6 +62,14 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => {
     for (const { StoreID, ProductID } of db.all<{ StoreID: number, ProductID: number }>('select distinct StoreID, ProductID from scraporder')) renewLosses({ db, StoreID }, ProductID, '')
   } },
+  // What returns took off the debt of a sale is collected no more.
+  { after: db => db.exec(`
+    update salesorder set OpenAmount = max(0, round(OpenAmount - TakenOff, 2))
+    from (
+      select StoreID, SalesOrderID, sum(TotalPriceFinal - Pay - CardPay - PointTransPrice) as TakenOff
+      from salesreturnorder where SalesOrderID > 0 group by StoreID, SalesOrderID
+    ) as back
+    where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
 ]
 
 interface Column {

@@ -67,7 +67,7 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   await screen.getByRole('tab', { name: '付款' }).tap()
   await screen.getByText('应付:￥12.00').waitFor()
   await tap('添加关联进货单')
-  await screen.getByRole('checkbox', { name: 'CGD1' }).tap()
+  await screen.getByRole('checkbox', { name: 'JHD1' }).tap()
   await tap('确认保存')
   await screen.getByText('JHD1').waitFor()
   expect(await field('金额').inputValue()).toBe('12.00')

@@ -16,13 +16,14 @@ import { pageOf, totals } from '#server/paged.ts'
 import { accountName, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { purchaseBack, renewOpen, saleBack, type WayBack } from '#server/trade/returns.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */
 interface Settlement {
   Kind: 'SKD' | 'FKD'
   table: string
   /** What it may settle. */
-  settles: Trade
+  settles: WayBack
   Counterparty: 1 | 2
   party: 'CustomerName' | 'SupplierName'
   partyID: 'CustomerID' | 'SupplierID'
@@ -37,7 +38,7 @@ interface Settlement {
 export const receipt: Settlement = {
   Kind: 'SKD',
   table: 'collectionorder',
-  settles: sale,
+  settles: saleBack,
   Counterparty: 1,
   party: 'CustomerName',
   partyID: 'CustomerID',
@@ -52,7 +53,7 @@ export const receipt: Settlement = {
 export const payment: Settlement = {
   Kind: 'FKD',
   table: 'paymentorder',
-  settles: purchase,
+  settles: purchaseBack,
   Counterparty: 2,
   party: 'SupplierName',
   partyID: 'SupplierID',
@@ -92,20 +93,22 @@ const sent = z.object({
 const linkedIDs = (links: string) =>
   [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))]
 
-const release = ({ db, StoreID }: Call, { settles }: Settlement, OrderID: number) =>
-  db.run(`update ${settles.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ?`, StoreID, OrderID)
-
 /** Marks documents as settled; what they say of their own payment stays. */
-const link = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
-  const { db, StoreID } = call
-  release(call, kind, OrderID)
-  if (!IDs.length) return
+const settle = ({ db, StoreID }: Call, { settles: { source: { orders } }, partyID }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
   const open = db.all<{ OpenAmount: number }>(`
-    select OpenAmount from ${kind.settles.orders}
-    where StoreID = ? and ${kind.partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
+    select OpenAmount from ${orders}
+    where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
   if (open.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   if (cents(sumOf(open, ({ OpenAmount }) => OpenAmount)) !== Pay) refuse('还款金额和欠款金额不一致')
-  db.run(`update ${kind.settles.orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
+  db.run(`update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
+}
+
+/** Lets go of what a receipt or payment had settled; `next` marks what it settles now. Returns that came meanwhile count for what it leaves. */
+const release = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
+  const { db, StoreID } = call
+  const before = db.all<{ OrderID: number }>(`update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? returning OrderID`, StoreID, OrderID)
+  next()
+  for (const each of before) renewOpen(call, settles, each.OrderID)
 }
 
 const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kind: Settlement, OrderID: number) =>
@@ -129,7 +132,8 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const OperatorID = operatorOf(call, order.OperatorID)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
-  link(call, kind, OrderID, PartyID, linkedIDs(SalesOrderIDs || PurchaseOrderIDs), order.Pay)
+  const linked = linkedIDs(SalesOrderIDs || PurchaseOrderIDs)
+  release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },
     kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))

@@ -51,7 +51,18 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
   const amounts = () => ({ TotalPriceFinal: money(300), Pay: money(200), SettleAccountID: pick([cash, bank]), OrderDate: date(), WarehouseID: pick([0, store]) })
   const trade = (header: string, rows: string, party: object) => (OrderID: number) =>
     ({ [header]: { OrderID, ...amounts(), ...party, CardPay: pick([0, 0, money(20)]), Point: Math.floor(random() * 9), IsArrival: pick([0, 1, 1]) }, [rows]: lines() })
-  const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', { CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]), SalesOrderID: pick([0, 1, 2, 3, 4, 5, 6]) })(OrderID)
+  const sale = (OrderID: number) => trade('SalesOrder', 'SaleOrderProducts', { CustomerID: pick([1, customer, other]), ReserveOrderID: pick([0, 0, 1, 2, 3]) })(OrderID)
+  /** Some goods of a sale come back, or any goods without one. */
+  const saleReturn = (OrderID: number) => {
+    const free = sale(OrderID)
+    const from = pick([undefined, ...db.all<{ OrderID: number, CustomerID: number }>('select OrderID, CustomerID from salesorder')])
+    if (!from) return free
+    const sold = db.all<{ ProductID: number, Amount: number, Price: number }>('select ProductID, Amount, Price from saleorderproduct where OrderID = ?', from.OrderID)
+    return {
+      SalesOrder: { ...free.SalesOrder, CustomerID: from.CustomerID, SalesOrderID: from.OrderID, CardPay: 0, Point: 0 },
+      SaleOrderProducts: sold.map(line => ({ ...line, Amount: line.Amount / 5, TotalPrice: line.Price * line.Amount / 5, TotalPriceFinal: line.Price * line.Amount / 5 })),
+    }
+  }
   const purchase = (OrderID: number) => trade('PurchaseOrder', 'PurchaseOrderProducts', { SupplierID: pick([0, supplier]) })(OrderID)
   const fund = (OrderID: number) => ({ OrderID, ...amounts(), CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer })
 
@@ -66,7 +77,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
 
   const kinds: { path: string, body: (OrderID: number) => object, removal?: string, edit?: 'POST', header?: string }[] = [
     { path: '/salesorderinfo', body: sale, removal: '/salesorder', header: 'SalesOrder' },
-    { path: '/salesreturnorderinfo', body: sale, removal: '/salesreturnorderdelete', header: 'SalesOrder' },
+    { path: '/salesreturnorderinfo', body: saleReturn, removal: '/salesreturnorderdelete', header: 'SalesOrder' },
     { path: '/purchaseorder', body: purchase, removal: '/purchaseorder', header: 'PurchaseOrder' },
     { path: '/purchasereturnorder', body: purchase, removal: '/purchasereturnorder', header: 'PurchaseOrder' },
     { path: '/collectionorder', body: settling },
@@ -80,7 +91,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
     header ? api('DELETE', removal, { [header]: { OrderID } }) : api('DELETE', `${removal}/${OrderID}`)
 
   const count = { created: 0, edited: 0, deleted: 0, refused: 0 }
-  for (let turn = 0; turn < 1000; turn++) {
+  for (let turn = 0; turn < 1500; turn++) {
     const known = pick(saved)
     const act = known && random()
     const kind = pick(kinds)
@@ -122,8 +133,8 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
       or Profit <> round(TotalPriceFinal - Cost, 2)`)).toEqual([])
   }
 
-  // Receipts free the sales that they settled, and sales the reservations that they delivered.
-  for (const path of ['/collectionorder', '/salesorderinfo', '']) {
+  // Receipts and returns free their sales, and sales the reservations that they delivered.
+  for (const path of ['/collectionorder', '/salesreturnorderinfo', '/salesorderinfo', '']) {
     for (const document of saved.filter(({ kind }) => !path || kind.path === path)) {
       expect(await remove(document)).toMatchObject({ ret: 200 })
       saved.splice(saved.indexOf(document), 1)

@@ -7,16 +7,19 @@ import type { Domain } from '#server/domain.ts'
 import { int } from '#server/fields.ts'
 import { delWith, get, post, put, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { sentPurchase, type PurchaseRow } from '#server/purchases/fields.ts'
+import { sentPurchase, sentPurchaseReturn, type PurchaseRow } from '#server/purchases/fields.ts'
 import { freightRoutes, freightTables } from '#server/purchases/freight.ts'
 import { purchaseLists } from '#server/purchases/lists.ts'
 import { reservedRoutes } from '#server/purchases/reserved.ts'
 import { removePurchase, savePurchase, savePurchaseReturn } from '#server/purchases/saving.ts'
-import { knownOrder, purchase, purchaseReturn, removeOrder, storedLines, type Trade } from '#server/trade/orders.ts'
+import { knownOrder, purchase, purchaseReturn, storedLines, type Trade } from '#server/trade/orders.ts'
+import { purchaseBack, removeReturn, shownReturnable } from '#server/trade/returns.ts'
 
 const stored = (call: Call, trade: Trade) => {
   const PurchaseOrder = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
-  return done<PurchaseOrderInfo>({ PurchaseOrder, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID) })
+  return done<PurchaseOrderInfo>({
+    PurchaseOrder, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID), Returnable: shownReturnable(call, purchaseBack, trade, PurchaseOrder),
+  })
 }
 
 const deletion = z.object({ PurchaseOrder: z.object({ OrderID: int, Version: int }) })
@@ -46,19 +49,19 @@ export const purchases: Domain = {
     get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind)), everyone),
     get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), { right: [Right.seePurchases, Right.billPurchases] }),
 
-    post('/purchasereturnorder', sentPurchase, (call, sent) => {
+    post('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
       const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID)
       savePurchaseReturn(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.returnPurchase }),
 
-    put('/purchasereturnorder', sentPurchase, (call, sent) => {
+    put('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
       savePurchaseReturn(call, knownOrder(call, purchaseReturn, sent.PurchaseOrder.OrderID, sent.PurchaseOrder.Version).OrderID, sent, may(call, Right.editPurchases))
       return saved()
     }, { right: [Right.editPurchases, Right.seePurchases] }),
 
     delWith('/purchasereturnorder', deletion, (call, { PurchaseOrder: { OrderID, Version } }) => {
-      removeOrder(call, purchaseReturn, knownOrder(call, purchaseReturn, OrderID, Version).OrderID)
+      removeReturn(call, purchaseBack, OrderID, Version)
       return done()
     }, { right: Right.deletePurchases }),
 

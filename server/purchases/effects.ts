@@ -1,13 +1,10 @@
+import { openPayable } from '#model/openAmount.ts'
 import type { PurchaseOrder, PurchaseOrderProduct } from '#model/purchase.ts'
-import { cents } from '#model/rounding.ts'
 import { account, stock, supplierDebt, type Movement } from '#server/ledger/movements.ts'
 
 type Order = Pick<PurchaseOrder, 'SupplierID' | 'WarehouseID' | 'SettleAccountID' | 'TotalPriceFinal' | 'Pay' | 'IsArrival'>
 
 type Lines = readonly Pick<PurchaseOrderProduct, 'ProductID' | 'Amount' | 'TotalPriceFinal'>[]
-
-/** What the store still owes of a purchase. */
-export const openPayable = ({ TotalPriceFinal, Pay }: Pick<Order, 'TotalPriceFinal' | 'Pay'>) => cents(TotalPriceFinal - Pay)
 
 /** Goods that are still on their way are owed, but don't lie in the warehouse. */
 export const purchaseEffects = (order: Order, lines: Lines): Movement[] => [

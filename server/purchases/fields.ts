@@ -11,9 +11,14 @@ const order = z.object({
   IsArrival: preset(1, flag),
 })
 
-/** A purchase or a purchase return, as phones send it. */
+/** A purchase, as phones send it. */
 export const sentPurchase = z.object({ PurchaseOrder: order, PurchaseOrderProducts: z.array(sentLine), RequestID: text })
 
 export type SentPurchase = z.infer<typeof sentPurchase>
+
+/** A return also names the purchase that it started from. */
+export const sentPurchaseReturn = sentPurchase.extend({ PurchaseOrder: order.extend({ PurchaseOrderID: int }) })
+
+export type SentPurchaseReturn = z.infer<typeof sentPurchaseReturn>
 
 export type PurchaseRow = PurchaseOrder & OrderRow

@@ -9,7 +9,8 @@ import { purchaseSource } from '#server/purchases/reserved.ts'
 import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
-const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, Pay'
+/** What a payment needs to know of a purchase: what returns took off the debt was paid like its money. */
+const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, round(TotalPriceFinal - OpenAmount, 2) as Pay'
 
 export const purchaseLists = [
   ...orderList({

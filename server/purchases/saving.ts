@@ -1,18 +1,21 @@
+import { openPayable } from '#model/openAmount.ts'
 import { forbid } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
 import type { Posting } from '#server/ledger/ledger.ts'
-import { openPayable, purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
-import type { PurchaseRow, SentPurchase } from '#server/purchases/fields.ts'
+import { checkStock } from '#server/ledger/shortage.ts'
+import { purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
+import type { PurchaseRow, SentPurchase, SentPurchaseReturn } from '#server/purchases/fields.ts'
 import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
 import { bookGoods } from '#server/stock/twoSteps.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { namedSupplier } from '#server/trade/parties.ts'
+import { atCounter, namedSupplier } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
+import { checkKept, checkNothingReturned, checkReturn, openLessReturns, purchaseBack, renewOpen, startOf } from '#server/trade/returns.ts'
 
-const prepare = (call: Call, trade: Trade, OrderID: number, { PurchaseOrder: order, PurchaseOrderProducts }: SentPurchase) => {
+const prepare = <Sent extends SentPurchase>(call: Call, trade: Trade, OrderID: number, { PurchaseOrder: order, PurchaseOrderProducts }: Sent) => {
   if (order.Pay < 0) refuse('金额不能小于零')
-  const { header, ...rest } = prepareOrder<PurchaseRow, typeof order>(call, trade, OrderID, order, PurchaseOrderProducts)
+  const { header, ...rest } = prepareOrder<PurchaseRow, Sent['PurchaseOrder']>(call, trade, OrderID, order, PurchaseOrderProducts)
   return { ...rest, header: { ...header, ...namedSupplier(call, order.SupplierID, order.SupplierName) } }
 }
 
@@ -21,27 +24,32 @@ const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, SupplierID, 
 })
 
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) => {
-  const { before, header, lines } = prepare(call, purchase, OrderID, sent)
+  const { before, header, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
-  const order = { ...header, OpenAmount: openPayable(header), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
+  if (before) checkKept(call, purchaseBack, before, header, lines, linesBefore)
+  const order = { ...header, OpenAmount: openLessReturns(call, purchaseBack, OrderID, openPayable(header)), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
   storeOrder(call, purchase, OrderID, order, lines)
   bookGoods(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
 }
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
-export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchase, mayEdit = true) => {
+export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchaseReturn, mayEdit = true) => {
   // Phones send returned quantities under either sign.
   const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
   const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, positive)
-  const order = { ...header, OpenAmount: 0 }
+  const { from, header: order } = startOf(call, purchaseBack, before, { ...header, OpenAmount: 0 })
   if (before && unchanged(before, order, linesBefore, lines)) return
   if (!mayEdit) forbid()
+  if (atCounter(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')
+  if (from) checkReturn(call, purchaseBack, from, before, order, lines, linesBefore)
   storeOrder(call, purchaseReturn, OrderID, order, lines)
-  bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines))
+  checkStock(call, bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines)))
+  if (from) renewOpen(call, purchaseBack, from.OrderID)
 }
 
 export const removePurchase = (call: Call, OrderID: number, Version: number) => {
   if (knownOrder(call, purchase, OrderID, Version).SettledBy) refuse('不能删除已被关联的采购单')
+  checkNothingReturned(call, purchaseBack, OrderID)
   removeOrder(call, purchase, OrderID)
   removeFreight(call, OrderID)
   // A supplier's reservation that it was made from waits again.

@@ -15,7 +15,8 @@ import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
 import { saleLists } from '#server/sales/lists.ts'
 import { removeSale, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
 import { shareRoutes, shareTables } from '#server/sales/shares.ts'
-import { knownOrder, removeOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
+import { knownOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
+import { removeReturn, saleBack, shownReturnable } from '#server/trade/returns.ts'
 
 const feeTables = `
   create table if not exists salesotherincomeexpend (
@@ -33,7 +34,9 @@ const stored = (call: Call, trade: Trade) => {
     from ${trade.lines} as line left join product using (StoreID, ProductID)
     where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, order.OrderID)
   const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>('select * from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?', StoreID, order.OrderID)
-  return done<SalesOrderInfo>({ SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, SaleOrderProducts: lines, SalesOtherIncomeExpend: fees || null })
+  return done<SalesOrderInfo>({
+    SalesOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, SaleOrderProducts: lines, SalesOtherIncomeExpend: fees || null, Returnable: shownReturnable(call, saleBack, trade, order),
+  })
 }
 
 const deletion = z.object({ SalesOrder: z.object({ OrderID: int, Version: int }) })
@@ -80,7 +83,7 @@ export const sales: Domain = {
     }, { right: [Right.editSales, Right.seeSales] }),
 
     delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
-      removeOrder(call, salesReturn, knownOrder(call, salesReturn, OrderID, Version).OrderID)
+      removeReturn(call, saleBack, OrderID, Version)
       return done()
     }, { right: Right.deleteSales }),
 

@@ -1,4 +1,5 @@
 import { openAmount, type SaleAmounts } from '#model/openAmount.ts'
+import { takenOffDebt } from '#model/returns.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import { account, card, customerDebt, points, stock, type Movement } from '#server/ledger/movements.ts'
 
@@ -18,7 +19,7 @@ export const saleEffects = (order: Order, lines: Lines): Movement[] => [
 export const salesReturnEffects = (order: Order, lines: Lines): Movement[] => [
   ...lines.map(({ ProductID, Amount }) => stock(ProductID, order.WarehouseID, Amount)),
   account(order.SettleAccountID, -order.Pay),
-  customerDebt(order.CustomerID, order.Pay + order.CardPay + order.PointTransPrice - order.TotalPriceFinal),
+  customerDebt(order.CustomerID, -takenOffDebt(order)),
   card(order.CustomerID, order.CardPay),
   points(order.CustomerID, order.PointPay - order.Point),
 ]

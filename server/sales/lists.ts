@@ -29,8 +29,9 @@ const bearing = ({ db, StoreID }: Call, labels: readonly number[]): Condition =>
   JSON.stringify(db.all<{ ID: number }>('select ID from saleslabel where StoreID = ?', StoreID).map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
-/** What a receipt needs to know of a sale. The deposit that a delivery used was paid like its money. */
-const debtColumns = 'OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, Pay + EarnestPay as Pay, CardPay, PointTransPrice'
+/** What a receipt needs to know of a sale. The deposit that a delivery used, and what returns took off the debt, were paid like its money. */
+const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice,
+  round(TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - CardPay - PointTransPrice - OpenAmount, 2) as Pay`
 
 export const saleLists = [
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {

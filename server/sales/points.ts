@@ -36,7 +36,8 @@ export const pointsOfSale = (call: Call, order: Order, before: Order | undefined
   return Math.min(order.Point, Math.max(earned, before?.CustomerID === order.CustomerID ? before.Point : 0))
 }
 
-/** Points that a customer paid with come back at the rate at which they pay. */
-export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order) => {
+/** Points that come back without a sale do so at the rate at which they pay. What was given back before stays, whatever the rate is now. */
+export const checkReturnedPoints = (call: Call, { CustomerID, PointPay, PointTransPrice }: Order, before: Order | undefined) => {
+  if (PointPay === before?.PointPay && PointTransPrice === before.PointTransPrice) return
   if (PointPay > Math.ceil(PointTransPrice * (termsFor(call, CustomerID)?.PointPay ?? 0))) refuse('积分抵扣的金额有误')
 }

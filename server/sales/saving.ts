@@ -17,9 +17,10 @@ import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { bookGoods } from '#server/stock/twoSteps.ts'
 import type { SentLine } from '#server/trade/lines.ts'
-import { knownOrder, removeOrder, sale, salesReturn, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { knownOrder, removeOrder, sale, salesReturn, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
 import { atCounter, namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
+import { checkKept, checkNothingReturned, checkReturn, openLessReturns, renewOpen, saleBack, startOf } from '#server/trade/returns.ts'
 
 const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend }: SentSale['SalesOrder']) => {
   if (Math.min(Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend) < 0) refuse('金额不能小于零')
@@ -38,8 +39,8 @@ const checkCovered = (call: Call, { PointPay }: { PointPay: number }, changes: r
  * The customers of the counter can't owe: what they didn't pay would be lost. A sale below
  * purchase cost passes, since the person who sold was asked about it and confirmed.
  */
-const checkCounter = (call: Call, order: { CustomerID: number, OpenAmount: number }, lines: readonly SentLine[]) => {
-  if (atCounter(order.CustomerID) && order.OpenAmount !== 0 && !isBelowCost(call, lines)) refuse('零售客户/批发客户不能欠款')
+const checkCounter = (call: Call, CustomerID: number, open: number, lines: readonly SentLine[]) => {
+  if (atCounter(CustomerID) && open !== 0 && !isBelowCost(call, lines)) refuse('零售客户/批发客户不能欠款')
 }
 
 /** What sales and their returns have in common. */
@@ -79,13 +80,16 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
 }
 
 export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
-  const { before, header, lines: sold } = prepare(call, sale, OrderID, sent)
+  const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
+  if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
   if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
   const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
-  const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount: openAmount({ ...header, EarnestPay }) }, sold, header.OrderDate)
-  checkCounter(call, order, lines)
+  const open = openAmount({ ...header, EarnestPay })
+  const OpenAmount = openLessReturns(call, saleBack, OrderID, open)
+  const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount }, sold, header.OrderDate)
+  checkCounter(call, order.CustomerID, open, lines)
 
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
@@ -108,21 +112,24 @@ const unsigned = (sent: SentSale): SentSale => ({
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
 export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
-  const { before, header, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
-  const SalesOrderID = before?.SalesOrderID || header.SalesOrderID
-  const unpriced = { ...header, SalesOrderID, OpenAmount: 0 }
-  if (before && unchanged(before, unpriced, linesBefore, returned)) return
+  const { before, header: named, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
+  const { from, header } = startOf(call, saleBack, before, { ...named, OpenAmount: 0 })
+  if (before && unchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()
-  checkReturnedPoints(call, header)
-  const from = storedOrder<SaleRow>(call, sale, SalesOrderID)
-  const { order, lines } = costed(call, { ...unpriced, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
+  if (atCounter(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
+  if (from) checkReturn(call, saleBack, from, before, header, returned, linesBefore)
+  else checkReturnedPoints(call, header, before)
+  const { order, lines } = costed(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
-  bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
+  const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
+  if (from) renewOpen(call, saleBack, from.OrderID)
+  else if (order.Point > (before?.Point ?? 0) && overdrawn(changes, 'points')) refuse('扣回积分不能大于剩余积分')
 }
 
 export const removeSale = (call: Call, OrderID: number, Version: number) => {
   const { SettledBy, ReserveOrderID } = knownOrder<SaleRow>(call, sale, OrderID, Version)
   if (SettledBy) refuse('不能删除已被关联的销售单')
+  checkNothingReturned(call, saleBack, OrderID)
   removeOrder(call, sale, OrderID)
   keepExtraFees(call, OrderID, undefined)
   removeExpressOrder(call, OrderID)

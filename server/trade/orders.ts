@@ -26,6 +26,7 @@ export interface OrderRow {
   OrderDate: string
   OperatorID: number
   Created?: string
+  OpenAmount: number
   SettledBy: number
   Version?: number
 }

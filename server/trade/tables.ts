@@ -85,11 +85,13 @@ export const tradeTables = [
   orders('salesorder', 'CustomerID', ofCustomer, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
   orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
-  orders('purchasereturnorder', 'SupplierID', ofSupplier), lines('purchasereturnorderproduct'),
+  orders('purchasereturnorder', 'SupplierID', `${ofSupplier},
+    PurchaseOrderID integer not null default 0`), lines('purchasereturnorderproduct'),
   `
   create index if not exists saleorderproductRemark on saleorderproduct (StoreID, Desc) where Desc <> '';
   create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;
   create index if not exists salesreturnorderSale on salesreturnorder (StoreID, SalesOrderID) where SalesOrderID > 0;
+  create index if not exists purchasereturnorderPurchase on purchasereturnorder (StoreID, PurchaseOrderID) where PurchaseOrderID > 0;
   create index if not exists salesorderReserved on salesorder (StoreID, ReserveOrderID) where ReserveOrderID > 0;
   create index if not exists purchaseorderSettled on purchaseorder (StoreID, SettledBy) where SettledBy > 0;`,
 ].join('')

@@ -23,7 +23,7 @@ export const receipt: SettlementKind<ChosenCustomer> = {
   code: 'SKD',
   changes: { edit: { right: Right.editSales, obstacles: ['right'] }, remove: { right: Right.deleteSales, obstacles: ['right'] } },
   names: txt({ linked: '已关联销售订单', number: '订单单号', day: '开单日期', sum: '订单金额', debt: '订单欠款' }),
-  linkedCode: 'xsd',
+  linkedCode: 'XSD',
   nobody: txt('客户不能为空'),
   read: async orderID => {
     const [order, { ret, Data }] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])

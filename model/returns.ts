@@ -1,0 +1,99 @@
+import { cents, round } from './rounding.ts'
+
+/** Some goods of a document, at one price. */
+export interface PricedGoods {
+  ProductID: number
+  Price: number
+  Amount: number
+}
+
+/** What was paid, or given back: in money, from a card, and with points that were worth something. Suppliers know money only. */
+export interface Payment {
+  Pay: number
+  CardPay: number
+  PointPay: number
+  PointTransPrice: number
+}
+
+/** What a sale or a purchase, or a return, was worth and how it was paid. */
+interface Traded extends Payment {
+  Lines: PricedGoods[]
+  /** What the goods come to, before and after the discount. */
+  TotalPrice: number
+  TotalPriceFinal: number
+  /** Points that were earned, or taken back. */
+  Point: number
+}
+
+/** What is left of a sale or a purchase once its other returns are taken off. */
+export interface Returnable extends Traded {
+  Lines: (PricedGoods & { OrderProductID: number })[]
+  /** What the customer pays beyond the goods. */
+  Fees: number
+}
+
+/** How many of each goods there are, at whatever price. */
+export const amountsOf = (lines: readonly Pick<PricedGoods, 'ProductID' | 'Amount'>[]) => {
+  const amounts = new Map<number, number>()
+  for (const { ProductID, Amount } of lines) amounts.set(ProductID, round((amounts.get(ProductID) ?? 0) + Amount, 4))
+  return amounts
+}
+
+/** What is left of goods when some are taken away: of each the line with the same price first. */
+export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) => {
+  const left = lines.map(line => ({ ...line }))
+  const away = taken.map(line => ({ ...line }))
+  for (const anyPrice of [false, true]) {
+    for (const line of left) {
+      for (const gone of away) {
+        if (gone.ProductID !== line.ProductID || !anyPrice && gone.Price !== line.Price) continue
+        const Amount = Math.min(line.Amount, gone.Amount)
+        line.Amount = round(line.Amount - Amount, 4)
+        gone.Amount = round(gone.Amount - Amount, 4)
+      }
+    }
+  }
+  return left.filter(({ Amount }) => Amount > 0)
+}
+
+/** A sale or purchase without what its returns took back. */
+export const withoutReturns = (source: Returnable, returns: readonly Traded[]): Returnable => {
+  const left = { ...source, Lines: withoutGoods(source.Lines, returns.flatMap(({ Lines }) => Lines)) }
+  for (const field of ['TotalPrice', 'TotalPriceFinal', 'Pay', 'CardPay', 'PointPay', 'PointTransPrice', 'Point'] as const) {
+    left[field] = cents(returns.reduce((rest, back) => rest - back[field], source[field]))
+  }
+  return left
+}
+
+/** The rate at which goods come back: that of what is left, so that the last of them take the last cent along. */
+export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
+  TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
+
+/** The part of something that belongs to an amount; all of it belongs to the whole. */
+const shareOf = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
+
+/** As many points as an amount was paid with. */
+export const pointsFor = ({ PointPay, PointTransPrice }: Payment, amount: number) => shareOf(PointPay, amount, PointTransPrice)
+
+/**
+ * What goes back for goods of some worth: what was paid beyond the worth of what the customer keeps. The rest
+ * lowers his debt. The card gets back first what it paid, then points come back, then money. `Point` are those that the goods had earned.
+ */
+export const goesBack = (left: Returnable, worth: number): Payment & Pick<Returnable, 'Point'> => {
+  const kept = Math.max(0, left.TotalPriceFinal + left.Fees - worth)
+  const paid = left.Pay + left.CardPay + left.PointTransPrice
+  const all = Math.max(0, cents(Math.min(worth, paid - kept)))
+  const CardPay = Math.min(all, Math.max(0, left.CardPay))
+  const PointTransPrice = Math.min(cents(all - CardPay), Math.max(0, left.PointTransPrice))
+  return {
+    CardPay,
+    PointTransPrice,
+    PointPay: pointsFor(left, PointTransPrice),
+    Pay: cents(all - CardPay - PointTransPrice),
+    Point: shareOf(Math.max(0, left.Point), worth, left.TotalPriceFinal),
+  }
+}
+
+/** What a return takes off the debt: what it is worth beyond what was given back for it. */
+export const takenOffDebt = ({ TotalPriceFinal, Pay, CardPay = 0, PointTransPrice = 0 }: Pick<Returnable, 'TotalPriceFinal' | 'Pay'> & Partial<Payment>) =>
+  cents(TotalPriceFinal - Pay - CardPay - PointTransPrice)

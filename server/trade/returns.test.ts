@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest'
+import type { PurchaseOrderInfo } from '#model/purchase.ts'
+import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
+import { mainWarehouse } from '#server/ledger/named.ts'
+import { balanceOf } from '#server/ledger/opening.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+const books = await openTestBooks()
+const { api, db, StoreID, customer, supplier, goods, cash, balances } = books
+const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
+const yard = Number((await api('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })).Data)
+
+const line = (Amount: number, Price: number, more = {}) => ({ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, ...more })
+type Lines = ReturnType<typeof line>[]
+const sumOf = (lines: Lines) => lines.reduce((sum, { TotalPrice }) => sum + TotalPrice, 0)
+
+const sales = (SaleOrderProducts: Lines, fields: object) => ({ SalesOrder: { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: sumOf(SaleOrderProducts), ...fields }, SaleOrderProducts })
+const purchases = (PurchaseOrderProducts: Lines, fields: object) => ({ PurchaseOrder: { SupplierID: supplier, SettleAccountID: cash, TotalPriceFinal: sumOf(PurchaseOrderProducts), ...fields }, PurchaseOrderProducts })
+
+const sell = async (lines: Lines, fields = {}) => Number((await api('POST', '/salesorderinfo', sales(lines, fields))).Data)
+const giveBack = (SalesOrderID: number, lines: Lines, fields = {}) => api('POST', '/salesreturnorderinfo', sales(lines, { SalesOrderID, ...fields }))
+const saleOf = async (OrderID: number) => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).Data
+const unpaid = async () => (await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).Data?.map(({ OrderID, TotalPriceFinal, Pay }) => [OrderID, TotalPriceFinal - Pay])
+
+test('a sale takes back what it sold, once, and what its returns took off the debt is collected no more', async () => {
+  const sale = await sell([line(5, 50), line(13, 10)], { Pay: 100 })
+  const first = Number((await giveBack(sale, [line(1, 50)])).Data)
+  expect([balances().customer, await unpaid()]).toEqual([230, [[sale, 230]]])
+  expect((await saleOf(sale))?.Returnable).toMatchObject({ Lines: [{ Price: 50, Amount: 4 }, { Price: 10, Amount: 13 }], TotalPriceFinal: 330, Pay: 100 })
+
+  expect(await giveBack(sale, [line(18, 10)])).toMatchObject({ ret: -1, Data: '【茶杯】最多还能退:17' })
+  expect(await giveBack(sale, [line(1, 10)], { CustomerID: other })).toMatchObject({ ret: -1, Data: '退货单属于原单据的客户或供应商，不能更换' })
+  expect(await giveBack(99, [line(1, 10)])).toMatchObject({ ret: -1 })
+  const edit = (lines: Lines, fields = {}) => api('PUT', '/salesreturnorderinfo', sales(lines, { OrderID: first, ...fields }))
+  expect(await edit([line(19, 10)])).toMatchObject({ ret: -1, Data: '【茶杯】最多还能退:18' })
+
+  const shrink = (Amount: number, fields = {}) => api('PUT', '/salesorderinfo', sales([line(Amount, 10)], { OrderID: sale, ...fields }))
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
+  expect(await shrink(0.5)).toMatchObject({ ret: -1, Data: '【茶杯】已退货，数量不能少于:1' })
+  expect(await shrink(5, { CustomerID: other })).toMatchObject({ ret: -1, Data: '该单据已有退货，不能更换客户或供应商' })
+
+  // The receipt asks for what is left; once it is gone, so is what came back meanwhile.
+  const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 230, SettleAccountID: cash, SalesOrderIDs: `${sale}` })
+  expect(receipt).toMatchObject({ ret: 201 })
+  expect((await saleOf(sale))?.Returnable).toMatchObject({ TotalPriceFinal: 330, Pay: 330 })
+  const second = Number((await giveBack(sale, [line(3, 10)])).Data)
+  await api('DELETE', `/collectionorder/${Number(receipt.Data)}`)
+  expect([balances().customer, await unpaid()]).toEqual([200, [[sale, 200]]])
+  for (const OrderID of [first, second]) expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID } })).toEqual({ ret: 200 })
+  expect([balances().customer, await unpaid()]).toEqual([280, [[sale, 280]]])
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
+})
+
+test('card and points get back at most what they paid, at whatever rate, and lose what they earned', async () => {
+  const before = balances()
+  await api('PUT', '/customer/member/setting', { ISPoint: true, ISDiscount: true, Point: 1, PointPay: 2, PointMax: 5000, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10 })
+  const sale = await sell([line(10, 10)], { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50, Point: 60 })
+  await api('PUT', '/customer/member/setting', { ISPoint: false, PointPay: 9 })
+  const { Point } = (await saleOf(sale))?.SalesOrder ?? { Point: 0 }
+  const paid = { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50, Point }
+  for (const more of [{ CardPay: 30.01 }, { PointPay: 41 }, { PointTransPrice: 10, PointPay: 21 }]) {
+    expect(await giveBack(sale, [line(10, 10)], { ...paid, ...more })).toMatchObject({ ret: -1, Data: '退回会员卡和积分的金额不能大于其支付的金额' })
+  }
+  expect(await giveBack(sale, [line(10, 10)], { ...paid, Point: Point + 1 })).toMatchObject({ ret: -1, Data: '扣回积分不能大于该单获得的积分' })
+  expect(await giveBack(sale, [line(10, 10)], paid)).toMatchObject({ ret: 201 })
+  expect(balances()).toEqual(before)
+})
+
+test('customers of the counter get at most what the return is worth', async () => {
+  const back = (Pay: number, fields = {}) => [sales([line(1, 10)], { CustomerID: 1, Pay, ...fields })] as const
+  expect(await api('POST', '/salesreturnorderinfo', ...back(10.01))).toMatchObject({ ret: -1, Data: '零售客户/批发客户不能欠款' })
+  const { Data: OrderID } = await api('POST', '/salesreturnorderinfo', ...back(4))
+  expect(await api('PUT', '/salesreturnorderinfo', ...back(11, { OrderID }))).toMatchObject({ ret: -1 })
+  expect(await api('PUT', '/salesreturnorderinfo', ...back(5, { OrderID }))).toEqual({ ret: 204 })
+})
+
+test('goods go back to the warehouse from which they came, and to a supplier only what lies there', async () => {
+  const lying = (WarehouseID: number) => balanceOf({ db, StoreID }, 'stock', goods, WarehouseID)
+  const main = lying(mainWarehouse(db, StoreID))
+  const purchase = Number((await api('POST', '/purchaseorder', purchases([line(30, 2)], { WarehouseID: yard, Pay: 10 }))).Data)
+  const sale = await sell([line(28, 10)], { WarehouseID: yard, Pay: 280 })
+  expect(await giveBack(sale, [line(1, 10)], { Pay: 10 })).toMatchObject({ ret: 201 })
+  expect([lying(yard), lying(mainWarehouse(db, StoreID))]).toEqual([3, main])
+
+  const send = (Amount: number, fields = {}) => purchases([line(Amount, 2)], { PurchaseOrderID: purchase, ...fields })
+  expect(await api('POST', '/purchasereturnorder', send(4))).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:3' })
+  const { Data: OrderID } = await api('POST', '/purchasereturnorder', send(3))
+  await sell([line(1, 10)], { Pay: 10 })
+  expect(await api('PUT', '/purchasereturnorder', send(2, { OrderID, WarehouseID: yard }))).toEqual({ ret: 204 })
+  expect(lying(yard)).toBe(1)
+  expect((await api<PurchaseOrderInfo>('GET', `/purchasereturnorderinfo/${Number(OrderID)}`)).Data).toMatchObject({ PurchaseOrder: { PurchaseOrderID: purchase, WarehouseID: yard }, Returnable: { Lines: [{ Amount: 30 }] } })
+  // 60 were bought, 10 paid, and 4 went back.
+  expect(await api('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier })).toMatchObject({ Data: [{ TotalPriceFinal: 60, Pay: 14 }] })
+})
