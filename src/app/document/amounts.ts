@@ -1,4 +1,5 @@
 import type { MemberSetting } from '#model/member.ts'
+import { goesBack } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
@@ -63,8 +64,9 @@ const pointsMoney = (points: number, terms: Terms) => {
 
 export const mayUsePoints = (terms: Terms) => pointsMoney(member(terms)?.MemberPoints ?? 0, terms) > 0
 
-/** What is due with the extra fees, less a deposit that was paid before. Of goods that are struck out the deposit pays nothing. */
-export const due = ({ amountReceivable, otherIncome, EarnestPay = 0 }: GoodsForm) => Math.max(0, sum([amountReceivable, otherIncome?.otherIncomeAmount, -EarnestPay]))
+/** What is due with the extra fees, less a deposit that was paid before, and what came back. Of goods that are struck out the deposit pays nothing. */
+export const due = ({ amountReceivable, otherIncome, EarnestPay = 0, returned = 0 }: GoodsForm) =>
+  Math.max(0, sum([amountReceivable, otherIncome?.otherIncomeAmount, -EarnestPay, -returned]))
 
 /** What neither points nor card have paid. */
 const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit]))
@@ -73,7 +75,7 @@ const rest = (form: GoodsForm) => Math.max(0, sum([due(form), -form.deductibleAm
 export const openOf = (form: GoodsForm) => Math.max(0, sum([rest(form), -form.realIncome]))
 
 /** What stands above the buttons: with extra fees, more is due than the discounted amount that `name` means. */
-export const dueLine = (form: GoodsForm, name: string) => ({ name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due(form), owed: openOf(form) })
+export const dueLine = (form: GoodsForm, name: string) => ({ name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) })
 
 /** All that was paid, however. */
 export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: GoodsForm) => sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
@@ -84,8 +86,12 @@ export const owedOf = ({ amountReceivable, deductibleAmount, memberDebit, realIn
 
 const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Math.min(form.realIncome, rest(form)) })
 
-/** What goes back in money, after what goes back to card and points. */
-const givenBack = (form: GoodsForm, { keepsPaid }: Terms): GoodsForm => keepsPaid ? withoutExcess(form) : { ...form, realIncome: rest(form) }
+/** What goes back, and how: for goods without a sale or a purchase all that they are worth, in money. */
+const givenBack = (form: GoodsForm, { keepsPaid }: Terms): GoodsForm => {
+  if (!form.returnable) return keepsPaid ? withoutExcess(form) : { ...form, realIncome: rest(form) }
+  const { CardPay: memberDebit, PointPay: pointDebit, PointTransPrice: deductibleAmount, Pay: realIncome, Point } = goesBack(form.returnable, form.amountReceivable)
+  return { ...form, memberDebit, pointDebit, deductibleAmount, realIncome, Point: Math.min(form.Point, Point) }
+}
 
 /** What the deposit pays of reserved goods follows what is due for them. */
 const withDeposit = (form: GoodsForm, { deposit }: Terms): GoodsForm => deposit === undefined ? form : { ...form, EarnestPay: Math.min(deposit, form.amountReceivable) }
@@ -157,10 +163,11 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
 /** Takes lines as they were edited, priced anew, or without some that were struck out: the rest keeps its rate. */
 export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAt(form.discountRate, form, items, terms)
 
-/** The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, any other follows him. */
+/** The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, as does that of a sale whose goods come back; any other follows him. */
 export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
   const memberDiscountRate = memberRate(terms)
-  const discountRate = form.discountRate === form.memberDiscountRate ? memberDiscountRate : form.discountRate
+  const isOwn = !form.returnable && form.discountRate === form.memberDiscountRate
+  const discountRate = isOwn ? memberDiscountRate : form.discountRate
   return withItemsAt(discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 

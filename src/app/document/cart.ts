@@ -1,4 +1,5 @@
 import type { Product } from '#model/goods.ts'
+import type { Returnable } from '#model/returns.ts'
 
 type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>
 type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'LastPaid' | 'UnitCost'>
@@ -38,6 +39,14 @@ export interface CartSummary {
 /** What a document held from which goods come back. */
 export type SourceLine = Pick<CartLine, 'ProductID' | 'count'>
 
+/** What a return knows of the sale or the purchase that it starts from. */
+export interface ReturnStart {
+  SalesOrderID?: number
+  PurchaseOrderID?: number
+  WarehouseID: number
+  returnable: Returnable
+}
+
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** A cart on its way to the goods picker, and back. */
@@ -45,8 +54,9 @@ declare module '#src/runtime/storageKeys.ts' {
     shopping: CartSummary
     /** A second cart of the same page, such as the goods that an assembly yields. */
     newShoppingArr: CartLine[]
-    /** What may come back at most, when goods of one document do. */
+    /** What may come back at most, when goods of one document do, and how their return begins. */
     relationShopping: SourceLine[]
+    returnStart: ReturnStart
     /** The goods picker was closed since. */
     selectBack: boolean
     /** 1 = the page for new goods has saved some. */

@@ -69,9 +69,15 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
   return form.realIncome > due(form) ? { text: txt('本单实收不能大于折后应收') } : undefined
 }
 
+/** Points that goods had earned go with them; without their sale, a customer can lose no more than he has. */
+export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
+  if (returnable) return Point > returnable.Point ? { text: txt('扣回积分不能大于该单获得的积分') } : undefined
+  return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分') } : undefined
+}
+
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   const owing = form.realIncome > form.amountReceivable && walkInRefusal(terms)
-  return sizeRefusal(form, txt('siml_ovflow折退')) ?? (owing ? { text: owing } : undefined)
+  return sizeRefusal(form, txt('siml_ovflow折退')) ?? (owing ? { text: owing } : returnedPointsRefusal(form, terms.customer))
 }
 
 /** What is bought for nothing: the person is asked about it. */

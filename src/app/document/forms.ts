@@ -1,4 +1,5 @@
 import type { Flag } from '#model/reply.ts'
+import type { Returnable } from '#model/returns.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
@@ -47,10 +48,14 @@ export interface GoodsForm extends Entry {
   realIncome: number
   /** What a reservation's deposit has paid of a delivery. */
   EarnestPay?: number
+  /** What its returns took off the debt. */
+  returned?: number
   otherIncome?: IncomeFees
   otherExpend?: ExpendFees
-  /** The sale whose goods a return takes back. */
+  /** The sale, or the purchase, whose goods a return gives back, and what of it can still come back. */
   SalesOrderID?: number
+  PurchaseOrderID?: number
+  returnable?: Returnable
   /** The express note to be saved with it. */
   expressItem?: PendingExpress
   /** Ids of the chosen labels. */

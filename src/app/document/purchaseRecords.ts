@@ -19,7 +19,7 @@ const purchaseOnly = (form: GoodsForm) => ({
 } as const)
 
 export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, choices: Choices, isReturn: boolean): PurchaseOrderInfo => {
-  const PurchaseOrder: PurchaseOrder = { ...headOf(form, choices), ...supplierOf(supplier), ExpressID: 0, PurchaseOrderID: 0, ...isReturn ? {} : purchaseOnly(form) }
+  const PurchaseOrder: PurchaseOrder = { ...headOf(form, choices), ...supplierOf(supplier), ExpressID: 0, PurchaseOrderID: form.PurchaseOrderID ?? 0, ...isReturn ? {} : purchaseOnly(form) }
   // What was bought for nothing keeps what its goods are worth.
   const rate = form.discountRate || (isReturn ? 0 : 100)
   return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => lineOf(line, rate)) }

@@ -1,4 +1,5 @@
 import type { PaymentOrder } from '#model/finance.ts'
+import { openPayable } from '#model/openAmount.ts'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Reply } from '#model/reply.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
@@ -19,8 +20,9 @@ import type { Freight } from './freight.ts'
 import { mostOf } from './lines.ts'
 import { purchaseOrderInfo } from './purchaseRecords.ts'
 import { changedDate } from './records.ts'
-import { enteredForm, enteredLine, mergedForm, withStruckOut } from './savedGoods.ts'
-import { accountOf } from './storeLists.ts'
+import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from './savedGoods.ts'
+import { accountOf, warehouseOf } from './storeLists.ts'
+import { stocksIn } from './warehouses.ts'
 
 /** A saved purchase, or a purchase return, that is looked at or edited. */
 export interface PurchaseView {
@@ -57,16 +59,25 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
   const { Data: stored } = reply
   if (reply.ret !== 200 || !stored) return refused(reply)
   const { PurchaseOrder: order, PurchaseOrderProducts: lines } = stored
-  const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight] = await Promise.all([
-    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order),
+  const place = warehouseOf(storage.get('warehouseList') ?? [], order.WarehouseID)?.WarehouseID ?? order.WarehouseID
+  const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight, stockOf] = await Promise.all([
+    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order), isReturn ? stocksIn(place, lines) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
-  const items = lines.map(line => enteredLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
+  const items = lines.map(line => {
+    const entered = enteredLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)
+    // What goes back leaves the warehouse of the return.
+    return stockOf ? { ...entered, Amount: stockOf(line) } : entered
+  })
   const SettleAccountID = order.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0
   const purchase: PurchaseView = {
     isReturn,
     stored,
-    saleShipment: { ...enteredForm(order, items, order.PurchaseOrderImg), IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay },
+    saleShipment: {
+      ...enteredForm(order, items, order.PurchaseOrderImg, isReturn ? stored.Returnable : undefined),
+      returned: isReturn ? 0 : returnedOf(relevancePayOrder !== undefined, openPayable(order), order.OpenAmount),
+      PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
+    },
     supplier,
     SettleAccountID,
     freightAccountID: freight.SettleAccountID ?? SettleAccountID,
@@ -119,7 +130,7 @@ export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProduc
   const size = sizeRefusal(saleShipment)
   if (size) return size
   if (!isReturn && realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
-  if (realIncome !== amountReceivable && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
+  if ((isReturn ? realIncome > amountReceivable : realIncome !== amountReceivable) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (!items.length) return { text: txt('请填写单据明细') }
   const short = isReturn ? goodsShort(items, PurchaseOrderProducts.map(({ ProductID, Amount }) => ({ ProductID, count: Amount }))) : undefined
   return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }

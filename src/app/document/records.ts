@@ -1,5 +1,6 @@
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import { openAmount } from '#model/openAmount.ts'
+import { takenOffDebt } from '#model/returns.ts'
 import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
@@ -137,7 +138,7 @@ export const printedLines = <Line extends object>(lines: readonly Line[], { item
 /** A saved sale or return, as it is printed. */
 export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean): PrintOrderInfo => {
   const known = isStoredCustomer(customer)
-  const debt = isReturn ? SalesOrder.Pay - SalesOrder.TotalPriceFinal : openAmount(SalesOrder)
+  const debt = isReturn ? -takenOffDebt(SalesOrder) : openAmount(SalesOrder)
   return {
     orderType: isReturn ? 'TXSD' : 'XSD',
     isReturn: isReturn ? '1' : '0',

@@ -46,7 +46,7 @@ const view = async (asked: Promise<Reply<SalesOrderInfo>>, isReturn: boolean, re
   const sale: SaleView = {
     isReturn,
     stored,
-    saleShipment: saleForm(stored, goods, units),
+    saleShipment: saleForm(stored, goods, units, isReturn),
     customer,
     SettleAccountID: stored.SalesOrder.SettleAccountID || accountOf(storage.get('settleAccountList') ?? [], 0)?.SettleAccountID || 0,
     memberSetting: setting.Data,

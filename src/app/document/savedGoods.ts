@@ -1,7 +1,10 @@
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
+import { amountsOf, returnRate, type Returnable } from '#model/returns.ts'
 import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
+import type { ReturnStart, SourceLine } from '#src/app/document/cart.ts'
 import { labelTxt } from '#src/app/language.ts'
+import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -13,7 +16,8 @@ import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { withCart, withItemsAt, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { mergedLines, taken } from './lines.ts'
+import { mergedLines, taken, withMoney } from './lines.ts'
+import { warehouseOf } from './storeLists.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string
@@ -47,16 +51,18 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
  * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
  * So the plainest rate counts that leads from one to the other.
  */
-const rateBetween = (total: number, final: number) => {
+const rateBetween = (total: number, final: number, returnable?: Returnable) => {
+  // Goods come back at the rate of what is left of their document.
+  if (returnable && twoDecimal(total * returnRate(returnable) / 100) === final) return returnRate(returnable)
   if (!total || !final) return 100
   const exact = final / total * 100
   return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
 }
 
 /** A stored document with goods as it was entered, so that it is edited by the same rules. */
-export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''): GoodsForm => {
+export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', returnable?: Returnable): GoodsForm => {
   const { TotalPrice, TotalPriceFinal } = order
-  const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
+  const discountRate = rateBetween(TotalPrice, TotalPriceFinal, returnable)
   return {
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
@@ -69,8 +75,12 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     realIncome: order.Pay,
     Remarks: order.Desc,
     imgArr: pictures.split(';').filter(Boolean),
+    returnable,
   }
 }
+
+/** What returns took off what a document had left open. Once it is settled, that counts no more. */
+export const returnedOf = (isSettled: boolean, openAtFirst: number, OpenAmount = openAtFirst) => isSettled ? 0 : sum([openAtFirst, -OpenAmount])
 
 /** The lines of an edited document on their way back. Goods that were struck out go along with quantity 0. */
 export const withStruckOut = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {
@@ -103,13 +113,39 @@ export const takeCart = (form: GoodsForm, terms: Terms) => {
   return cart ? tellRate(form, withCart(form, taken(cart), terms)) : form
 }
 
-/** Opens a return of the goods, or of some of them, at the rate that was given for them. */
-export const giveBackGoods = ({ items, Total, totalAmount, discountRate }: GoodsForm, query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag, salesOrderID?: number }) => {
-  const lines = items.map(line => ({ ...line, OrderProductID: undefined, OldAmount: undefined }))
-  storage.set('shopping', { count: Total, money: totalAmount, discountRate })
+/** What of a document's lines can still come back. */
+const linesLeft = (items: readonly BillLine[], { Lines }: Returnable) => items.flatMap(line => {
+  const count = Lines.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)?.Amount
+  return count ? [{ ...count === line.count ? line : withMoney({ ...line, count }), OrderProductID: undefined, OldAmount: undefined }] : []
+})
+
+/** How many of each goods a saved return may hold: what its document still has, and never less than it took before. */
+export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[]): SourceLine[] | undefined => {
+  if (!returnable) return undefined
+  const most = amountsOf(returnable.Lines)
+  for (const [ProductID, Amount] of amountsOf(before)) most.set(ProductID, Math.max(Amount, most.get(ProductID) ?? 0))
+  return [...most].map(([ProductID, count]) => ({ ProductID, count }))
+}
+
+/** The warehouse of a document takes its goods back; once that is out of use, the main one does. */
+const returnWarehouse = (WarehouseID: number) => {
+  const warehouses = storage.get('warehouseList') ?? []
+  return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? 0
+}
+
+/** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */
+export const giveBackGoods = (form: GoodsForm, party: Party, start: Omit<ReturnStart, 'WarehouseID'>, query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag }) => {
+  const { returnable } = start
+  const lines = linesLeft(form.items, returnable)
+  if (!lines.length) return false
+  storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice, discountRate: returnRate(returnable) })
   storage.set('shoppingArr', lines)
   storage.set('relationShopping', lines)
+  storage.set('returnStart', { ...start, WarehouseID: returnWarehouse(form.WarehouseID) })
+  if (!('SupplierID' in party)) storage.set('guestInfo', party)
+  else if (isStoredParty(party)) storage.set('supplierInfo', party)
   navigateTo(pageUrl('/pages/index/billing/billing', { ...query, relation: 1 }))
+  return true
 }
 
 /** Prints a saved document in the name of its operator. */

@@ -1,15 +1,16 @@
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import { openAmount } from '#model/openAmount.ts'
+import { takenOffDebt } from '#model/returns.ts'
 import type { ExtraFees, SaleOrderProduct, SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, hasMemberDiscount, hasPoints, isOverdrawn, type Terms } from './amounts.ts'
-import { sizeRefusal, stockRefusal, type Refusal } from './checks.ts'
+import { returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from './checks.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
-import { enteredForm, enteredLine, withStruckOut } from './savedGoods.ts'
+import { enteredForm, enteredLine, returnedOf, withStruckOut } from './savedGoods.ts'
 
 const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalAmount, Cost } = line
@@ -45,8 +46,12 @@ export const feeSides = (
 })
 
 /** A saved sale as it was entered, so that it is edited by the same rules. */
-export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[]): GoodsForm => ({
-  ...enteredForm(order, SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)), order.SalesOrderImg),
+export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[], isReturn = false): GoodsForm => ({
+  ...enteredForm(
+    order, SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)), order.SalesOrderImg,
+    isReturn ? Returnable : undefined,
+  ),
+  returned: isReturn ? 0 : returnedOf(order.IsRepayment === 1, openAmount(order), order.OpenAmount),
   ...feeSides(fees ?? feeRecord({}), order),
   isMemberPointPrice: order.PointTransPrice > 0,
   pointDebit: order.PointPay,
@@ -64,9 +69,9 @@ export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncom
 /** What the customer would have without the sale, or the return: an edit may spend it again. */
 export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
   if (!isStoredCustomer(customer) || customer.CustomerID !== order.CustomerID) return customer
-  const { CardPay, PointPay, Point, PointTransPrice, TotalPriceFinal, Pay } = order
+  const { CardPay, PointPay, Point } = order
   const before = isReturn
-    ? { card: -CardPay, points: Point - PointPay, debt: TotalPriceFinal - Pay - CardPay - PointTransPrice }
+    ? { card: -CardPay, points: Point - PointPay, debt: takenOffDebt(order) }
     : { card: CardPay, points: PointPay - Point, debt: order.IsRepayment ? 0 : -openAmount(order) }
   return {
     ...customer,
@@ -118,5 +123,5 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
 export const changedReturnRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   if (!form.items.length) return { text: txt('请填写单据明细') }
   if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款') }
-  return sizeRefusal(form, txt('siml_ovflow折退'))
+  return returnedPointsRefusal(form, customer) ?? sizeRefusal(form, txt('siml_ovflow折退'))
 }

@@ -70,6 +70,15 @@ export const mergedSettlement = <P extends Party>(today: Settlement<P>, { loaded
   salePayment: withChanges(today.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })
 
+/** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. */
+export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[]) => {
+  if (!relevanceOrderList) return
+  const before = linkedDebt(form)
+  Object.assign(form, { relevanceOrderList, debtParty })
+  // An amount that was typed for no document in particular stays.
+  if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
+}
+
 /** What an edited receipt or payment keeps of the stored one. */
 export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
   ({ CollectionID, OrderID, Version, OrderDate: changedDate(OrderDate, date) })

@@ -1,12 +1,11 @@
+import { paidInMoney } from '#model/openAmount.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { printedPurchase } from '#src/app/document/purchaseRecords.ts'
 import { changedPurchaseRefusal, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
 import { operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
-import { isStoredParty } from '#src/app/parties/walkIns.ts'
 import type { useRecord } from '#src/app/record.ts'
-import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import type { PurchaseKind } from './kinds.ts'
 
@@ -26,8 +25,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const openPrint = (purchase: PurchaseView) => {
     const { PurchaseOrder: order, PurchaseOrderProducts } = sentPurchase(purchase)
-    // What a payment settled is paid.
-    const Pay = purchase.relevancePayOrder ? order.TotalPriceFinal : order.Pay
+    const Pay = paidInMoney({ ...order, OpenAmount: purchase.stored.PurchaseOrder.OpenAmount }, purchase.relevancePayOrder !== undefined)
     const standing = { PurchaseOrder: { ...order, Pay, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
     printSaved(printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), operatorName(operatorsOf(lists.operators, purchase.stored.PurchaseOrder), order.OperatorID))
   }
@@ -48,10 +46,9 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     await saved.finish(txt('删除单据成功'))
   }
 
-  /** Opens a return of the goods, or of some of them. */
-  const giveBack = ({ saleShipment, supplier }: PurchaseView) => {
-    if (isStoredParty(supplier)) storage.set('supplierInfo', supplier)
-    giveBackGoods(saleShipment, { hover: 1, purchaseButtonTag: 2 })
+  const giveBack = ({ stored: { PurchaseOrder: { OrderID: PurchaseOrderID }, Returnable: returnable }, saleShipment, supplier }: PurchaseView) => {
+    const isOpen = returnable && giveBackGoods(saleShipment, supplier, { PurchaseOrderID, returnable }, { hover: 1, purchaseButtonTag: 2 })
+    if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 
   return { ...saved, edit, save, print, remove, giveBack }

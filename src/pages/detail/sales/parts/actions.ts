@@ -1,4 +1,4 @@
-import { openAmount } from '#model/openAmount.ts'
+import { paidInMoney } from '#model/openAmount.ts'
 import { printedSale } from '#src/app/document/records.ts'
 import { sentSale, saleTerms, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
@@ -10,8 +10,6 @@ import type { useRecord } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
-import { storage } from '#src/runtime/storage.ts'
-import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import type { SaleKind } from './kinds.ts'
 
@@ -41,8 +39,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   const openPrint = (sale: SaleView) => {
     const { SalesOrder: order, SaleOrderProducts } = sentSale(sale)
-    // What a receipt settled is paid.
-    const Pay = sale.relevancePayOrder.length ? sum([order.Pay, openAmount(order)]) : order.Pay
+    const Pay = paidInMoney({ ...order, OpenAmount: sale.stored.SalesOrder.OpenAmount }, sale.relevancePayOrder.length > 0)
     const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
     printSaved(printedSale(order.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn), operatorName(operatorsOf(lists.operators, sale.stored.SalesOrder), order.OperatorID))
   }
@@ -71,10 +68,9 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await saved.finish(txt('删除单据成功'))
   }
 
-  /** Opens a return of the goods, or of some of them. */
-  const giveBack = ({ stored, saleShipment, customer }: SaleView) => {
-    storage.set('guestInfo', customer)
-    giveBackGoods(saleShipment, { hover: 0, saleButtonTag: 2, salesOrderID: stored.SalesOrder.OrderID })
+  const giveBack = ({ stored: { SalesOrder: { OrderID: SalesOrderID }, Returnable: returnable }, saleShipment, customer }: SaleView) => {
+    const isOpen = returnable && giveBackGoods(saleShipment, customer, { SalesOrderID, returnable }, { hover: 0, saleButtonTag: 2 })
+    if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 
   /** A sale whose receipt is gone isn't settled any more. */

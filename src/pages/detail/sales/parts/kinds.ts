@@ -48,7 +48,7 @@ export const saleReturn: SaleKind = {
     remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
   },
   read: readSaleReturn,
-  refusal: ({ saleShipment, customer }) => changedReturnRefusal(saleShipment, customer),
+  refusal: each => changedReturnRefusal(each.saleShipment, saleTerms(each).customer),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,
   savesPrinted: true,

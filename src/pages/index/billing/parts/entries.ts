@@ -28,7 +28,8 @@ const startsUnpaid = () => may() ? storage.get('defaultReceive') === true : !may
 export const newBilling = (options: Partial<Record<string, string>>): Billing => {
   const forms = newForms(storage.get('warehouseList')?.[0]?.WarehouseID)
   forms.saleShipment.OperatorID = storage.get('loginInfo')?.UserID ?? 0
-  forms.saleReturn.SalesOrderID = Number(options.salesOrderID ?? 0)
+  const start = storage.take('returnStart')
+  if (options.relation === '1') Object.assign(options.hover === '1' ? forms.purchaseReturn : forms.saleReturn, start)
   return {
     ...entered(options),
     customer: WalkInRetailCustomer,

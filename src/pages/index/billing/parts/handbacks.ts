@@ -1,11 +1,11 @@
-import { memberRate, withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
-import type { DebtRow } from '#src/app/document/debts.ts'
 import type { PendingExpress } from '#src/app/document/expressNote.ts'
 import type { BillLine, SettleForm } from '#src/app/document/forms.ts'
 import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
 import { tellRate } from '#src/app/document/savedGoods.ts'
 import { tellOffSale } from '#src/app/document/scanning.ts'
+import { linkDebts } from '#src/app/document/settlement.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
@@ -105,9 +105,9 @@ const takeCart = (bill: Billing) => {
   const form = bill.forms[entry.form]
   const terms = billTerms(bill, entry)
   if (soldAt !== undefined) {
-    // The rate of a sale counts like a typed one, also before the customer's own is known.
-    const asSold = { ...form, memberDiscountRate: bill.memberSetting ? memberRate(terms) : 0 }
-    bill.forms[entry.form] = withItemsAt(soldAt, asSold, taken(cart), terms)
+    bill.forms[entry.form] = withItemsAt(soldAt, form, taken(cart), terms)
+    // Of goods that go back to a supplier, those count that lie in their warehouse.
+    if (entry.from === 'purchaseReturn') void meetGoods(bill, entry)
     return
   }
   // Templates come at the price for everybody.
@@ -123,14 +123,6 @@ const takeFees = (bill: Billing) => {
   if (!entry || !income && !expend) return
   const { otherIncome, otherExpend } = saleShipment
   bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, billTerms(bill, entry))
-}
-
-const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList: DebtRow[] = []) => {
-  if (!relevanceOrderList.length) return
-  const before = linkedDebt(form)
-  Object.assign(form, { relevanceOrderList, debtParty })
-  // An amount that was typed for no document in particular stays.
-  if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
 }
 
 const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {

@@ -44,7 +44,7 @@ export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, but
   buttonAccount,
   party: party && named(party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  RequestID: undefined, SalesOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  RequestID: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, returnable: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
 })
 
 export const keepTemplate = async (bill: Billing, entry: Entry, name: string): Promise<Reply> => {

@@ -1,10 +1,9 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
-import { linkedDebt } from '#src/app/document/checks.ts'
 import { debtRow } from '#src/app/document/debts.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/records.ts'
-import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
+import { keptOf, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -42,10 +41,7 @@ export const receipt: SettlementKind<ChosenCustomer> = {
       Object.assign(receipt.salePayment, { relevanceOrderList: [], debtParty: 0, totalAmount: 0 })
     }
     const debts = storage.take('relevanceOrderArr')
-    if (debts?.relevanceOrderList.length) {
-      const { relevanceOrderList, CustomerID } = debts
-      Object.assign(receipt.salePayment, { relevanceOrderList, debtParty: CustomerID, totalAmount: linkedDebt({ relevanceOrderList }) })
-    }
+    linkDebts(receipt.salePayment, debts?.CustomerID, debts?.relevanceOrderList)
   },
   listed: ({ stored: { OrderID }, party: { CustomerID } }) => ({ OrderID, CustomerID }),
   tell: delPayment => { storage.set('fromPayment', { fromPayment: true, delPayment }) },

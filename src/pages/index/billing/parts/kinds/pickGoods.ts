@@ -1,4 +1,6 @@
-import { chooseGoods, openPicker } from '#src/app/document/pickers.ts'
+import { chooseGoods, chooseParty, openPicker } from '#src/app/document/pickers.ts'
+import { translateTxt } from '#src/app/language.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { Billing } from './forms.ts'
 import { buyerOf } from './terms.ts'
@@ -9,6 +11,13 @@ export const pickForBill = (bill: Billing, entry: GoodsEntry) => {
   const { form, from, party } = entry
   const { CustomerType, CustomerID } = buyerOf(bill, entry)
   chooseGoods(bill.forms[form], party === 'customer' ? { from, type: CustomerType, customerid: CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
+}
+
+/** Goods that come back from a document belong to its party: as long as they are entered, the page has no other. */
+export const choosePartyForBill = ({ forms: { saleReturn, purchaseReturn } }: Billing, { party }: GoodsEntry, isDefault = false) => {
+  const { returnable } = party === 'customer' ? saleReturn : purchaseReturn
+  if (returnable) showToast(translateTxt('退货单属于原单据的客户或供应商，不能更换'))
+  else chooseParty(party, isDefault)
 }
 
 export const editIncomeFees = ({ forms: { saleShipment } }: Billing) => {
