@@ -112,6 +112,8 @@ export interface StatementItem {
   TypeID: number
   OrderTypeName: string
   Price: number
+  /** What was paid with it; below zero what was given back. */
+  Collected: number
   /** Unix seconds. */
   Created: number
 }

@@ -29,6 +29,7 @@ test('a statement says what the customer list says, also after a sale was correc
   await reads('老张小吃店的对账单')
   const totals = () => page.locator(`${top} dl`).innerText().then(text => text.match(/[\d.]+/g))
   await reads('收回 : ￥80.00')
+  await reads('收回 : ￥30.00')
   expect(await totals()).toEqual(['60.00', '100.00', '150.00', '110.00'])
 
   await road.server.inject({ method: 'PUT', url: `/salesapi/api/salesorderinfo/${store.owner.token}`, payload: sale(140, OrderID) })

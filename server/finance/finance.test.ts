@@ -100,8 +100,8 @@ test('account flows, funds lists and statements agree with the balances', async 
 
   const statement = async (Start: string, End: string) => {
     const { items, ...totals } = (await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', { CustomerID: customer, Start, End, Page: 1, PageSize: 20 })).Data ?? { items: [] }
-    return [totals, items?.map(({ TypeID, Price }) => [TypeID, Price])]
+    return [totals, items?.map(({ TypeID, Price, Collected }) => [TypeID, Price, Collected])]
   }
-  expect(await statement('20240501', '20240531')).toEqual([{ StartAmount: 0, ReFundAmount: 80, IncomeAmount: 35, EndAmount: 45 }, [[2, 20], [1, 100]]])
-  expect(await statement('20240601', '20240630')).toEqual([{ StartAmount: 45, ReFundAmount: 0, IncomeAmount: 15, EndAmount: 30 }, [[3, 15]]])
+  expect(await statement('20240501', '20240531')).toEqual([{ StartAmount: 0, ReFundAmount: 80, IncomeAmount: 35, EndAmount: 45 }, [[2, 20, -5], [1, 100, 40]]])
+  expect(await statement('20240601', '20240630')).toEqual([{ StartAmount: 45, ReFundAmount: 0, IncomeAmount: 15, EndAmount: 30 }, [[3, 15, 15]]])
 })

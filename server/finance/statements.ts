@@ -10,14 +10,21 @@ import { customerOf } from '#server/parties/customers.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
 const documents = `
-  select 1 as TypeID, '销售单' as OrderTypeName, OrderID, OrderDate, TotalPriceFinal + SalesOtherIncome - SalesOtherExpend as Price, 1 as Sign
+  select 1 as TypeID, 'XSD' as Kind, '销售单' as OrderTypeName, OrderID, OrderDate, TotalPriceFinal + SalesOtherIncome - SalesOtherExpend as Price, 1 as Sign
   from salesorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4
   union all
-  select 2, '销售退货单', OrderID, OrderDate, TotalPriceFinal, -1
+  select 2, 'XTD', '销售退货单', OrderID, OrderDate, TotalPriceFinal, -1
   from salesreturnorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4
   union all
-  select 3, '收款单', OrderID, OrderDate, Pay, 0
+  select 3, 'SKD', '收款单', OrderID, OrderDate, Pay, 0
   from collectionorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4`
+
+/** What was collected with a document: whatever it added without becoming a debt. Given back with a return, it is below zero. */
+const collected = `
+  round(Price * Sign - (
+    select total(Units) / 10000 from movement
+    where StoreID = ?1 and movement.Kind = document.Kind and movement.OrderID = document.OrderID and +Account = 'customer' and ItemID = ?2
+  ), 2)`
 
 /** What the customer owed before the period and at its end. Opening balances were there from the start, whenever they were typed. */
 const debts = `
@@ -35,8 +42,8 @@ export const statementRoutes = [
     const { StartAmount = 0, EndAmount = 0 } = db.get<Pick<CustomerStatement, 'StartAmount' | 'EndAmount'>>(debts, ...values) ?? {}
     const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...values)?.Added ?? 0)
     const items = db.all<StatementItem>(`
-      select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, unixepoch(OrderDate, 'utc') as Created
-      from (${documents}) order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...values, limit, offset)
+      select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, ${collected} as Collected, unixepoch(OrderDate, 'utc') as Created
+      from (${documents}) as document order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...values, limit, offset)
     const Amount = db.get<{ Rows: number }>(`select count(*) as Rows from (${documents})`, ...values)?.Rows ?? 0
     return { ...done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items }), Amount }
   }, { right: Right.seeCustomers }),

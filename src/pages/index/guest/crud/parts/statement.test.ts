@@ -3,11 +3,11 @@ import { signedPrice, statementKind, viewOf } from './statement.ts'
 
 test.each([
   [1, '销售单', 'XSD', '增加', 12.5, 'saleOrder'],
-  [2, '销售退货单', 'XSD', '增加', -12.5, 'returnOrder'],
+  [2, '销售退货单', 'XTD', '增加', -12.5, 'returnOrder'],
   [3, '收款单', 'SKD', '收回', 12.5, 'salePayment'],
   [6, '预订单', 'XSDD', '收回', 12.5, undefined],
   [9, '调整单', '', '增加', 12.5, undefined],
 ])('document %i, %s', (TypeID, OrderTypeName, prefix, label, price, view) => {
-  const item = { OrderID: 1, TypeID, OrderTypeName, Price: 12.5, Created: 0 }
+  const item = { OrderID: 1, TypeID, OrderTypeName, Price: 12.5, Collected: 0, Created: 0 }
   expect([statementKind(item), signedPrice(item), viewOf(item)?.split('/').at(-1)]).toEqual([{ prefix, label }, price, view])
 })

@@ -3,11 +3,11 @@ import type { Path } from '#src/runtime/routes.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 const added = txt('增加')
-const collected = txt('收回')
+export const collected = txt('收回')
 
 const kinds: Partial<Record<number, { prefix: string, label: string }>> = {
   1: { prefix: 'XSD', label: added },
-  2: { prefix: 'XSD', label: added },
+  2: { prefix: 'XTD', label: added },
   3: { prefix: 'SKD', label: collected },
   6: { prefix: 'XSDD', label: collected },
 }
@@ -27,3 +27,6 @@ export const viewOf = ({ OrderTypeName }: StatementItem) => views[OrderTypeName]
 
 /** Goods that came back make the debt smaller. */
 export const signedPrice = ({ OrderTypeName, Price }: StatementItem) => OrderTypeName === returned ? -Math.abs(Price) : Price
+
+/** What was paid along with goods, or given back with them: money that no receipt of its own tells of. */
+export const paidWith = ({ TypeID, Collected }: StatementItem) => TypeID === 1 || TypeID === 2 ? Collected : 0

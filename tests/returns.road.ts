@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Product } from '#model/goods.ts'
+import type { PurchaseOrderInfo } from '#model/purchase.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+
+const lineOf = ({ ProductID }: Product, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+type Line = ReturnType<typeof lineOf>
+const headOf = (lines: Line[], fields: object) => {
+  const TotalPrice = lines.reduce((sum, line) => sum + line.TotalPrice, 0)
+  return { SettleAccountID: cash?.SettleAccountID, TotalPrice, TotalPriceFinal: TotalPrice, ...fields }
+}
+const sell = (fields: object, ...lines: Line[]) => store.ask<number>('POST', '/salesorderinfo', { SalesOrder: headOf(lines, fields), SaleOrderProducts: lines })
+const owes = async (CustomerID: number) => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
+
+const open = async (view: string, orderID: number) => hands(await store.phone(`/pages/detail/${view}?orderID=${orderID}`))
+const billing = `${top}[data-route="pages/index/billing/billing"]`
+
+test('what comes back of a sale on credit lowers the debt, and the next return offers the rest', async () => {
+  const hammer = await store.addGoods({ ProductName: '羊角锤', RetailPrice: 50, Amount: 20 })
+  const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, Amount: 20 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '鲍勃' })
+  const orderID = await sell({ CustomerID, Pay: 100 }, lineOf(hammer, 5, 50), lineOf(cable, 13, 10))
+
+  const { page, tap, field, reads, confirm } = await open('sales/saleOrder/saleOrder', orderID)
+  await tap('退货')
+  await page.locator(billing).waitFor()
+  await reads('￥380.00')
+  expect(await field('本单实退').inputValue()).toBe('100.00')
+  await tap(/^客户/)
+  await hears(page, '退货单属于原单据的客户或供应商，不能更换')
+  await tap('删除 电缆')
+  await tap(/^羊角锤/)
+  const editor = page.getByRole('dialog', { name: '羊角锤' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('6')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await hears(page, '该货品数量不能超过销售单中货品的数量')
+  await editor.getByRole('textbox', { name: '数量' }).fill('1')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await editor.waitFor({ state: 'detached' })
+  expect(await field('折后应退').inputValue()).toBe('50.00')
+  expect(await field('本单实退').inputValue()).toBe('0.00')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(await owes(CustomerID)).toBe(230)
+
+  await page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`).waitFor()
+  await tap('退货')
+  await page.locator(billing).waitFor()
+  await reads('￥330.00')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(await owes(CustomerID)).toBe(0)
+  await page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`).waitFor()
+  await tap('退货')
+  await hears(page, '该单据的货品已全部退回')
+  await tap('删除')
+  await confirm()
+  await hears(page, '该单据已有退货，请先删除退货单')
+})
+
+test('the card gets back what it paid, then points, then money, which can be typed', async () => {
+  const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, Amount: 20 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '汤姆', MemberLevel: 3 })
+  const { StoreID } = await store.ask<Customer>('GET', `/customer/${CustomerID}`)
+  openingBalance({ db: road.db, StoreID }, 'card', CustomerID, 0, 30)
+  openingBalance({ db: road.db, StoreID }, 'points', CustomerID, 0, 5000)
+  const orderID = await sell({ CustomerID, CardPay: 30, PointPay: 20, PointTransPrice: 0.2, Pay: 69.8 }, lineOf(tea, 10, 10))
+
+  const { page, tap, field, reads } = await open('sales/saleOrder/saleOrder', orderID)
+  await tap('退货')
+  await page.locator(billing).waitFor()
+  await reads('退回会员卡')
+  await reads('退回积分 20')
+  expect(await field('本单实退').inputValue()).toBe('69.80')
+  await field('本单实退').fill('60')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(await store.ask<Customer>('GET', `/customer/${CustomerID}`)).toMatchObject({ CardBalance: 30, MemberPoints: 5000, Receivables: -9.8 })
+  expect((await store.ask<SalesOrderInfo>('GET', '/salesreturnorderinfo/3')).SalesOrder).toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
+})
+
+test('a debt that a plain receipt has paid is not collected again unasked', async () => {
+  const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 100, Amount: 20 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张记小卖部' })
+  await sell({ CustomerID, Pay: 40 }, lineOf(soap, 1, 100))
+  const receiptID = await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 60, SettleAccountID: cash?.SettleAccountID })
+
+  const bill = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=3'))
+  await bill.tap(/^客户/)
+  await bill.screen.getByRole('button', { name: /张记小卖部/ }).first().tap()
+  await bill.tap('添加关联销售单')
+  await bill.screen.getByRole('checkbox', { name: '全选' }).check()
+  await bill.tap('确认保存')
+  expect(await bill.field('金额').inputValue()).toBe('60.00')
+  await bill.tap('确认保存')
+  await bill.page.getByRole('dialog').filter({ hasText: '收款金额大于客户欠款' }).getByRole('button', { name: '取消' }).tap()
+  expect(await owes(CustomerID)).toBe(0)
+
+  // What the receipt itself had paid counts as owed.
+  const receipt = await open('sales/salePayment/salePayment', receiptID)
+  await receipt.tap('修改')
+  await receipt.field('备注').fill('现金')
+  await receipt.tap('确认保存')
+  await hears(receipt.page, '保存单据成功')
+})
+
+test('goods go back to their supplier out of the warehouse that holds them', async () => {
+  const foil = await store.addGoods({ ProductName: '保鲜膜', PurchaseCost: 2, UnitCost: 2, InitialStock: 9, Amount: 9 })
+  const yard = await store.ask<number>('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '日用批发' })
+  const lines = [lineOf(foil, 30, 2)]
+  const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: headOf(lines, { SupplierID, WarehouseID: yard }), PurchaseOrderProducts: lines })
+
+  const { page, tap, field, reads } = await open('purchases/purchaseOrder/purchaseOrder', orderID)
+  await tap('退货')
+  await page.locator(billing).waitFor()
+  await reads('后院仓')
+  expect(await field('本单实收').inputValue()).toBe('0.00')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  const { PurchaseOrder, Returnable } = await store.ask<PurchaseOrderInfo>('GET', '/purchasereturnorderinfo/1')
+  expect([PurchaseOrder.PurchaseOrderID, PurchaseOrder.WarehouseID, Returnable?.TotalPriceFinal]).toEqual([orderID, yard, 60])
+  expect((await store.ask<Product>('GET', `/product/${foil.ProductID}`)).Amount).toBe(9)
+})
