@@ -122,6 +122,7 @@ test('goods go back to their supplier out of the warehouse that holds them', asy
   const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: headOf(lines, { SupplierID, WarehouseID: yard }), PurchaseOrderProducts: lines })
 
   const { page, tap, field, reads } = await open('purchases/purchaseOrder/purchaseOrder', orderID)
+  await reads('后院仓')
   await tap('退货')
   await page.locator(billing).waitFor()
   await reads('后院仓')

@@ -130,7 +130,7 @@ export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLi
 /** The warehouse of a document takes its goods back; once that is out of use, the main one does. */
 const returnWarehouse = (WarehouseID: number) => {
   const warehouses = storage.get('warehouseList') ?? []
-  return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? 0
+  return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? WarehouseID
 }
 
 /** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */

@@ -39,7 +39,7 @@ const readLabels = async (lists: StoreLists) => {
 }
 
 /** The home screen keeps them fresh; a page that was opened by a link may come before it. */
-const readMissingWarehouses = async (lists: StoreLists) => {
+export const readMissingWarehouses = async (lists: StoreLists) => {
   if (!lists.warehouses.length) lists.warehouses = await readWarehouses() ?? []
 }
 
