@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
+import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -25,6 +26,7 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
   return {
     page,
     screen,
+    tap: (name: string) => screen.getByRole('button', { name }).first().tap(),
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),
@@ -123,4 +125,26 @@ test('an answer that comes late fills its own list only; a seller sees what he s
   await page.unroute('**/salesorder/statis/list/check/*')
   await screen.getByRole('button', { name: '重试' }).tap()
   await row(own).waitFor()
+})
+
+test('half a kilo that was lost reads as such; open claims of last year stand there whatever days the sales are asked for', async () => {
+  await store.ask('POST', '/scraporder', { ProductID: rice.ProductID, ScrapCount: 0.5, ScrapTypeID: 1, OptionalDate: '2024-05-15' })
+  await store.ask('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 12, ExpensesTime: Date.parse('2023-04-01') / 1000, Status: 2 })
+  const { page, tap, reads, tab } = await open('2024-05-15')
+  await tap('2024-05-01 到 2024-05-15')
+  await page.getByRole('button', { name: '今日' }).tap()
+  await tab('报销')
+  await reads('2023-4')
+  await reads('1笔 ￥12.00')
+  await tap('全部')
+  await page.getByRole('button', { name: '今日' }).tap()
+  await reads('无记录')
+  await tap('2024-05-15 到 2024-05-15')
+  await page.getByRole('button', { name: '全部' }).tap()
+  await reads('1笔 ￥12.00')
+
+  const keeper = await open('2024-05-15', { ...store.signIn(store.employ('老周', 5)), roleStr: String(Right.seeStockChecks) })
+  await keeper.tab('报损单')
+  await keeper.reads('总计数量：0.5')
+  await keeper.reads('数量：0.5')
 })
