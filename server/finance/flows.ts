@@ -10,6 +10,8 @@ import { operatorSeen } from '#server/trade/orderLists.ts'
 
 interface Title {
   name: string
+  /** What it is called where the money went back. */
+  back?: string
   Icon: string
   /** The code in account flows and in lists of funds, where it isn't the document's own. */
   flow?: DocumentTypeCode
@@ -28,7 +30,7 @@ const titles: Partial<Record<DocumentTypeCode, Title>> = {
   CGYF: { name: '采购运费', Icon: '2' },
   KDD: { name: '快递费', Icon: '2', flow: 'XSYF' },
   XSDD: { name: '预订单订金', Icon: '32', flow: 'YDD', fund: 'YDD' },
-  CZD: { name: '会员充值', Icon: '32' },
+  CZD: { name: '会员充值', back: '会员退款', Icon: '32' },
   BX: { name: '报销', Icon: '20' },
   DBD: { name: '调拨费用', Icon: '2' },
   ZC: { name: '组合费用', Icon: '13' },
@@ -58,12 +60,14 @@ interface Titled {
   itemIcon: string | null
 }
 
-const title = ({ Kind, item, itemIcon }: Titled): Title =>
-  titles[Kind] ?? { name: item ?? (Kind === 'SRD' ? '其他收入' : '其他支出'), Icon: itemIcon ?? '1' }
+const title = ({ Kind, item, itemIcon }: Titled, money: number): Title => {
+  const { name, back, ...rest } = titles[Kind] ?? { name: item ?? (Kind === 'SRD' ? '其他收入' : '其他支出'), Icon: itemIcon ?? '1' }
+  return { ...rest, name: money < 0 && back || name }
+}
 
 /** The kinds of document whose title holds a text. */
 const kindsTitled = (text: string) =>
-  JSON.stringify(Object.entries(titles).filter(([, { name }]) => name.includes(text)).map(([Kind]) => Kind))
+  JSON.stringify(Object.entries(titles).filter(([, { name, back }]) => name.includes(text) || back?.includes(text)).map(([Kind]) => Kind))
 
 /** A member's recharge opens without being read again: its row brings along what the page shows. */
 const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
@@ -74,7 +78,7 @@ export type StoredFund = Titled & Omit<IncomeExpenseOrder, 'OrderType' | 'OrderT
 
 /** A row of `fundColumns` as phones know it: wherever it stands, it opens alike. */
 export const asFund = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund): IncomeExpenseOrder => {
-  const { name, Icon, fund = Kind, IsReturn = 0 } = title({ Kind, item, itemIcon })
+  const { name, Icon, fund = Kind, IsReturn = 0 } = title({ Kind, item, itemIcon }, row.Pay)
   return { ...row, OrderType: fund, OrderTypeName: name, Name: name, Icon, IsReturn, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
 }
 
@@ -84,7 +88,7 @@ const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start
     ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
   }, asked)
   const Data = rows.map(({ Kind, item, itemIcon, ...row }): SettleAccountOrder => {
-    const { name, Icon, flow = Kind } = title({ Kind, item, itemIcon })
+    const { name, Icon, flow = Kind } = title({ Kind, item, itemIcon }, row.TotalPrice)
     return { ...row, OrderType: flow, Name: name, Icon, ...Kind === 'CZD' && rechargeOf(call, row.OrderID) }
   })
   const { Sum = 0 } = totals<{ Sum: number }>(call, { ...source, columns: 'total(Units) / 10000 as Sum' }) ?? {}

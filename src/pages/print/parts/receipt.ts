@@ -31,8 +31,9 @@ export const templateTypes: Record<PrintableDocument, PrintType> = {
 
 export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => orderType === 'JHD' || orderType === 'TJHD'
 
-/** A return has the code of the document that it takes back. */
-export const numberOf = ({ orderType, isReturn, order }: PrintOrderInfo) => (isReturn === '1' ? orderType.slice(1, 4) : orderType) + order.OrderID
+/** Papers know returns by other letters than their numbers have. */
+const returnCodes: Partial<Record<string, string>> = { TXSD: 'XTD', TJHD: 'JTD' }
+export const numberOf = ({ orderType, order }: PrintOrderInfo) => `${returnCodes[orderType] ?? orderType}${order.OrderID}`
 
 /** What only customers' documents say. */
 export const customerOnly: number[] = [

@@ -67,7 +67,7 @@ test('a purchase return on 80 mm', () => {
   expect(text(purchase, '2')).toBe(`\t\t                    晨光百货
 \t\t\r                   采购退货单
 供应商：洁净日化
-单号：JHD1042
+单号：JTD1042
 日期：2026-12-24 09:03:07
 操作员：陈晨
 
