@@ -161,3 +161,44 @@ test('the counter pays in full; when no answer comes the entry stays, and a seco
   expect(await salesOf(orderID)).toMatchObject([{ Pay: 100, EarnestPay: 0, Desc: '送到后门' }])
   expect((await store.ask<Product>('GET', `/product/${rice.ProductID}`)).Amount).toBe(0)
 })
+
+test('two people deliver the same order: the second one hears of it and delivers the rest, and what is left of the deposit goes back', async () => {
+  const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 20 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
+  const line = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
+  const orderID = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, EarnestMoney: 300, SettleAccountID, OrderDate: '2024-05-01', DeliveryDate: transDate() }, ReserveOrderProducts: [line(10, 30), line(2, 0)],
+  })
+  const before = await books(orderID, CustomerID, beer)
+
+  const [first, second] = [await openList(), await openList()]
+  await second.deliver('老张小吃店', '啤酒')
+  await second.field('备注').fill('送到后门')
+  await first.deliver('老张小吃店', '啤酒', 4)
+  await first.field('现金支付').fill('1')
+  await first.tap('发货')
+  await hears(first.page, '本单实收不能大于折后应收')
+  await first.field('现金支付').fill('0')
+  await first.tap('发货')
+  // Two of them are free.
+  await first.answer('确定')
+  await first.at('orderList')
+
+  await second.tap('发货')
+  await second.answer('确定')
+  await hears(second.page, '单据刚被其他人修改过')
+  await second.reads('￥30.00 × 6')
+  await second.field('折扣率').fill('50')
+  await second.tap('发货')
+  await second.at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 90, EarnestPay: 90, Desc: '送到后门' }, { TotalPriceFinal: 120, EarnestPay: 120, OrderDate: expect.stringContaining(transDate()) }])
+  expect(await books(orderID, CustomerID, beer)).toEqual({ ...before, Status: 2, RemainEarnestMoney: 90, Amount: 8 })
+
+  await second.tap(/老张小吃店/)
+  await second.reads('剩余订金')
+  await second.tap('编辑')
+  await second.field('订金').fill('210')
+  await second.tap('保存')
+  await hears(second.page, '修改成功')
+  expect(await books(orderID, CustomerID, beer)).toMatchObject({ Status: 2, RemainEarnestMoney: 0, money: Number(before.money) - 90 })
+})
