@@ -1,6 +1,7 @@
 import { Right, rolejudge } from '#model/rights.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 import { refuse } from '#server/answers.ts'
+import type { Db } from '#server/db.ts'
 
 /** Who may call an address: each one says it. */
 export type Access =
@@ -17,6 +18,14 @@ export type Access =
 
 export const everyone = { everyone: true } as const
 
+/** Its owner has to turn to whoever runs the server. */
+export const refuseDisabled = (ret = -1) => refuse('该门店已被禁用，请联系管理员', ret)
+
+/** What a store has shared with others is closed with it. */
+export const checkOpen = (db: Db, StoreID: number) => {
+  if (!db.get('select 1 from store where StoreID = ? and Status = 1', StoreID)) refuseDisabled()
+}
+
 export const forbid = () => refuse('没有相关权限', -403)
 
 /** Whether the caller holds a permission; without a number, whether he is owner or master. */
@@ -32,6 +41,7 @@ export const checkGuard = (route: Access, call: Caller, shown = 0) => {
   if ('open' in route || 'storeless' in route) return
   if (shown && shown !== call.StoreID) refuse('门店已切换，请重新选择门店')
   if (!call.StoreID) refuse('请先进入店铺', -403)
+  if (call.isDisabled) refuseDisabled()
   // Whoever joined by an invitation sees nothing until the owner has given him a role.
   if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
   if ('right' in route && ![route.right].flat().some(right => may(call, right))) forbid()

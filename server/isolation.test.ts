@@ -47,9 +47,13 @@ const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string)
   return String(name === 'store' ? victim : id)
 })
 
-test('no address shows or changes another store\'s records', async () => {
+test('no address shows or changes a store\'s records to whoever isn\'t, or is no longer, of its people', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000008' })
   const StoreID = createStore(db, stranger, { ShopName: '别的店' }, storeSeeds)
+  // His phone still holds its old session.
+  const former = addUser(db, { UserName: '老员工' })
+  db.insert('storeuser', { StoreID: victim, UserID: former, RoleID: 1, IsValid: 0, Created: '' })
+  const outsiders: [UserID: number, StoreID: number][] = [[stranger, StoreID], [former, victim], [addUser(db, { UserName: '已删除' }), victim]]
   const before = records()
   const broken: string[] = []
   const shown: string[] = []
@@ -61,7 +65,7 @@ test('no address shows or changes another store\'s records', async () => {
         if (reply.ret === 500) broken.push(`${method} ${path}`)
         return JSON.stringify(reply).includes(secret)
       }
-      if (await has(openSession(db, stranger, StoreID))) shown.push(`${method} ${path}`)
+      for (const outsider of outsiders) if (await has(openSession(db, ...outsider))) shown.push(`${method} ${path}`)
       if (method === 'GET' && await has(openSession(db, owner, victim))) seenByOwner.push(path)
     }
   }

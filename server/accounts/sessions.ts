@@ -9,6 +9,8 @@ export interface Caller {
   UserID: number
   /** 0 = the user has no store yet. */
   StoreID: number
+  /** Nobody works in the store any more, until it is opened again. */
+  isDisabled?: boolean
   Role: Role
   isMaster: boolean
   /** Permission numbers joined by ",". */
@@ -66,8 +68,8 @@ export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
 
 export const callerOf = (db: Db, token: string): Caller | undefined => {
   const TokenHash = hash(token)
-  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, RoleID: number | null }>(`
-    select session.UserID, session.StoreID, Seen, store.Creator, storeuser.RoleID
+  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, RoleID: number | null }>(`
+    select session.UserID, session.StoreID, Seen, store.Creator, store.Status, storeuser.RoleID
     from session
     left join store on store.StoreID = session.StoreID
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
@@ -79,6 +81,7 @@ export const callerOf = (db: Db, token: string): Caller | undefined => {
   return {
     UserID: row.UserID,
     StoreID: inside ? row.StoreID : 0,
+    isDisabled: inside && row.Status === 0,
     Role: owner ? 1 : 2,
     isMaster: owner || row.RoleID === masterRole,
     roleStr: rightsOf(row.RoleID ?? 0).join(),

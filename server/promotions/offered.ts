@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type { Product } from '#model/goods.ts'
 import type { OfferProduct } from '#model/promotion.ts'
+import { checkOpen } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
@@ -30,6 +31,7 @@ export const offeredUnder = (db: Db, ID: number) => {
     select ID, StoreID, ShopName, IsCopy
     from (select ID, StoreID, IsCopy from generalize union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID) where ID = ?`, ID)
   ?? refuse('该推广已结束', 404)
+  checkOpen(db, offer.StoreID)
   const lines = db.all<OfferedLine>(`
     select ${lineColumns} from generalize where ID = ?1
     union all select ${lineColumns} from offerproduct where GeneralizeOfferID = ?1 order by ID`, ID)
@@ -38,6 +40,7 @@ export const offeredUnder = (db: Db, ID: number) => {
 
 /** Notes that the caller's store has got an offer; to its sender, and to whoever has no store yet, it stays as it is. */
 export const receive = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) => {
+  if (StoreID) checkOpen(db, StoreID)
   const { StoreID: sender } = offeredUnder(db, GeneralizeOfferID)
   if (!StoreID || StoreID === sender || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)) return
   db.insert('generalizereceive', { ID: newID(), StoreID, GeneralizeOfferID, Created: seconds(now) })

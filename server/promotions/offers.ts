@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { everyone } from '#server/access.ts'
+import { checkOpen, everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
@@ -25,6 +25,7 @@ const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generali
 
 const infoOf = (call: Call, ID: number) => {
   const offer = stored(call, ID)
+  checkOpen(call.db, offer.StoreID)
   return done<GeneralizeOfferInfo>({
     GeneralizeOffer: { ...offer, IsCopy: Boolean(offer.IsCopy), Status: Boolean(offer.Status) },
     OfferProducts: call.db.all<OfferProduct>('select * from offerproduct where GeneralizeOfferID = ? order by ID', ID),

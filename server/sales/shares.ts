@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
+import { checkOpen } from '#server/access.ts'
 import { day, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { hashPassword, matches } from '#server/accounts/passwords.ts'
 import { done, refuse } from '#server/answers.ts'
@@ -75,6 +76,7 @@ export const shareRoutes = [
     const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', LinkKey) : undefined
     const slip = share && slipOf(call, share)
     if (!slip) return refuse('单据不存在或已被删除', 404)
+    checkOpen(call.db, share.StoreID)
     if (!share.ViewPassword) return done<SaleSlip>(slip)
     if (!ViewPassword) return { ret: 203, Data: { ShopName: slip.ShopName } satisfies LockedSlip }
     await checkPassword(call, share, ViewPassword)

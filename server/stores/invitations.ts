@@ -1,3 +1,4 @@
+import { refuseDisabled } from '#server/access.ts'
 import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { easyPassword, hashPassword } from '#server/accounts/passwords.ts'
@@ -8,9 +9,13 @@ import { get, type Call } from '#server/http.ts'
 import { digestOf, hindrance, joinStore } from '#server/stores/staff.ts'
 
 /** The share card names the owner alone: it invites to the store that he is in. */
-const invitingStore = ({ db, params }: Call) => db.get<{ StoreID: number, ShopName: string }>(`
-  select StoreID, ShopName from store join user on user.UserID = Creator
-  where Creator = ? and store.Status = 1 order by StoreID = LastStoreID desc, StoreID limit 1`, Number(params.inviter))
+const invitingStore = ({ db, params }: Call) => {
+  const store = db.get<{ StoreID: number, ShopName: string, Status: number }>(`
+    select StoreID, ShopName, store.Status from store join user on user.UserID = Creator
+    where Creator = ? order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter))
+  // The page takes -1 for a code that is on its way.
+  return store?.Status === 0 ? refuseDisabled(-403) : store
+}
 
 const invite = async (call: Call) => {
   const Mobile = readMobile(call.params.mobile ?? '')

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Store, StoreListRow } from '#model/store.ts'
-import { everyone } from '#server/access.ts'
+import { everyone, refuseDisabled } from '#server/access.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
 import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { userOf, userRecord } from '#server/accounts/users.ts'
@@ -32,7 +32,7 @@ const storeWithRole = (call: Call, StoreID: number) => {
 
 const openStoreOf = (call: Call, StoreID: number) => {
   const store = storeWithRole(call, StoreID)
-  return store.Status ? store : refuse('该门店已被禁用，请联系管理员')
+  return store.Status ? store : refuseDisabled()
 }
 
 const nameOf = (typed: string) => {
@@ -71,7 +71,7 @@ export const storeRoutes = [
   get('/store/list', ({ db, UserID }) => done(storesOf(db, UserID)), { storeless: true }),
 
   get('/store/:store', call => {
-    const { StoreID } = storeWithRole(call, Number(call.params.store))
+    const { StoreID } = openStoreOf(call, Number(call.params.store))
     return done(call.db.get<Store>('select * from store where StoreID = ?', StoreID))
   }, { storeless: true }),
 

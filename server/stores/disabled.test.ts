@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { addUser } from '#server/accounts/users.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
+
+test('nobody works in a disabled store, nor with what it has shared; its people go on elsewhere', async () => {
+  const { api, call, db, StoreID, owner, signIn, goods } = await openTestBooks()
+  const second = createStore(db, owner, { ShopName: '二店' }, storeSeeds)
+  const guest = addUser(db, { UserName: '茶馆' })
+  const customer = signIn(guest, createStore(db, guest, { ShopName: '街角茶馆' }, storeSeeds))
+  const seller = addUser(db, { UserName: '小杨' })
+  joinStore(db, StoreID, seller, 4, new Date())
+  const sale = { SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 5 }] }
+  const sell = () => signIn(seller, StoreID)('POST', '/salesorderinfo', sale)
+  const { Data: OrderID } = await sell()
+  const { Data: LinkKey } = await api('POST', '/ordertransmitpost', { OrderID })
+  const line = { ProductID: goods, ProductName: '茶杯', OfferPrice: 9, Count: 6 }
+  const offer = (await api<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '新春报价', IsCopy: true }, OfferProducts: [line] })).Data?.ID
+  const promotion = (await api<{ ID: number }>('POST', '/generalize', { ...line, OfferCount: 1 })).Data?.ID
+  await api('POST', '/store/login', StoreID)
+
+  const work = async () => [
+    await sell(), await api('GET', '/customers'), await api('GET', `/store/${StoreID}`),
+    await call('', 'POST', '/ordertransmit/view', { LinkKey }),
+    await customer('POST', `/generalize/offer/receive/${offer}`, {}), await customer('GET', `/generalize/offer/${offer}`), await customer('GET', `/generalize/${promotion}`),
+    await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000009`),
+  ]
+  expect((await work()).map(({ ret }) => ret)).toEqual([201, 200, 200, 200, 200, 200, 200, 201])
+  db.update('store', { Status: 0 }, { StoreID })
+  expect((await work()).map(({ Msg }) => Msg)).toEqual(Array(8).fill('该门店已被禁用，请联系管理员'))
+
+  expect((await signIn(seller, StoreID)('PUT', '/user/usrename', { UserName: '杨' })).ret).toBe(204)
+  expect([(await api('GET', '/store/list')).ret, (await api('POST', '/store/login', second)).ret, (await api('GET', '/customers')).ret]).toEqual([200, 200, 200])
+})
