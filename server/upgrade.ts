@@ -54,6 +54,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // They are made anew with what is summed by goods.
   { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
   { after: trimCodes },
+  // New stores send their members no messages; those that exist go on, also where nobody has chosen.
+  { after: db => db.exec('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) select StoreID, value, 1 from store, json_each(\'[1, 2]\')') },
   // What a warehouse confirmed was read from the books, which forget goods that stop keeping stock.
   { after: db => db.exec(`
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)

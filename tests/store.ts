@@ -14,6 +14,8 @@ import type { startRoad } from './road.ts'
 export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof startRoad>>) => {
   const ownerID = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' }, storeSeeds)
+  // New shops begin without.
+  db.update('membersetting', { ISDiscount: 1, ISPoint: 1, PointPay: 2 }, { StoreID })
   /** What a phone keeps of a person who signed in. */
   const signIn = (userId: number) => ({ token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId })
   const owner = signIn(ownerID)

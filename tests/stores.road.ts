@@ -1,7 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad } from './road.ts'
@@ -197,4 +201,25 @@ test('an owner deletes one store and goes on in the other; after the last one he
   await tap('晨光二店')
   await takeDown()
   await at('store/store')
+})
+
+test('a disabled store says so on every page, and its people go on in another one', async () => {
+  const userId = addUser(road.db, { UserName: '李老板' })
+  const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(road.db, userId, { ShopName, IndustryID: 3 }, storeSeeds))
+  const page = await store.phone(home, { token: openSession(road.db, userId, first), loginInfo: userRecord(road.db, userId, first), userId })
+  const { tap, reads, at } = hands(page)
+  await reads('今日销售')
+  road.db.update('store', { Status: 0 }, { StoreID: first })
+  const disabled = '该门店已被禁用，请联系管理员'
+  await page.reload()
+  await reads(disabled)
+  await tap('单据')
+  await reads(disabled)
+  await page.goBack()
+  await tap('切换门店')
+  await tap(/^二店/)
+  await at('index/index')
+  await expect.poll(() => road.db.get('select LastStoreID from user where UserID = ?', userId)).toEqual({ LastStoreID: second })
+  await tap('单据')
+  await reads('无记录')
 })

@@ -9,6 +9,7 @@ export const openTestBooks = async () => {
   const books = { db, StoreID }
   const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
 
+  await api('PUT', '/customer/member/setting', { DiscountLevel1: 9.8, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 })
   const customer = await add('/customer', { Name: '张三', MemberLevel: 1 })
   const supplier = await add('/supplier', { SupplierName: '景德镇瓷厂' })
   const goods = await add('/product', { ProductName: '茶杯', Amount: 100, UnitCost: 4, RetailPrice: 10, Status: 1 })

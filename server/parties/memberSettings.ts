@@ -4,10 +4,12 @@ import { Right } from '#model/rights.ts'
 import { everyone } from '#server/access.ts'
 import { done, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
+import { edited, oldValues } from '#server/edits.ts'
 import { flag, int, num } from '#server/fields.ts'
 import { get, put } from '#server/http.ts'
 
-const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 1, ISPoint: 1, Point: 1, PointPay: 2, PointMax: 5000 }
+/** Nobody gives anything away until the owner turns it on. */
+const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 0, ISPoint: 0, Point: 1, PointPay: 100, PointMax: 5000 }
 
 export const memberSettingOf = (db: Db, StoreID: number) => {
   const row = db.get<Omit<MemberSetting, 'ISDiscount' | 'ISPoint'> & { ISDiscount: number, ISPoint: number }>('select * from membersetting where StoreID = ?', StoreID)
@@ -20,15 +22,17 @@ export const seedMemberSetting = (db: Db, StoreID: number) => {
 }
 
 const setting = z.object({
-  DiscountLevel1: num, DiscountLevel2: num, DiscountLevel3: num, ISDiscount: flag, ISPoint: flag, Point: num, PointPay: int, PointMax: int,
+  DiscountLevel1: num, DiscountLevel2: num, DiscountLevel3: num, ISDiscount: flag, ISPoint: flag, Point: num, PointPay: int, PointMax: int, Before: oldValues,
 })
 
 export const memberSettingRoutes = [
   // A store without settings answers an empty text, never null.
   get('/customer/membersetting/detail', ({ db, StoreID }) => done<MemberSetting | ''>(memberSettingOf(db, StoreID) ?? ''), everyone),
 
-  put('/customer/member/setting', setting, ({ db, StoreID }, body) => {
-    if (!db.update('membersetting', body, { StoreID })) db.insert('membersetting', { ...body, StoreID })
+  put('/customer/member/setting', setting, ({ db, StoreID }, { Before, ...sent }) => {
+    const stored = memberSettingOf(db, StoreID)
+    if (stored) db.update('membersetting', edited(sent, stored, Before), { StoreID })
+    else db.insert('membersetting', { ...sent, StoreID })
     return saved()
   }, { right: Right.seeCustomers }),
 ]

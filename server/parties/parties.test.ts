@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
+import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { book } from '#server/ledger/ledger.ts'
@@ -112,4 +113,14 @@ test('staff take back their notes for a day, the owner any', async () => {
   const fresh = await note('')
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
   expect([await remove(old), await remove(old, staff(4).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
+})
+
+test('a new shop gives members nothing until its owner turns it on; of two who change the terms, each changes his own', async () => {
+  const { api } = startTestStore()
+  const terms = async () => (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
+  const before = await terms()
+  expect(before).toMatchObject({ ISDiscount: false, ISPoint: false, DiscountLevel1: 9.8, Point: 1, PointPay: 100, PointMax: 5000 })
+  await api('PUT', '/customer/member/setting', { ...before, DiscountLevel1: 8.8, Before: { DiscountLevel1: 9.8 } })
+  await api('PUT', '/customer/member/setting', { ...before, ISPoint: true, Before: { ISPoint: false } })
+  expect(await terms()).toEqual({ ...before, DiscountLevel1: 8.8, ISPoint: true })
 })

@@ -7,6 +7,7 @@ import { demoCustomers, demoGoods, demoStaff, demoSuppliers, type DemoGoods } fr
 import { handOf } from '#server/seed/hand.ts'
 import type { Services } from '#server/services.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { smsKinds } from '#server/sms/storeSms.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
 /** The thirteenth digit makes the weighted sum of all a multiple of ten. */
@@ -26,6 +27,9 @@ export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: {
   const owner = addUser(db, { UserName: '陈晨', Mobile: mobile, PasswordHash, IsDemo: 1 }, now)
   const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, storeSeeds, now)
   const hand = handOf(db, services, owner, StoreID)
+  // Whoever looks around finds everything on.
+  hand(now, 'PUT /customer/member/setting', { ISDiscount: 1, ISPoint: 1, Before: { ISDiscount: 0, ISPoint: 0 } })
+  for (const { SmsTypeSettingID } of smsKinds) hand(now, 'PUT /sms/smstypesetting', { SmsTypeSettingID, Status: 1 })
 
   const staff = demoStaff.map(({ UserName, RoleID }, index) => {
     const UserID = addUser(db, { UserName, Mobile: String(BigInt(mobile) + BigInt(index + 1)), PasswordHash, IsDemo: 1, Maker: owner }, now)

@@ -4,9 +4,10 @@ import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import { done, refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
+import { edited, oldValues } from '#server/edits.ts'
 import { flag, int, text } from '#server/fields.ts'
 import { get, post, put } from '#server/http.ts'
-import { sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
+import { muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 0,
@@ -14,17 +15,22 @@ const unset: SmsSetting = {
 
 export const sms: Domain = {
   tables: smsTables,
+  seeds: { messages: muteMembers },
   routes: [
     get('/sms/smssetting', ({ db, StoreID }) => done(db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID) ?? unset), { only: 'master' }),
 
     put('/sms/smssetting', z.object({
       SmsWarningMobile: text, SmsWarningCount: int, StockWarningMobile01: text, StockWarningMobile02: text,
-      BusinessOfDayMobile01: text, BusinessOfDayMobile02: text, WarningStatus: flag,
-    }), ({ db, StoreID }, setting) => {
+      BusinessOfDayMobile01: text, BusinessOfDayMobile02: text, WarningStatus: flag, Before: oldValues,
+    }), ({ db, StoreID }, { Before, ...sent }) => {
+      const stored = db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID)
+      const setting = stored ? edited(sent, stored, Before) : sent
       const { WarningStatus, SmsWarningCount, SmsWarningMobile, StockWarningMobile01, StockWarningMobile02 } = setting
       if (WarningStatus && (SmsWarningCount < 1 || !SmsWarningMobile)) refuse('请先完善短信预警设置')
-      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02].some(mobile => mobile && !/^1\d{10}$/.test(mobile))) refuse('请输入有效的手机号码')
-      if (!db.update('smssetting', setting, { StoreID })) db.insert('smssetting', { ...setting, StoreID })
+      const kept = stored && [stored.SmsWarningMobile, stored.StockWarningMobile01, stored.StockWarningMobile02]
+      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02].some(mobile => mobile && !/^1\d{10}$/.test(mobile) && !kept?.includes(mobile))) refuse('请输入有效的手机号码')
+      if (stored) db.update('smssetting', setting, { StoreID })
+      else db.insert('smssetting', { ...setting, StoreID })
       return saved()
     }, { only: 'master' }),
 

@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest'
-import type { SmsType } from '#model/store.ts'
+import type { SmsSetting } from '#model/store.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing.ts'
 
 test('members hear of their card and the owner of low stock, within the allowance and as switched', async () => {
   const { api, sms } = startTestStore({ smsPerMonth: 4 })
+  const turn = async (Status: boolean) => {
+    for (const SmsTypeSettingID of [1, 2, 3]) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status })
+  }
+  await turn(true)
   await api('PUT', '/sms/smssetting', { SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '13800000002' })
   const { Data: CustomerID } = await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, GrantMoney: 10, PayType: 1 })
@@ -23,8 +27,7 @@ test('members hear of their card and the owner of low stock, within the allowanc
     '1 【晨光百货】本月可用短信只剩1条。',
   ])
 
-  const { Data: kinds } = await api<SmsType[]>('GET', '/sms/smstype/list')
-  for (const { SmsTypeSettingID } of kinds ?? []) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status: false })
+  await turn(false)
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, PayType: 1 })
   expect(sms).toHaveLength(4)
 })
@@ -41,8 +44,21 @@ test('the parcel\'s message is that of a saved note, and all stores of an owner 
   expect(sms).toEqual([{ To: '13900000001', Text: '【Vantrel】您的快递已经寄出，发件人：晨光百货，承运人：顺丰速运，货运单号：SF1，有问题请致电13800000001。' }])
 
   const further = signIn(owner, createStore(db, owner, { ShopName: '二店' }, storeSeeds))
+  await further('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
   const newMember = () => further('POST', '/customer', { Name: '陈秀英', Mobile: '13900000003', MemberLevel: 1 })
   for (let member = 0; member < 5; member++) expect((await newMember()).ret).toBe(201)
   expect(sms).toHaveLength(3)
   expect(await send('13900000001')).toMatchObject({ ret: 404, Msg: '可用短信不足' })
+})
+
+test('a new shop sends its members nothing; of two who change whom it warns, each changes his own', async () => {
+  const { api, sms } = startTestStore()
+  await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })
+  expect(sms).toEqual([])
+  const { Data: unset } = await api<SmsSetting>('GET', '/sms/smssetting')
+  const change = (typed: Partial<SmsSetting>, Before: object) => api('PUT', '/sms/smssetting', { ...unset, ...typed, Before })
+  // Nothing is stored yet: the first one to save stores all that he sees.
+  await change({ StockWarningMobile01: '13800000002' }, { StockWarningMobile01: '' })
+  await change({ SmsWarningCount: 50 }, { SmsWarningCount: 0 })
+  expect((await api('GET', '/sms/smssetting')).Data).toMatchObject({ StockWarningMobile01: '13800000002', SmsWarningCount: 50 })
 })

@@ -1,4 +1,5 @@
 import { smsCount } from '#model/express.ts'
+import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
 
@@ -36,6 +37,13 @@ export const smsKinds = [
 ]
 
 export const SmsKind = { memberJoined: 1, cardChanged: 2, stockLow: 3 } as const
+
+const toMembers = [SmsKind.memberJoined, SmsKind.cardChanged]
+
+/** How a store stands to messages that customers get: a new one sends none until its owner wants it. What was chosen before stays. */
+export const muteMembers = (db: Db, StoreID: number) => {
+  for (const kind of toMembers) db.run('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) values (?, ?, 0)', StoreID, kind)
+}
 
 const monthOf = (now: Date) => stamp(now).slice(0, 7)
 

@@ -50,6 +50,12 @@ it('shows what was asked last, though an older answer comes later', async () => 
   expect(list.rows).toEqual(numbers(20))
 })
 
+it('says why the server gives no rows', async () => {
+  const list = pagedList(async () => ({ ret: -1, Msg: '该门店已被禁用，请联系管理员' }), Number)
+  await list.next()
+  expect(list.state).toEqual({ refusal: '该门店已被禁用，请联系管理员' })
+})
+
 it('asks the same question again after a new search failed, without the rows of the old one', async () => {
   const list = pagedList(read, row => row)
   void list.restart()

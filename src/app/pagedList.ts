@@ -1,10 +1,14 @@
 import { shallowReactive } from 'vue'
 import type { PageQuery, Reply } from '#model/reply.ts'
+import { reasonOf } from '#src/datas/http.ts'
 import { keepFresh } from '#src/runtime/pages.ts'
 import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
 
-/** What a list says at its end; `refused` is for those who may not see it. */
-export type ListState = 'first' | 'more' | 'end' | 'failed' | 'refused'
+/** What a list says at its end; a refusal is the server's own reason. */
+export type ListState = 'first' | 'more' | 'end' | 'failed' | { refusal: string }
+
+/** How a list stands that got no rows. */
+export const stateWithout = (reply: Reply): ListState => reply.ret < 0 ? { refusal: reasonOf(reply) } : 'failed'
 
 export interface PagedList<Row> {
   rows: readonly Row[]
@@ -52,7 +56,7 @@ export const pagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>
     if (ret !== 200) {
       if (isOutdated) list.rows = []
       failed = () => ask(query, take)
-      list.state = ret === -403 ? 'refused' : 'failed'
+      list.state = stateWithout(answer)
       return
     }
     isOutdated = false

@@ -1,6 +1,6 @@
 import { shallowReactive, watch } from 'vue'
 import type { PageQuery, Reply } from '#model/reply.ts'
-import type { ListState } from '#src/app/pagedList.ts'
+import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -49,11 +49,15 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
     const own = `${StoreID} ${UserID} ${query}`
     const list: { rows: readonly Row[], state: ListState } = shallowReactive({ rows: kept.query === own ? kept.rows : [], state: 'first' })
     let run = 0
+    let failure: ListState = 'failed'
     let isWhole = false
 
     const ask = async (page: PageQuery, text: string) => {
-      const { ret, Data } = await read(page, text)
-      if (ret !== 200 || !Data) return undefined
+      const { Data, ...reply } = await read(page, text)
+      if (reply.ret !== 200 || !Data) {
+        failure = stateWithout(reply)
+        return undefined
+      }
       for (const index of indexes) index.learn(Data)
       return Data
     }
@@ -69,7 +73,7 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
       if (isWhole) return
       const found = await ask({ Page: 1, PageSize: firstRows }, search())
       if (!found || isWhole) return
-      const hadFailed = list.state === 'failed'
+      const hadFailed = list.state === failure
       show([...list.rows, ...found])
       if (hadFailed) void refresh()
     }
@@ -88,7 +92,7 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
         if (mine !== run) return
         if (!rows) {
           isWhole = false
-          list.state = 'failed'
+          list.state = failure
           return
         }
         fresh.push(...rows)

@@ -39,7 +39,7 @@ export const httpCustomer = {
   getCustomerFollowList: (query: CustomerPageQuery) => post<Customer[]>('/customer/havecustomerfollowuplogget', query),
 
   memberSettingList: () => get<MemberSetting>('/customer/membersetting/detail'),
-  memberSetting: (setting: MemberSetting) => put('/customer/member/setting', setting),
+  memberSetting: (setting: Edited<MemberSetting>) => put('/customer/member/setting', setting),
   memberRecharge: (recharge: MemberRecharge) => dropping('customersList', put('/customer/member/recharge', recharge)),
   postMemberLogList: (query: MemberLogQuery) => post<MemberLog[]>('/customer/member/logs', query),
   cutomerRechargeStat: (start: string, end: string) => get<MemberRechargeStat[]>(`/customer/recharge/stat/${start}/${end}`),

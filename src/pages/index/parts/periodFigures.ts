@@ -1,5 +1,6 @@
-import { ref, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
+import { noAnswer, troubleOf } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -22,15 +23,15 @@ declare module '#src/runtime/storageKeys.ts' {
 export const usePeriodFigures = (seller: number) => {
   const kept = storage.get('periodFigures')
   const rows = shallowRef(kept?.day === transDate() && kept.seller === seller ? kept.rows : undefined)
-  const failed = ref(false)
+  const trouble = shallowRef<string>()
   const read = async () => {
     const day = transDate()
-    const { ret, Data = [] } = await httpStat.getStatsalesUserIndex(seller)
-    failed.value = ret !== 200
-    if (failed.value) return
+    const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(seller)
+    trouble.value = reply.ret === 200 ? undefined : troubleOf(reply, noAnswer)
+    if (trouble.value) return
     rows.value = Data
     storage.set('periodFigures', { day, seller, rows: Data })
   }
   keepFresh(() => drawn().then(read))
-  return { rows, failed, read }
+  return { rows, trouble, read }
 }
