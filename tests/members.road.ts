@@ -106,3 +106,19 @@ test('a note is added for a customer, corrected and taken back', async () => {
   await hears(page, '删除成功')
   await reads('暂无跟进记录')
 })
+
+test('two phones that change what members get leave each other\'s change alone', async () => {
+  const address = '/pages/personal/pages/personal/memberSetting/memberSetting'
+  const [first, second] = [await open(address), await open(address)]
+  const set = async ({ page, field, tap }: typeof first, level: string, rate: string) => {
+    await field(level).fill(rate)
+    await tap('保存')
+    await hears(page, '设置成功')
+  }
+  await second.field('金牌会员').fill('7.5')
+  await set(first, '铜牌会员', '8.8')
+  await set(second, '金牌会员', '7.5')
+  expect(road.db.get('select DiscountLevel1, DiscountLevel2, DiscountLevel3 from membersetting where StoreID = ?', store.StoreID))
+    .toEqual({ DiscountLevel1: 8.8, DiscountLevel2: 9.5, DiscountLevel3: 7.5 })
+  await expect.poll(() => second.field('铜牌会员').inputValue()).toBe('8.8')
+})
