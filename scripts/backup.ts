@@ -1,4 +1,4 @@
-import { renameSync, rmSync } from 'node:fs'
+import { globSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { create } from 'tar'
@@ -6,6 +6,10 @@ import { dataDir } from '#server/settings.ts'
 
 /** Packs records and pictures into one file, also while the server runs. */
 const backUp = async (file: string) => {
+  // What a backup left that was killed would fill the disk.
+  for (const rest of globSync('backup-*.db*', { cwd: dataDir })) {
+    if (Date.now() - statSync(join(dataDir, rest)).mtimeMs > 86_400_000) rmSync(join(dataDir, rest))
+  }
   const copy = `backup-${process.pid}.db`
   try {
     new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
@@ -28,6 +32,6 @@ try {
   await backUp(file)
   console.log(`The data in ${dataDir} is kept in ${file}`)
 } catch (error) {
-  console.error(`Nothing was kept: ${error instanceof Error ? error.message : String(error)}`)
+  console.error(`Nothing of ${dataDir} was kept: ${error instanceof Error ? error.message : String(error)}`)
   process.exitCode = 1
 }

@@ -1,5 +1,5 @@
 import { copyFileSync, globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { appSettings } from '#server/settings.ts'
+import { appSettings, chosenZone } from '#server/settings.ts'
 import { withSettings } from '#server/web.ts'
 
 /*
@@ -33,6 +33,8 @@ const finishAndroid = () => {
     ...allow('ACCESS_COARSE_LOCATION', ' android:maxSdkVersion="30"'),
     ...allow('ACCESS_FINE_LOCATION', ' android:maxSdkVersion="30"'),
   })
+  // A copy in the owner's cloud would hold his sign-in.
+  change(`${main}/AndroidManifest.xml`, text => text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
 
   const res = `${main}/res`
   mkdirSync(`${res}/drawable-nodpi`, { recursive: true })
@@ -70,7 +72,7 @@ const finishIos = () => {
 const { CAPACITOR_PLATFORM_NAME: platform, API_URL = '' } = process.env
 const web = platform === 'android' ? finishAndroid() : platform === 'ios' ? finishIos() : undefined
 if (web) {
-  change(`${web}/index.html`, html => withSettings(html, appSettings()))
+  change(`${web}/index.html`, html => withSettings(html, { ...appSettings(), TimeZone: chosenZone }))
   if (!API_URL.startsWith('https://')) {
     console.warn('This app finds no store server yet. Name yours, and copy the app again: API_URL=https://shop.example/salesapi/ npm run shell sync')
   }

@@ -61,7 +61,12 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     for (const route of domains.flatMap(domain => domain.routes)) api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
   })
 
-  app.get('/salesapi/server.html', async () => ({ ret: services.maintenance() ? 1 : 0 }))
+  // Phones read the answer, whoever watches the server its status.
+  app.get('/salesapi/server.html', async (_request, reply) => {
+    const isAway = services.maintenance()
+    reply.code(isAway ? 503 : 200)
+    return { ret: isAway ? 1 : 0 }
+  })
   app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {
     reply.code(200)
     return { ret: 404, Msg: '这项功能还没有开放' }

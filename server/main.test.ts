@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import { expect, test } from 'vitest'
 import type { LoginResult } from '#model/user.ts'
 import type { Reply } from '#model/reply.ts'
@@ -18,4 +19,30 @@ test('an empty server opens its demo store, and its log never tells a secret', a
   expect((await ask('GET', `/no/such/place/${token}`)).ret).toBe(404)
   expect(log()).toContain('request completed')
   for (const secret of [token, Password, wrong, 'abc123']) expect(log()).not.toContain(secret)
+}, 300_000)
+
+test('the server stops soon, whatever a phone does, and starts again with the same shops; no other one works on them', async () => {
+  const folder = testFolder()
+  const server = await startServer(folder, { DEMO: 'No' })
+  expect(server.log()).toContain(`There were no data yet in ${folder}`)
+  await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('another server is running there')
+
+  const phone = connect(Number(new URL(server.url).port), 'localhost')
+  phone.on('error', () => {}).write('POST /salesapi/api/user/unlogin HTTP/1.1\r\nhost: shop\r\ncontent-length: 100\r\n\r\n{')
+  await (await fetch(`${server.url}/salesapi/server.html`)).text()
+  const asked = Date.now()
+  await server.stop()
+  // Five seconds, and some for a busy machine.
+  expect(Date.now() - asked).toBeLessThan(10_000)
+  expect((await startServer(folder, { DEMO: 'off' })).log()).not.toContain('no data')
+}, 300_000)
+
+test.each([
+  ['TZ', 'Asia/Beijing'],
+  ['PORT', '2231o'],
+  ['TLS_CERT', 'package.json'],
+  ['TRUST_PROXY', 'nginx'],
+  ['LOG_LEVEL', 'warning'],
+])('a start that can\'t use %s=%s names it', async (name, value) => {
+  await expect(startServer(testFolder(), { DEMO: 'off', TLS_KEY: name === 'TLS_CERT' ? value : '', [name]: value })).rejects.toThrow(name)
 }, 300_000)

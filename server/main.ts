@@ -1,5 +1,8 @@
 import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { createSecureContext } from 'node:tls'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
@@ -24,13 +27,30 @@ const need = async <T>(what: string, step: () => T | Promise<T>) => {
   }
 }
 
-const https = await need('read its certificate', () => tlsFiles && { cert: readFileSync(tlsFiles.cert), key: readFileSync(tlsFiles.key) })
+const https = await need('speak https with TLS_CERT and TLS_KEY', () => {
+  if (!tlsFiles) return undefined
+  const files = { cert: readFileSync(tlsFiles.cert), key: readFileSync(tlsFiles.key) }
+  createSecureContext(files)
+  return files
+})
 
 // Other users of the machine have no business in the books.
 process.umask(0o077)
 
-const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
+/** Two servers would share books, but no limits. The lock goes with the process, however that ends; one that is just stopping is waited for. */
+const lockData = () => {
+  const lock = new DatabaseSync(join(dataDir, 'running'), { timeout: 5000 })
+  try {
+    lock.exec('begin exclusive')
+  } catch {
+    throw new Error('another server is running there')
+  }
+  return lock
+}
+
+const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, () => {
   mkdirSync(uploadsDir, { recursive: true })
+  const lock = lockData()
   for (const own of ['store.db', 'uploadfile', 'outbox']) {
     const path = join(dataDir, own)
     if (existsSync(path)) chmodSync(path, own === 'store.db' ? 0o600 : 0o700)
@@ -42,12 +62,14 @@ const { db, services, app } = await need(`keep its data in ${dataDir}`, () => {
     smsPerMonth,
     // No WeChat gateway is configured: its sign-ins are refused.
     weChatIdentity: async () => undefined,
-    // A file named `maintenance` in the data folder takes the store out of service.
+    // While a file named `maintenance` lies in the data folder, nobody signs in; whoever has done so works on.
     maintenance: () => !ready || existsSync(join(dataDir, 'maintenance')),
   }
   const file = join(dataDir, 'store.db')
+  // A mistyped folder, or a disk that wasn't there at boot, looks the same as a first start.
+  if (!existsSync(file)) console.log(`There were no data yet in ${dataDir}: they begin anew`)
   const db = openDb(file)
-  return { db, services, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
+  return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 
@@ -68,8 +90,10 @@ setInterval(() => {
 }, 3_600_000).unref()
 
 const close = async () => {
-  await app.close()
+  // A phone that sent half a request, or has a bad line, would keep the server for as long as it likes.
+  await Promise.race([app.close(), sleep(3000)])
   db.close()
+  lock.close()
   process.exit(0)
 }
 process.on('SIGINT', close)

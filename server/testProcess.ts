@@ -30,5 +30,13 @@ export const startServer = async (folder: string, settings: Record<string, strin
     server.stderr.on('data', read)
     server.on('exit', () => reject(new Error(log)))
   })
-  return { url, log: () => log, kill: () => server.kill('SIGKILL') }
+  return {
+    url,
+    log: () => log,
+    kill: () => server.kill('SIGKILL'),
+    stop: () => {
+      server.kill()
+      return ended
+    },
+  }
 }

@@ -39,3 +39,11 @@ test('codes of goods lose the blanks around them, unless other goods have the sa
   bringUpToDate(db)
   expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6902 ', '6902', ''])
 })
+
+test('an older server leaves the data of a newer one alone', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.exec('pragma user_version = 999')
+  expect(() => bringUpToDate(db)).toThrow('newer version')
+  expect(db.get('pragma user_version')).toEqual({ user_version: 999 })
+})

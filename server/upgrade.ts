@@ -104,6 +104,7 @@ const addColumns = (db: Db) => {
 export const bringUpToDate = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
   const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
+  if (user_version > steps.length) throw new Error('they belong to a newer version of it')
   const due = steps.slice(user_version)
   if (!isNew) {
     for (const { before } of due) before?.(db)

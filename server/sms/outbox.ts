@@ -34,6 +34,10 @@ const handTo = (program: string): SendSms => async message => {
   if (code !== 0) throw new Error(`${program} ended with ${code}`)
 }
 
+/** `fetch` only says that it failed, and hides why. */
+const reasonOf = (error: unknown): string =>
+  !(error instanceof Error) ? String(error) : error.cause ? `${error.message}, ${reasonOf(error.cause)}` : error.message
+
 interface Outbox {
   dataDir: string
   /** The address or the program that takes messages on. */
@@ -43,7 +47,7 @@ interface Outbox {
 }
 
 export const outbox = ({ dataDir, gateway, perDay }: Outbox): SendSms => {
-  const send = !gateway ? keepIn(dataDir) : /^https?:/.test(gateway) ? postTo(gateway) : handTo(gateway)
+  const send = !gateway ? keepIn(dataDir) : /^https?:/i.test(gateway) ? postTo(gateway) : handTo(gateway)
   let day = ''
   let sent = 0
   return async message => {
@@ -53,7 +57,7 @@ export const outbox = ({ dataDir, gateway, perDay }: Outbox): SendSms => {
     try {
       await send(message)
     } catch (error) {
-      console.error(`A message was not sent: ${error instanceof Error ? error.message : String(error)}`)
+      console.error(`A message was not sent: ${reasonOf(error)}`)
       refuse('短信没有发出去，请稍后再试', -100)
     }
   }
