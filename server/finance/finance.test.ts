@@ -94,6 +94,7 @@ test('account flows, funds lists and statements agree with the balances', async 
     const { Data } = await api<FundOrderPage>('POST', `/incomeandexpenses/orders/statis/search/${type}`, { Page: 1, PageSize: 20, StartDate: '20240101', EndDate: '20991231', ...asked })
     return [Data?.StatisMoney, ...Data?.Datas.map(({ OrderType, IsReturn, Pay }) => `${OrderType}${IsReturn ? '退' : ''} ${Pay}`).sort() ?? []]
   }
+  expect(flow.Data?.find(({ OrderType }) => OrderType === 'CZD')?.Name).toBe('会员退款')
   expect(await funds(1)).toEqual([45, 'CZD -10', 'SKD 15', 'XSD 40'])
   expect(await funds(2)).toEqual([11, 'KDD 6', 'XSD退 5'])
   expect(await funds(2, { SearchType: '快递' })).toEqual([6, 'KDD 6'])

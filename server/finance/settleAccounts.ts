@@ -66,7 +66,7 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
   const { db, StoreID } = call
   const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')
   if (db.get('select 1 from settleaccount where StoreID = ? and SettleAccountName = ? and SettleAccountID <> ?', StoreID, SettleAccountName, SettleAccountID)) {
-    refuse('该名称已存在，请换一个', 202)
+    refuse('账户名称已重复', 202)
   }
   const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
   const IsDefault = fields.IsDefault || !another

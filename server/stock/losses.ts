@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
-import { cents } from '#model/rounding.ts'
+import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
@@ -67,7 +67,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const OptionalDate = (loss.OptionalDate || entered).slice(0, 10) + entered.slice(10)
   db.insert('scraporder', {
     ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: entered,
-    StoreCountBefore, StoreCountAfter: StoreCountBefore - ScrapCount, LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
+    StoreCountBefore, StoreCountAfter: round(StoreCountBefore - ScrapCount, 4), LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])
   return ScrapOrderID

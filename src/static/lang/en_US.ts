@@ -1505,6 +1505,7 @@ export const languageMap: Record<string, string> = {
   '账户与安全': 'Account and Security',
   '账户名称': '',
   '账户名称不能为空': '',
+  '账户名称已重复': 'This account name is taken',
   '账户类型': 'Account Type',
   '账户转账': 'Account Transfer',
   '货品': 'Goods',

@@ -1505,6 +1505,7 @@ export const languageMap: Record<string, string> = {
   '账户与安全': 'Tài khoản và bảo mật',
   '账户名称': '',
   '账户名称不能为空': '',
+  '账户名称已重复': 'Tên tài khoản đã có',
   '账户类型': 'Loại tài khoản',
   '账户转账': 'Chuyển tiền',
   '货品': 'Sản phẩm',
