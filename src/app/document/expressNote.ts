@@ -1,5 +1,7 @@
 import type { ExpressOrder, ExpressSms } from '#model/sales.ts'
 import { translateTxt } from '#src/app/language.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
@@ -16,6 +18,17 @@ declare module '#src/runtime/storageKeys.ts' {
     billExpressItem: PendingExpress
     /** The tracking number of an express note that was changed. */
     expressID: string
+  }
+}
+
+/** A parcel goes to the customer of its sale. What was typed in the note stays. */
+export const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
+  const said = (customer: ChosenCustomer) => isStoredCustomer(customer) ? { name: customer.Name, mobile: customer.Mobile ?? '' } : { name: '', mobile: '' }
+  const [before, now] = [said(from), said(to)]
+  return {
+    ...note,
+    CustomerName: note.CustomerName === before.name ? now.name : note.CustomerName,
+    CustomerMobile: note.CustomerMobile === before.mobile ? now.mobile : note.CustomerMobile,
   }
 }
 

@@ -75,7 +75,7 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
     stored,
     saleShipment: {
       ...enteredForm(order, items, order.PurchaseOrderImg, isReturn ? stored.Returnable : undefined),
-      returned: isReturn ? 0 : returnedOf(relevancePayOrder !== undefined, openPayable(order), order.OpenAmount),
+      returned: isReturn ? 0 : returnedOf(openPayable(order), order.OpenAmount),
       PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
     },
     supplier,

@@ -1,4 +1,5 @@
 import { memberRate, openOf, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { readdressed } from '#src/app/document/expressNote.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/offers.ts'
@@ -55,6 +56,7 @@ const takeCustomer = (sale: SaleView) => {
   if (saleShipment.typedDebit) saleShipment.typedDebit = 0
   saleShipment.isMemberPointPrice = false
   if (saleShipment.orderAddress === (sale.customer.Address ?? '')) saleShipment.orderAddress = undefined
+  if (saleShipment.expressItem) saleShipment.expressItem = readdressed(saleShipment.expressItem, sale.customer, customer)
   const memberDiscountRate = memberRate(saleTerms(sale))
   sale.customer = customer
   const isNew = !wasChosen && isStoredCustomer(customer)

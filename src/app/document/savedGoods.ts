@@ -79,8 +79,8 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
   }
 }
 
-/** What returns took off what a document had left open. Once it is settled, that counts no more. */
-export const returnedOf = (isSettled: boolean, openAtFirst: number, OpenAmount = openAtFirst) => isSettled ? 0 : sum([openAtFirst, -OpenAmount])
+/** What returns took off what a document had left open. */
+export const returnedOf = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
 
 /** The lines of an edited document on their way back. Goods that were struck out go along with quantity 0. */
 export const withStruckOut = <Line extends OrderLine>(lines: Line[], before: readonly Line[]): Line[] => {

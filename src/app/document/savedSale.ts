@@ -51,7 +51,7 @@ export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncom
     order, SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)), order.SalesOrderImg,
     isReturn ? Returnable : undefined,
   ),
-  returned: isReturn ? 0 : returnedOf(order.IsRepayment === 1, openAmount(order), order.OpenAmount),
+  returned: isReturn ? 0 : returnedOf(openAmount(order), order.OpenAmount),
   ...feeSides(fees ?? feeRecord({}), order),
   isMemberPointPrice: order.PointTransPrice > 0,
   pointDebit: order.PointPay,

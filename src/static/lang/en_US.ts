@@ -1635,6 +1635,7 @@ export const languageMap: Record<string, string> = {
   '退货': 'Return',
   '退货单': 'Return Order',
   '退货单属于原单据的客户或供应商，不能更换': 'A return belongs to the customer or supplier of its original order and cannot be given to another',
+  '退货抵扣': 'Offset by returns',
   '送货地址': 'Delivery Address',
   '选好了': 'Done',
   '选择': 'Select',

@@ -1635,6 +1635,7 @@ export const languageMap: Record<string, string> = {
   '退货': 'Trả hàng',
   '退货单': 'Đơn trả hàng',
   '退货单属于原单据的客户或供应商，不能更换': 'Đơn trả hàng thuộc về khách hàng hoặc nhà cung cấp của đơn gốc, không thể thay đổi',
+  '退货抵扣': 'Trừ do trả hàng',
   '送货地址': 'Địa chỉ giao hàng',
   '选好了': 'Chọn xong',
   '选择': 'Chọn',

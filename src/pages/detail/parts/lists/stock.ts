@@ -26,7 +26,7 @@ const checkRow = drawing<ProductCheckStock>(check => ({
   id: check.OrderID,
   group: check.OrderDate.slice(0, 10),
   title: check.OperatorName ?? '',
-  notes: [String(check.OrderID), textOverflow(removeComma(check.ProductNames), 10)],
+  notes: [`PDD${check.OrderID}`, textOverflow(removeComma(check.ProductNames), 10)],
   amount: worth(check.TotalProfitAndLossMoney),
   aside: quantity(check.TotalProfitAndLossAmount),
 }), ({ OrderID, ID }) => pageUrl('/pages/detail/inventory/inventory', { orderID: OrderID, ID }))

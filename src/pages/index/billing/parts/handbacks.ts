@@ -1,13 +1,12 @@
 import { withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
-import type { PendingExpress } from '#src/app/document/expressNote.ts'
+import { readdressed } from '#src/app/document/expressNote.ts'
 import type { BillLine, SettleForm } from '#src/app/document/forms.ts'
 import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
 import { tellRate } from '#src/app/document/savedGoods.ts'
 import { tellOffSale } from '#src/app/document/scanning.ts'
 import { linkDebts } from '#src/app/document/settlement.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -32,17 +31,6 @@ export const readMemberSetting = async (bill: Billing) => {
   bill.memberSetting = Data
   if (!bill.customer.MemberLevel) return
   for (const entry of customerEntries) changeItems(bill, entry, items => items)
-}
-
-/** A parcel goes to the customer of its sale. What was typed in the note stays. */
-const readdressed = (note: PendingExpress, from: ChosenCustomer, to: ChosenCustomer): PendingExpress => {
-  const said = (customer: ChosenCustomer) => isStoredCustomer(customer) ? { name: customer.Name, mobile: customer.Mobile ?? '' } : { name: '', mobile: '' }
-  const [before, now] = [said(from), said(to)]
-  return {
-    ...note,
-    CustomerName: note.CustomerName === before.name ? now.name : note.CustomerName,
-    CustomerMobile: note.CustomerMobile === before.mobile ? now.mobile : note.CustomerMobile,
-  }
 }
 
 /** What was linked belongs to one party, and so does the amount that it came to. */
