@@ -1,4 +1,5 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { folded } from '#model/folding.ts'
 
 export type Value = SQLInputValue | boolean | undefined
 type Row = Record<string, unknown>
@@ -26,6 +27,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   sqlite.exec(`pragma cache_size = ${readOnly ? -32000 : -12000}`)
   // Without knowing how many rows are alike, queries on a large store take the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
+  sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, Set<string>>()
 

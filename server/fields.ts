@@ -118,9 +118,6 @@ const endOf = (end: string) => {
 /** The first and the last moment of a range, both ends included; an open end is without limit. */
 export const range = (start: string, end: string) => ({ from: start || '0000', to: end ? endOf(end) : '9999' })
 
-/** The pattern that finds a text anywhere in a column: `like ? escape '\'`. */
-export const containing = (text: string) => `%${text.trim().replace(/[\\%_]/g, '\\$&')}%`
-
 const isDay = (moment: string) => {
   const [year = 0, month = 0, day = 0] = moment.slice(0, 10).split('-').map(Number)
   return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day

@@ -1,3 +1,4 @@
+import { withoutMarks } from '#model/folding.ts'
 import { openDb, type Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { renewCost, renewLosses } from '#server/ledger/cost.ts'
@@ -24,6 +25,16 @@ const trimCodes = (db: Db) => {
     const trimmed = `trim(product.${column}, char(9, 10, 13, 32, 160, 12288))`
     db.run(`update product set ${column} = ${trimmed} where ${column} <> ${trimmed}
       and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`)
+  }
+}
+
+/** Names in letters were sorted by letters with their marks, behind all others. */
+const unmarkInitials = (db: Db) => {
+  for (const table of ['product', 'producttype', 'customer', 'supplier']) {
+    for (const { Row, Initials } of db.all<{ Row: number, Initials: string }>(`select rowid as Row, Initials from ${table}`)) {
+      const plain = withoutMarks(Initials)
+      if (plain !== Initials) db.run(`update ${table} set Initials = ? where rowid = ?`, plain, Row)
+    }
   }
 }
 
@@ -72,6 +83,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       from salesreturnorder where SalesOrderID > 0 group by StoreID, SalesOrderID
     ) as back
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
+  { after: unmarkInitials },
 ]
 
 interface Column {

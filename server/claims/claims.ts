@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ExpensesClerk, ExpensesInvoice } from '#model/claim.ts'
+import { folded } from '#model/folding.ts'
 import type { DaySum } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -9,13 +10,14 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import { claimItemOf } from '#server/claims/items.ts'
 import { remember } from '#server/claims/remarks.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
-import { containing, ids, int, money, paging, pictures, sought, stamp, text } from '#server/fields.ts'
+import { ids, int, money, paging, pictures, sought, stamp, text } from '#server/fields.ts'
 import { del, post, put, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { allOf, pageOf, within, type Source } from '#server/paged.ts'
+import { holds } from '#server/search.ts'
 import { accountName } from '#server/trade/orderLists.ts'
 
 /** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
@@ -150,9 +152,9 @@ export const claimRoutes = [
         asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
         asked.ExpensesInvoiceSearchType.length > 0 && ['ExpensesInvoiceTypeID in (select value from json_each(?))', JSON.stringify(asked.ExpensesInvoiceSearchType)],
         asked.ClerkID !== 0 && ['ClerkID = ?', asked.ClerkID],
-        asked.ClerkID === 0 && [`ClerkUserName like ? escape '\\'`, containing(asked.ClerkUserName)],
+        asked.ClerkID === 0 && [holds('ClerkUserName'), folded(asked.ClerkUserName)],
         asked.PayeeAccountTypeID !== 0 && ['SettleAccountID = ?', asked.PayeeAccountTypeID],
-        [`Desc like ? escape '\\'`, containing(asked.Desc)],
+        [holds('Desc'), folded(asked.Desc)],
       ],
     } satisfies Source
     const Days = allOf<DaySum>(call, {
@@ -168,7 +170,7 @@ export const claimRoutes = [
     where: [
       ['StoreID = ?', call.StoreID],
       asked.IsJob >= 0 && ['IsValid = ?', asked.IsJob],
-      [`UserName like ? escape '\\'`, containing(asked.ClerkUserName)],
+      [holds('UserName'), folded(asked.ClerkUserName)],
     ],
     order: `UserID = ${call.UserID} desc, IsValid desc, StoreUserID`,
   }, asked), everyone),

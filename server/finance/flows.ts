@@ -1,11 +1,13 @@
 import { z } from 'zod'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
+import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { done } from '#server/answers.ts'
-import { containing, int, moment, paging, sought, text } from '#server/fields.ts'
+import { int, moment, paging, sought, text } from '#server/fields.ts'
 import { post, type Call } from '#server/http.ts'
 import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { holds } from '#server/search.ts'
 import { operatorSeen } from '#server/trade/orderLists.ts'
 
 interface Title {
@@ -112,8 +114,8 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       within(asked.StartDate, asked.EndDate, 'movement.OrderDate'),
       OperatorID !== 0 && ['OperatorID = ?', OperatorID],
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
-      asked.CounterpartyName !== '' && [`CounterpartyName like ? escape '\\'`, containing(asked.CounterpartyName)],
-      asked.SearchType !== '' && [`${itemName} like ? escape '\\' or Kind in (select value from json_each(?))`, containing(asked.SearchType), kindsTitled(asked.SearchType.trim())],
+      asked.CounterpartyName !== '' && [holds('CounterpartyName'), folded(asked.CounterpartyName)],
+      asked.SearchType !== '' && [`${holds(itemName)} or Kind in (select value from json_each(?))`, folded(asked.SearchType), kindsTitled(asked.SearchType.trim())],
     ] satisfies (Condition | false)[],
   }
   const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<StoredFund>(call, { ...source, columns: fundColumns(Pay) }, Pay, asked, 'movement.OrderDate')

@@ -1,11 +1,13 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import type { Brand } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
-import { containing, int, paging, text } from '#server/fields.ts'
+import { int, paging, text } from '#server/fields.ts'
 import { del, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
+import { holds } from '#server/search.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
@@ -17,7 +19,7 @@ const checked = ({ db, StoreID }: Call, { BrandID, BrandName, BrandUrl }: z.infe
 
 export const brandRoutes = [
   post('/product/brand/page', z.object({ ...paging, BrandName: text }), (call, asked) => pageOf<Brand>(call, {
-    columns: 'BrandID, BrandName, BrandUrl', from: 'brand', where: [[`StoreID = ? and BrandName like ? escape '\\'`, call.StoreID, containing(asked.BrandName)]], order: 'BrandID desc',
+    columns: 'BrandID, BrandName, BrandUrl', from: 'brand', where: [[`StoreID = ? and ${holds('BrandName')}`, call.StoreID, folded(asked.BrandName)]], order: 'BrandID desc',
   }, asked), everyone),
 
   post('/product/brand', fields, (call, body) => {

@@ -1,11 +1,12 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import type { Product, ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { everyone, may } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
-import { containing, ids, int, limits, num, paging, text } from '#server/fields.ts'
+import { ids, int, limits, num, paging, text } from '#server/fields.ts'
 import { isBelowCost } from '#server/goods/belowCost.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { get, post, type Call } from '#server/http.ts'
@@ -46,7 +47,7 @@ const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0') => {
   const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, ProductIDs } = asked
-  const values = [StoreID, containing(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, JSON.stringify(ProductIDs)]
+  const values = [StoreID, folded(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, JSON.stringify(ProductIDs)]
   const goods = matching(hasNone)
   const { limit, offset } = limits(asked)
   const order = orders[OrderBy]
@@ -96,7 +97,7 @@ export const goodsLists = [
 
   post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), (call, { Name }) => {
     const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
-      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, containing(Name)) ?? {}
+      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, folded(Name)) ?? {}
     return done({ TotalCost: stockValue(call, TotalCost) })
   }, everyone),
 

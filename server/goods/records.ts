@@ -1,4 +1,5 @@
 import type { Product } from '#model/goods.ts'
+import { holds } from '#server/search.ts'
 
 export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: number, IsMaterial: number }
 
@@ -17,8 +18,8 @@ export const listColumns = `
   ProductPic, Description`
 
 /** Whether the goods hold the text of a search anywhere a user would look for it. */
-export const found = (pattern: string) =>
-  `(${pattern} = '%%' or concat_ws(char(10), ProductName, Initials, Code, ProductNumber, BarCode, Spec) like ${pattern} escape '\\')`
+export const found = (wanted: string) =>
+  `(${wanted} = '' or ${holds('concat_ws(char(10), ProductName, Initials, Code, ProductNumber, BarCode, Spec)', wanted)})`
 
 /** The categories under one, itself included; 0 stands for goods without a category. */
 export const subtree = (category: string) => `(

@@ -1,17 +1,19 @@
 import { z } from 'zod'
 import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
+import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { forbid, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { keepRecord } from '#server/entries.ts'
-import { containing, flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
+import { flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { addOpening } from '#server/ledger/opening.ts'
 import { allOf, pageOf } from '#server/paged.ts'
 import { balance, clearBalances, hasBusiness, partyBefore } from '#server/parties/parties.ts'
+import { holds } from '#server/search.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
 const levelNames = ['', '铜牌会员', '银牌会员', '金牌会员']
@@ -39,8 +41,8 @@ const query = z.object({
 
 /** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
 const matching = `StoreID = ?1
-    and (?2 = '%%' or concat_ws(char(10), Name, Initials, Code, CustomerNumber) like ?2 escape '\\')
-    and (?3 = '%%' or concat_ws(char(10), Mobile, Tel) like ?3 escape '\\')
+    and (?2 = '' or ${holds('concat_ws(char(10), Name, Initials, Code, CustomerNumber)', '?2')})
+    and (?3 = '' or ${holds('concat_ws(char(10), Mobile, Tel)', '?3')})
     and (?4 = -1 or CustomerType = ?4)
     and (?5 = 0 or OperatorID = ?5)
     and not exists (select 1 from json_each(?6) where instr(',' || LabelID || ',', ',' || value || ',') = 0)
@@ -63,7 +65,7 @@ export const seenCustomer = (call: Call, CustomerID: number) => {
 }
 
 const page = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
-  const values = [call.StoreID, containing(asked.CustomerName), containing(asked.Mobile), asked.CustomerType, operatorSeen(call, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type]
+  const values = [call.StoreID, folded(asked.CustomerName), folded(asked.Mobile), asked.CustomerType, operatorSeen(call, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
   return pageOf<Customer>(call, {
     columns: `${columns}, coalesce((${notes}), '') as FollowUpContent`, from: 'customer', where: [[matching, ...values], [condition]], order: `${order} CustomerID desc`,

@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
+import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { keepRecord, takeBack } from '#server/entries.ts'
-import { containing, int, limits, money, paging, stamp, text } from '#server/fields.ts'
+import { int, limits, money, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, type Call } from '#server/http.ts'
@@ -131,7 +132,7 @@ export const offerRoutes = [
     // The first page asks for category 0 and means all of them.
     const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
     const { Data, Amount } = pageOf<ProductRow & { Price: number, Quoted: number }>(call, {
-      from: `(${goods})`, values: [call.StoreID, containing(asked.ProductName), category, asked.CustomerID], order: 'Initials, ProductID desc',
+      from: `(${goods})`, values: [call.StoreID, folded(asked.ProductName), category, asked.CustomerID], order: 'Initials, ProductID desc',
     }, asked)
     return { ...done(Data.map(({ Price, Quoted, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))), Amount }
   }, everyone),

@@ -1,16 +1,18 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { keepRecord } from '#server/entries.ts'
-import { containing, int, money, paging, stamp, text } from '#server/fields.ts'
+import { int, money, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { addOpening } from '#server/ledger/opening.ts'
 import { pageOf } from '#server/paged.ts'
 import { balance, clearBalances, hasBusiness, partyBefore } from '#server/parties/parties.ts'
+import { holds } from '#server/search.ts'
 
 const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
 
@@ -25,7 +27,7 @@ export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Suppli
   : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('该供应商不存在或已被删除')
 
 const matching = `StoreID = ?1
-    and (?2 = '%%' or concat_ws(char(10), SupplierName, Initials, Code) like ?2 escape '\\')
+    and (?2 = '' or ${holds('concat_ws(char(10), SupplierName, Initials, Code)', '?2')})
     and (?3 <> 1 or ${balance('supplier', 'supplier')} <> 0)`
 
 const record = z.object({
@@ -46,7 +48,7 @@ export const supplierRoutes = [
     // The other way round than for customers: 1 ascends.
     const order = asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
     return pageOf<Supplier>(call, {
-      columns, from: 'supplier', where: [[matching, call.StoreID, containing(asked.SupplierName), asked.Payables]], order: `${order} SupplierID desc`,
+      columns, from: 'supplier', where: [[matching, call.StoreID, folded(asked.SupplierName), asked.Payables]], order: `${order} SupplierID desc`,
     }, asked)
   }, { right: [Right.seeSuppliers, Right.editGoods] }),
 

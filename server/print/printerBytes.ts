@@ -1,4 +1,5 @@
 import iconv from 'iconv-lite'
+import { withoutMarks } from '#model/folding.ts'
 
 /** A Bluetooth printer takes this much in one write. */
 const pieceSize = 20
@@ -6,7 +7,7 @@ const pieceSize = 20
 /** Letters that GBK lacks, as most of the Vietnamese ones, are printed without their marks. */
 const printable = (letter: string) => iconv.decode(iconv.encode(letter, 'gbk'), 'gbk') === letter
   ? letter
-  : letter.replace('đ', 'd').replace('Đ', 'D').normalize('NFD').replace(/\p{M}/gu, '')
+  : withoutMarks(letter)
 
 /**
  * Receipt printers read GBK. Of the control characters only the line feed stays: no name of goods gives the printer

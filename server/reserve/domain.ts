@@ -78,6 +78,8 @@ export const reserve: Domain = {
     post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int }), (call, asked) => {
       const OperatorID = ownerSeen(call) || asked.OperatorID
       return done(allOf<ReserveOrder>(call, {
+        // People look for a customer by the name that he has today.
+        columns: `reserveorder.*, coalesce((select Name from customer where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
         from: 'reserveorder',
         where: [
           ['StoreID = ?', call.StoreID],

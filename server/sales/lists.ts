@@ -1,23 +1,25 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
 import { done } from '#server/answers.ts'
 import { versionOf } from '#server/edits.ts'
-import { containing, ids, int, moment, paging } from '#server/fields.ts'
+import { ids, int, moment, paging } from '#server/fields.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { pageByDay, pageOf, within, type Condition } from '#server/paged.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
-import { accountName, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
+import { holds } from '#server/search.ts'
+import { accountName, billedTo, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /** Where the chosen kind of search looks for its text. What other tables know is looked up once, not for each sale. */
-const places: Record<number, (text: string, StoreID: number) => Condition> = {
-  1: text => [`CustomerName like ? escape '\\'`, text],
-  2: text => [`Desc like ? escape '\\'`, text],
-  3: (text, StoreID) => [`CustomerID in (select CustomerID from customer where StoreID = ? and Mobile like ? escape '\\')`, StoreID, text],
-  4: text => [`ReserveOrderID like ? escape '\\'`, text],
-  5: (text, StoreID) => [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and Desc like ? escape '\\')`, StoreID, text],
-  6: text => [`ProductNames like ? escape '\\'`, text],
+const places: Record<number, (text: string, call: Call) => Condition> = {
+  1: (text, call) => billedTo(call, sale.party, text),
+  2: text => [holds('Desc'), text],
+  3: (text, { StoreID }) => [`CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Mobile')})`, StoreID, text],
+  4: text => [holds('ReserveOrderID'), text],
+  5: (text, { StoreID }) => [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${holds('Desc')})`, StoreID, text],
+  6: text => [holds('ProductNames'), text],
 }
 
 /** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
@@ -38,7 +40,7 @@ export const saleLists = [
     const place = places[asked.selectTypeID]
     const where = [
       ...orderFilter(call, sale, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
-      place !== undefined && asked.Name !== '' && place(containing(asked.Name), call.StoreID),
+      place !== undefined && asked.Name !== '' && place(folded(asked.Name), call),
       asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`

@@ -1,11 +1,12 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { checkFee, everyone } from '#server/access.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
-import { containing, dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
+import { dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
@@ -14,6 +15,7 @@ import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.t
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
+import { holds } from '#server/search.ts'
 
 /** Goods put together from others, or taken apart. */
 export const assemblyTables = `
@@ -126,7 +128,7 @@ export const assemblyRoutes = [
       ['StoreID = ?', call.StoreID],
       within(asked.Start, asked.End, 'productassemble.OrderDate'),
       asked.ID !== 0 && ['AssembleID = ?', asked.ID],
-      asked.Name !== '' && [`concat_ws(',', FromProductNames, TargetProductNames) like ? escape '\\'`, containing(asked.Name)],
+      asked.Name !== '' && [holds(`concat_ws(',', FromProductNames, TargetProductNames)`), folded(asked.Name)],
     ],
     order: 'productassemble.OrderDate desc, AssembleID desc',
   }, asked), everyone),

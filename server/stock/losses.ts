@@ -1,11 +1,12 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { containing, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
+import { int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { unitCost } from '#server/ledger/cost.ts'
@@ -15,6 +16,7 @@ import { warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { allOf, pageOf, within, type Condition } from '#server/paged.ts'
+import { holds } from '#server/search.ts'
 
 export const lossTables = `
   create table if not exists scraptype (
@@ -90,7 +92,7 @@ export const lossRoutes = [
       asked.OrderID !== 0 && ['ScrapOrderID = ?', asked.OrderID],
       asked.OperaterID !== 0 && ['Operator = ?', asked.OperaterID],
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
-      asked.ProductName !== '' && [`ProductName like ? escape '\\'`, containing(asked.ProductName)],
+      asked.ProductName !== '' && [holds('ProductName'), folded(asked.ProductName)],
     ]
     const { Data: rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created, (select UserName from user where UserID = Operator) as OperatorName`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
     const by = <Row>(group: string, columns: string) =>

@@ -1,15 +1,17 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import type { OfferTemplate, OfferTemplateLine, ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
-import { containing, flag, ids, int, money, num, paging, text } from '#server/fields.ts'
+import { flag, ids, int, money, num, paging, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
+import { holds } from '#server/search.ts'
 
 /** Sales and reservations that are billed again and again hold goods and how many, but no prices: those are today's. Quotations hold prices only. */
 type Table = 'salesmodel' | 'ordermodel' | 'offermodel'
@@ -97,7 +99,7 @@ const common = (path: string, table: Table) => [
     from: table,
     where: [
       ['StoreID = ?', call.StoreID],
-      [`ModelName like ? escape '\\'`, containing(asked.ModelName)],
+      [holds('ModelName'), folded(asked.ModelName)],
       asked.Start > 0 && ['CreatedDate >= ?', asked.Start],
       asked.End > 0 && ['CreatedDate <= ?', asked.End],
     ],

@@ -1,11 +1,13 @@
 import { z } from 'zod'
+import { folded } from '#model/folding.ts'
 import type { ProductHistoryLine } from '#model/goods.ts'
 import { everyone, may } from '#server/access.ts'
 import { done } from '#server/answers.ts'
 import { versionOf } from '#server/edits.ts'
-import { containing, int, moment, paging, preset, sought, text } from '#server/fields.ts'
+import { int, moment, paging, preset, sought, text } from '#server/fields.ts'
 import { post, type Call } from '#server/http.ts'
 import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { holds } from '#server/search.ts'
 import type { Trade } from '#server/trade/orders.ts'
 
 /** The lists and sums of documents ask the same things under several names. */
@@ -21,16 +23,26 @@ type Asked = z.infer<typeof orderQuery>
 /** Whoever may not see everybody's documents sees the own ones, whatever the phone asks for. */
 export const operatorSeen = (call: Call, seeAll: number, asked: number) => may(call, seeAll) ? asked : call.UserID
 
+const parties = {
+  CustomerName: `CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Name')})`,
+  SupplierName: `SupplierID in (select SupplierID from supplier where StoreID = ? and ${holds('SupplierName')})`,
+}
+
+/** The documents of whoever bears a name today, whatever he was called when they were written, and those that bear it themselves. */
+export const billedTo = ({ StoreID }: Call, party: Trade['party'], wanted: string): Condition =>
+  [`${parties[party]} or instr(lower(replace(${party}, ' ', '')), ?)`, StoreID, wanted, wanted]
+
 export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number) => {
   const OperatorID = operatorSeen(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
+  const [named, ...values] = billedTo(call, party, folded(name))
   return [
     ['StoreID = ?', call.StoreID],
     within(asked.StartDate || asked.Start, asked.EndDate || asked.End),
     OperatorID !== 0 && ['OperatorID = ?', OperatorID],
     asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
     // People also type a number as it is printed, with its letters.
-    name !== '' && [`${party} like ? escape '\\' or '${Kind}' || OrderID = ?`, containing(name), name.trim().toUpperCase()],
+    name !== '' && [`${named} or '${Kind}' || OrderID = ?`, ...values, name.trim().toUpperCase()],
   ] satisfies (Condition | false)[]
 }
 

@@ -1,23 +1,22 @@
 import { shallowReactive, watch } from 'vue'
+import { folded } from '#model/folding.ts'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-const plain = (text: string) => text.toLowerCase().replaceAll(' ', '')
-
-/** Finds records by all that they are looked for by, whatever the letter case and the blanks. */
+/** Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks. */
 export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | undefined)[]) => {
   const texts = new WeakMap<Row, string>()
   const textOf = (row: Row) => {
     const known = texts.get(row)
     if (known !== undefined) return known
-    const text = plain(namesOf(row).join('\n'))
+    const text = folded(namesOf(row).join('\n'))
     texts.set(row, text)
     return text
   }
   const matching = (search: string) => {
-    const wanted = plain(search)
+    const wanted = folded(search)
     return (row: Row) => textOf(row).includes(wanted)
   }
   return {
@@ -25,7 +24,7 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
     learn: (rows: readonly Row[]) => rows.forEach(textOf),
     /** Whether a record is among what a text finds. */
     matching,
-    find: (rows: readonly Row[], search: string) => plain(search) ? rows.filter(matching(search)) : rows,
+    find: (rows: readonly Row[], search: string) => folded(search) ? rows.filter(matching(search)) : rows,
   }
 }
 

@@ -1,3 +1,4 @@
+import { withoutMarks } from '#model/folding.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /** Every phone can sort by pinyin: a character's letter is the last one whose first character does not come after it. */
@@ -15,25 +16,26 @@ const severalReadings = Object.entries({
 
 const known = new Map(severalReadings.map(([character, readings]) => [character, [...readings]]))
 
-/** The letters for which a character may stand; one that is no Chinese character stands for itself. */
+/** The letters for which a character may stand; one that is no Chinese character stands for itself, without its marks. */
 const readingsOf = (character: string) => {
   let readings = known.get(character)
   if (!readings) {
     const letter = /\p{Script=Han}/u.test(character) && letters[firstOfLetter.findLastIndex(first => compare(first, character) <= 0)]
-    readings = [letter || character.toUpperCase()]
+    readings = [letter || withoutMarks(character).toUpperCase()]
     known.set(character, readings)
   }
   return readings
 }
 
-/** The pinyin initials of a text in capitals: "重庆火锅" gives "CQHG", other characters stay. */
+/** The pinyin initials of a text in capitals: "重庆火锅" gives "CQHG", other letters lose their marks. */
 export const initials = (text: string) => Array.from(text, character => readingsOf(character)[0]).join('')
 
 /** Finds by pinyin initials when the search holds a Latin letter or "_", else by the text itself. */
 export const queryFilter = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], [field]: [K, ...K[]], search: string) => {
   const textOf = (item: T) => String(item[field] ?? '')
-  if (!/[a-z_]/i.test(search)) return list.filter(item => textOf(item).includes(search))
-  const wanted = [...search.toUpperCase()]
+  const typed = withoutMarks(search).toUpperCase()
+  if (!/[A-Z_]/.test(typed)) return list.filter(item => textOf(item).includes(search))
+  const wanted = [...typed]
   return list.filter(item => {
     const readings = Array.from(textOf(item), readingsOf)
     return readings.some((_, start) => wanted.every((letter, index) => readings[start + index]?.includes(letter)))
