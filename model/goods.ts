@@ -166,4 +166,7 @@ export interface ProductHistoryLine {
   TotalPrice: number
   TotalPriceFinal: number
   UnitID: number
+  /** What all lines of its day come to. */
+  DayAmount: number
+  DayMoney: number
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Product } from '#model/goods.ts'
 import type { ScrapOrderPage } from '#model/stock.ts'
 import type { StoreSetting } from '#model/store.ts'
 import { hands } from './hands.ts'
@@ -64,6 +65,38 @@ test('goods are found, written off and sold from their list', async () => {
   await tap('出货')
   await at('index/billing/billing')
   await reads('￥85.00 × 1个')
+})
+
+test('a loss is written off where the goods lie, and who stops keeping stock is asked first', async () => {
+  const second = await store.ask<number>('POST', '/warehouse', { WarehouseName: '后仓', Status: 1, Rank: 2 })
+  const oil = await store.addGoods({ ProductName: '花生油', Amount: 6, UnitCost: 60, WarehouseID: second })
+  road.db.run('update product set WarehouseID = 1 where ProductID = ?', oil.ProductID)
+  const { page, screen, tap, reads, at } = await openList()
+  await tap('花生油')
+  await tap('报损')
+  await reads('后仓(6)')
+  await screen.getByRole('textbox', { name: '报损数量' }).fill('2')
+  await screen.getByRole('radio', { name: '破损' }).check()
+  await tap('仓库名')
+  await page.getByText('主仓库(0)').tap()
+  await tap('保存')
+  await hears(page, '报损数量不能大于库存数量')
+  await tap('仓库名')
+  await page.getByText('后仓(6)').tap()
+  await tap('保存')
+  await at('goods/crud/detail')
+
+  await tap('编辑')
+  await screen.getByRole('switch', { name: '是否零库存' }).tap()
+  await tap('保存')
+  await page.getByText('现有库存4个会清零').waitFor()
+  await page.getByRole('button', { name: '取消' }).last().tap()
+  expect(await screen.getByRole('switch', { name: '是否零库存' }).isChecked()).toBe(true)
+  expect(await store.ask<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 4, IsZeroStock: 0 })
+  await tap('保存')
+  await page.getByRole('button', { name: '确定' }).tap()
+  await hears(page, '修改成功')
+  expect(await store.ask<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 0, IsZeroStock: 1 })
 })
 
 test('a storekeeper sees no costs, and what he may not do is locked', async () => {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { readAs } from '#model/barCodes.ts'
 import { folded } from '#model/folding.ts'
 import type { Product, ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
@@ -103,7 +104,8 @@ export const goodsLists = [
 
   post('/productbybarcode', text, (call, code) => {
     const row = call.db.get<ProductRow>(`
-      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode = ? and BarCode <> '' order by Status desc`, call.StoreID, code.trim())
+      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode in (select value from json_each(?)) and BarCode <> ''
+      order by BarCode = ? desc, Status desc`, call.StoreID, JSON.stringify(readAs(code)), code.trim())
     return row ? done({ ...asProduct(row), LastPaid: lastPaid(call, row) }) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 

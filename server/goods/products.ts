@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { readAs } from '#model/barCodes.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
@@ -28,9 +29,9 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sen
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  const holder = (column: 'BarCode' | 'ProductNumber') => fields[column] && db.get<{ ProductName: string }>(
-    `select ProductName from product where StoreID = ? and ${column} = ? and ProductID <> ?`, StoreID, fields[column], ProductID)?.ProductName
-  const [sameCode, sameNumber] = [holder('BarCode'), holder('ProductNumber')]
+  const holder = (column: 'BarCode' | 'ProductNumber', codes: string[]) => fields[column] && db.get<{ ProductName: string }>(
+    `select ProductName from product where StoreID = ? and ${column} in (select value from json_each(?)) and ProductID <> ?`, StoreID, JSON.stringify(codes), ProductID)?.ProductName
+  const [sameCode, sameNumber] = [holder('BarCode', readAs(fields.BarCode)), holder('ProductNumber', [fields.ProductNumber])]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   const Initials = initials(ProductName)
@@ -81,7 +82,7 @@ export const productRoutes = [
     // Before the goods stop keeping stock: afterwards nothing moves it.
     if (goods.IsZeroStock) clearStock(call, ProductID)
     call.db.update('product', checked(call, ProductID, goods), { ProductID, StoreID: call.StoreID })
-    const change = changeOf(sent.UnitCost, Before?.UnitCost)
+    const change = may(call, Right.seeStockCost) ? changeOf(sent.UnitCost, Before?.UnitCost) : 0
     if (change) openingCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()
   }, { right: Right.editGoods }),

@@ -1,4 +1,5 @@
 import iconv from 'iconv-lite'
+import { checkDigit } from '#model/barCodes.ts'
 import { withoutMarks } from '#model/folding.ts'
 
 /** A Bluetooth printer takes this much in one write. */
@@ -32,11 +33,6 @@ export const pieces = (bytes: Buffer) => {
     at = next
   }
   return start < bytes.length ? [...cut, bytes.subarray(start)] : cut
-}
-
-const checkDigit = (digits: string) => {
-  const sum = [...digits].reduce((total, digit, place) => total + Number(digit) * (place % 2 ? 3 : 1), 0)
-  return (10 - sum % 10) % 10
 }
 
 interface Symbology {

@@ -76,12 +76,15 @@ export const orderList = ({ path, sumPath, trade, right, source = () => ({ from:
   ]
 }
 
-/** In which documents goods were sold, bought or returned. */
+const day = 'partition by substr(OrderDate, 1, 10)'
+
+/** In which documents goods were sold, bought or returned, each with what its whole day comes to. */
 export const goodsHistory = (path: string, { orders, lines, party, seeAll }: Trade) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll, 0)
     return pageOf<ProductHistoryLine>(call, {
-      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID`,
+      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,
+        round(sum(Amount) over (${day}), 4) as DayAmount, round(sum(${lines}.TotalPriceFinal) over (${day}), 2) as DayMoney`,
       from: `${lines} join ${orders} using (StoreID, OrderID)`,
       where: [
         ['StoreID = ? and ProductID = ?', call.StoreID, asked.ProductID],

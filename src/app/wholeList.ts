@@ -24,7 +24,7 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
     learn: (rows: readonly Row[]) => rows.forEach(textOf),
     /** Whether a record is among what a text finds. */
     matching,
-    find: (rows: readonly Row[], search: string) => folded(search) ? rows.filter(matching(search)) : rows,
+    find: <Found extends Row>(rows: readonly Found[], search: string) => folded(search) ? rows.filter(matching(search)) : rows,
   }
 }
 

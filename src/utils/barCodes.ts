@@ -1,10 +1,5 @@
+import { checkDigit } from '#model/barCodes.ts'
 import { formatTime } from '#src/utils/dates.ts'
-
-/** The EAN-13 check digit of the twelve characters before it; 0 where they aren't all digits. */
-const checkDigit = (code: string) => {
-  const sum = [...code].reduce((total, digit, at) => total + Number(digit) * (at % 2 ? 3 : 1), 0)
-  return (10 - sum % 10) % 10 || 0
-}
 
 const withCheckDigit = (code: string) => `${code}${checkDigit(code)}`
 

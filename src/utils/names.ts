@@ -1,6 +1,5 @@
 import type { SettleAccount } from '#model/finance.ts'
 import type { Unit } from '#model/goods.ts'
-import type { Warehouse } from '#model/stock.ts'
 import type { Store, StoreUser } from '#model/store.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -46,9 +45,6 @@ export const getAccountBalance = (id: ID, list?: Pick<SettleAccount, 'SettleAcco
 
 export const getUnitName = (id: ID, list?: Pick<Unit, 'UnitID' | 'UnitName'>[]) =>
   id ? lookUp(id, list, 'UnitID', 'UnitName') : ''
-
-export const getWarehouseName = (id: ID, list?: Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
-  id ? lookUp(id, list, 'WarehouseID', 'WarehouseName') : ''
 
 export const getStaffName = (id: ID, list?: Pick<StoreUser, 'UserID' | 'UserName'>[]) => lookUp(id, list, 'UserID', 'UserName')
 

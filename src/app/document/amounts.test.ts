@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { due, owedOf, paidOf, settled, withCard, withCart, withFees, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
+import { due, memberRate, owedOf, paidOf, settled, withCard, withCart, withFees, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -105,3 +105,7 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
 })
 
 test('a delivery that is corrected to less than its deposit paid is settled', () => expect(due({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))
+
+test.each([[9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10]])('%d beside 折 means %d percent', (DiscountLevel2, rate) => {
+  expect(memberRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
+})

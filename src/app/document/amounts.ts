@@ -32,10 +32,16 @@ const member = ({ customer, memberSetting }: Terms) => customer?.MemberLevel && 
 export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDiscount === true
 export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
 
+/** What the store typed beside 折 in percent: 9.5, 95 and 0.95 all mean 95 %, and 0 is no discount. */
+const percentOf = (typed: number) => {
+  if (typed <= 0) return 100
+  return typed > 10 ? Math.min(typed, 100) : multiplication(typed, typed < 1 ? 100 : 10)
+}
+
 /** The rate of the customer's level, in percent. */
 export const memberRate = (terms: Terms) => {
   const found = member(terms)
-  return found && hasMemberDiscount(terms) ? twoDecimal(multiplication(found.setting[levels[found.level]], 10)) : 100
+  return found && hasMemberDiscount(terms) ? twoDecimal(percentOf(found.setting[levels[found.level]])) : 100
 }
 
 /** Points for an amount; a return takes back no more than the customer has. */

@@ -32,6 +32,14 @@ export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product
   return today && (({ ProductID }: Pick<Product, 'ProductID'>) => today.get(ProductID)?.Amount ?? 0)
 }
 
+/** The warehouses in use, with what lies of some goods in each; nothing without an answer. */
+export const placesOf = async (goods: Pick<Product, 'ProductID'>) => {
+  const warehouses = await readWarehouses()
+  const stocks = await Promise.all(warehouses?.map(({ WarehouseID }) => stocksIn(WarehouseID, [goods])) ?? [])
+  if (!warehouses || stocks.includes(undefined)) return undefined
+  return warehouses.map((warehouse, place) => ({ ...warehouse, Amount: stocks[place]?.(goods) ?? 0 }))
+}
+
 /** What a picker of warehouses offers. */
 export const warehouseChoices = (warehouses: readonly Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
   warehouses.map(({ WarehouseID, WarehouseName }) => ({ value: WarehouseID, text: nameTxt(WarehouseName) }))

@@ -24,6 +24,8 @@ export type Totals = ProductPage['Stat'] & { count: number }
 /** What goods lists do differently. */
 export interface GoodsListKind {
   hint: string
+  /** People come to it by a link: its goods always have their pictures, and aren't offered on. */
+  isLinked?: true
   empty?: string
   /** How much of a name is shown. */
   nameLength?: number
@@ -84,6 +86,7 @@ export const catalogue: GoodsListKind = {
 /** The goods as a link shows them: plainer, and with figures as they are. */
 export const linked: GoodsListKind = {
   hint: txt('输入货品名称/条形码查找'),
+  isLinked: true,
   empty: txt('无货品记录'),
   nameLength: Infinity,
   sorts: [],

@@ -14,12 +14,14 @@ it.each([
   expect([text, refusal !== undefined]).toEqual([kept, isRefused])
 })
 
-const none = { Linkman: '', Mobile: '', Address: '', Tel: '' }
 it.each([
-  ['李雷，13812345678，杭州市文三路1号', { ...none, Linkman: '李雷', Mobile: '13812345678', Address: '杭州市文三路1号' }],
-  ['李雷，13812345678，杭州市 文三路1号院', { ...none, Address: '李雷，13812345678，杭州市' }],
-  ['+8613812345678 0571-8888888 阿·雷', { ...none, Linkman: '阿·雷', Mobile: '13812345678', Tel: '0571-8888888' }],
-  ['0571-88888888', none],
+  ['李雷，13812345678，杭州市 文三路1号', { Linkman: '李雷', Mobile: '13812345678', Address: '杭州市 文三路1号' }],
+  ['+8613812345678 0571-8888888 阿·雷', { Linkman: '阿·雷', Mobile: '13812345678', Tel: '0571-8888888' }],
+  ['李雷 浙江省 杭州市 13812345678', { Linkman: '李雷', Mobile: '13812345678', Address: '浙江省 杭州市' }],
+  ['ZhangXX,13812345678,KejiRoad1', { Linkman: 'ZhangXX', Mobile: '13812345678', Address: 'KejiRoad1' }],
+  ['Bob Builder 13800000011 5 Mill Road', { Linkman: 'Bob Builder', Mobile: '13800000011', Address: '5 Mill Road' }],
+  ['Trương Hoa, 0903123456, số 1 đường Khoa Kỹ, Huế', { Linkman: 'Trương Hoa', Mobile: '0903123456', Address: 'số 1 đường Khoa Kỹ,Huế' }],
+  ['0571-88888888', {}],
 ])('reads a contact out of a copied text: %s', (text, contact) => {
   expect(contactIn(text)).toEqual(contact)
 })

@@ -35,20 +35,31 @@ export interface Contact {
   Tel: string
 }
 
-const kinds: [keyof Contact, RegExp][] = [
-  ['Address', /[省市区街]/],
-  ['Mobile', /^(?:(?:\+|00)86)?1[3-9]\d{9}$/],
-  ['Linkman', /^[\u4e00-\u9fa5·]{2,4}$/],
-  ['Tel', /\d{3}-\d{8}|\d{4}-\d{7}/],
-]
+const isNumber = (part: string) => /^\+?[\d() -]{6,}$/.test(part)
+const isLandline = (part: string) => /\d{3}-\d{8}|\d{4}-\d{7}/.test(part)
+const isAddress = (part: string) => /[省市区县镇街路]|\d/.test(part)
 
-/** Reads name, numbers and address out of a text that was copied from a message. Blanks part it; else commas do. */
-export const contactIn = (text: string) => {
-  const separator = [' ', ',', '，'].find(mark => text.includes(mark))
-  const contact: Contact = { Linkman: '', Mobile: '', Address: '', Tel: '' }
-  for (const part of separator ? text.split(separator) : []) {
-    const [field] = kinds.find(([, pattern]) => pattern.test(part)) ?? []
-    if (field) contact[field] = field === 'Mobile' ? localNumber(part) : part
+/** Words in letters that follow one another are one name or one address. */
+const isWord = (part: string) => !isNumber(part) && !/\p{Script=Han}/u.test(part)
+const partedAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((parts, word) => {
+  const last = parts.at(-1)
+  return last && isWord(last) && isWord(word) ? [...parts.slice(0, -1), `${last} ${word}`] : [...parts, word]
+}, [])
+
+/** Reads name, numbers and address out of a text that was copied from a message. Commas part it; else blanks do. */
+export const contactIn = (text: string): Partial<Contact> => {
+  const comma = /[,，،]/.exec(text)?.[0] ?? ''
+  const parts = (comma ? text.split(/[,，،]/) : partedAtBlanks(text)).map(part => part.trim()).filter(Boolean)
+  if (!comma && parts.length < 2) return {}
+  const landline = parts.find(isLandline)
+  const mobile = parts.find(part => isNumber(part) && part !== landline)
+  const texts = parts.filter(part => !isNumber(part) && part !== landline)
+  const name = texts.find(part => !isAddress(part))
+  const address = texts.filter(part => part !== name).join(comma || ' ')
+  return {
+    ...name && { Linkman: name },
+    ...mobile && { Mobile: localNumber(mobile) },
+    ...address && { Address: address },
+    ...landline && { Tel: landline },
   }
-  return contact
 }

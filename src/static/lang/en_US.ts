@@ -257,6 +257,7 @@ export const languageMap: Record<string, string> = {
   '供应管理': 'Supply Management',
   '保存': 'Save',
   '保存中': 'Saving...',
+  '保存为零库存后，现有库存{}会清零，是否保存？': 'These goods will no longer keep stock: the {} in stock will be set to zero. Save?',
   '保存单据失败': 'Failed to save the document',
   '保存单据成功': 'Document saved successfully',
   '保存失败': 'Save failed',

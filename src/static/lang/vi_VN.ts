@@ -257,6 +257,7 @@ export const languageMap: Record<string, string> = {
   '供应管理': 'Quản lý cung ứng',
   '保存': 'Lưu',
   '保存中': 'Đang lưu...',
+  '保存为零库存后，现有库存{}会清零，是否保存？': 'Hàng này sẽ không còn quản lý tồn kho: {} đang tồn sẽ về 0. Bạn có muốn lưu không?',
   '保存单据失败': 'Lưu phiếu thất bại',
   '保存单据成功': 'Lưu phiếu thành công',
   '保存失败': 'Lưu thất bại',

@@ -36,6 +36,10 @@ const priceFields = txt([
 export const pricesOf = ({ IsZeroStock }: Product) =>
   priceFields.filter(({ field, right }) => (right === undefined || may(right)) && !(field === 'PurchaseCost' && IsZeroStock))
 
+/** A copy shows no price that its model hides. */
+export const withShownPrices = (goods: Goods): Goods =>
+  ({ ...goods, ...Object.fromEntries(priceFields.flatMap(({ field, right }) => right === undefined || may(right) ? [] : [[field, 0]])) })
+
 /** Whoever enters goods knows all their prices; what they are bought for comes last. */
 export const newPricesOf = ({ IsZeroStock }: Product) =>
   [...priceFields.filter(({ field }) => field !== 'PurchaseCost'), ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock)]

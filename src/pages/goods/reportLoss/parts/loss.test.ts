@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lossRefusal } from './loss.ts'
+import { likelyPlace, lossRefusal } from './loss.ts'
 
 test.each([
   [undefined, 1, '请输入报损数量'],
@@ -8,5 +8,14 @@ test.each([
   [13.01, 1, '报损数量不能大于库存数量'],
   [13, 1, undefined],
 ])('of 13 pieces, %s are lost for reason %i', (count, ScrapTypeID, refusal) => {
-  expect(lossRefusal({ count, ScrapTypeID, OptionalDate: '' }, { Amount: 13 })).toBe(refusal)
+  expect(lossRefusal({ count, ScrapTypeID, OptionalDate: '', WarehouseID: 0 }, { Amount: 13 })).toBe(refusal)
+})
+
+test.each([
+  [{ 1: 5, 2: 8 }, 1],
+  [{ 1: 0, 2: 8 }, 2],
+  [{ 1: 0, 2: 0 }, 1],
+  [{ 3: 8 }, 3],
+])('of stocks %j the loss begins in warehouse %i', (stocks, begins) => {
+  expect(likelyPlace(Object.entries(stocks).map(([WarehouseID, Amount]) => ({ WarehouseID: Number(WarehouseID), Amount })), 1)).toBe(begins)
 })

@@ -9,9 +9,20 @@ export interface LossEntry {
   count?: number
   ScrapTypeID: number
   OptionalDate: string
+  /** 0 = not known yet. */
+  WarehouseID: number
 }
 
-/** Why a loss can't be saved. */
+interface Place {
+  WarehouseID: number
+  Amount: number
+}
+
+/** Where the loss is looked for first: where the goods were put when they were new, if any are left there, else where some lie. */
+export const likelyPlace = (places: readonly Place[], usual: number) =>
+  (places.find(({ WarehouseID, Amount }) => WarehouseID === usual && Amount > 0) ?? places.find(({ Amount }) => Amount > 0))?.WarehouseID ?? usual
+
+/** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
 export const lossRefusal = ({ count, ScrapTypeID }: LossEntry, { Amount }: Pick<Product, 'Amount'>) => {
   if (count === undefined) return txt('请输入报损数量')
   if (!count) return txt('报损数量不能为0')
@@ -20,7 +31,7 @@ export const lossRefusal = ({ count, ScrapTypeID }: LossEntry, { Amount }: Pick<
 }
 
 /** What is written off, and what it cost. */
-export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate }: LossEntry, goods: Product, WarehouseID: number): ScrapOrder => {
+export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, WarehouseID }: LossEntry, goods: Product): ScrapOrder => {
   const { ProductID, ProductName, UnitID, Amount: StoreCountBefore, UnitCost } = goods
   return {
     ScrapOrderID: 0, StoreID: 0, ProductID, ProductName, Status: 0, UnitID, StoreCountBefore, ScrapCount,
