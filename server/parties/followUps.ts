@@ -34,9 +34,9 @@ export const followUpRoutes = [
     }))
   }, { right: Right.seeCustomers }),
 
-  put('/customer/followuplogpost', z.object({ ID: int, FollowUpContent: content, FollowUpDate: moment }), (call, { ID, ...body }) => {
-    const { FollowUpDate } = noteOf(call, ID)
-    call.db.update('followuplog', { ...body, FollowUpDate: body.FollowUpDate || FollowUpDate }, { ID })
+  put('/customer/followuplogpost', z.object({ ID: int, FollowUpContent: content }), (call, { ID, FollowUpContent }) => {
+    // It keeps its day, from which its author's right to take it back counts.
+    call.db.update('followuplog', { FollowUpContent }, { ID: noteOf(call, ID).ID })
     return saved()
   }, { right: Right.seeCustomers }),
 

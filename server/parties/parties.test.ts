@@ -111,6 +111,8 @@ test('staff take back their notes for a day, the owner any', async () => {
   const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', { ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate })).Data)
   const old = await note('2024-05-01 10:00:00')
   const fresh = await note('')
+  // A changed note keeps its day.
+  await seller('PUT', '/customer/followuplogpost', { ID: old, FollowUpContent: '回访两次', FollowUpDate: new Date().toISOString() })
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
   expect([await remove(old), await remove(old, staff(4).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
 })

@@ -1648,6 +1648,7 @@ export const languageMap: Record<string, string> = {
   '选择商品数为': 'Selected products:',
   '选择好友': 'Select Friend',
   '选择客户': 'Select Customer',
+  '选择客户类型': 'Select Customer Type',
   '选择快递': 'Select Courier',
   '选择报损理由': 'Select Loss Reason',
   '选择操作类型': 'Select Operation Type',

@@ -1648,6 +1648,7 @@ export const languageMap: Record<string, string> = {
   '选择商品数为': 'Chọn sản phẩm:',
   '选择好友': 'Chọn bạn bè',
   '选择客户': 'Chọn khách hàng',
+  '选择客户类型': 'Chọn loại khách hàng',
   '选择快递': 'Chọn hãng chuyển phát',
   '选择报损理由': 'Chọn lý do hư hỏng',
   '选择操作类型': 'Chọn loại thao tác',
