@@ -30,3 +30,6 @@ export const forgive = (db: Db, subject: string) => db.run("delete from attempt 
 /** Where a request comes from. Whoever holds one of the longer addresses holds the whole network around it. */
 export const networkOf = ({ address }: Pick<Call, 'address'>) =>
   address.includes('.') ? address.slice(address.lastIndexOf(':') + 1) : address.split('::')[0]?.split(':').slice(0, 4).join(':') ?? ''
+
+/** Who shares a turn with whom: somebody who signed in has his own, strangers have one for their network. */
+export const callerName = (call: Pick<Call, 'UserID' | 'address'>) => call.UserID ? `user ${call.UserID}` : networkOf(call)

@@ -103,11 +103,18 @@ export const prove = ({ db }: Pick<Call, 'db'>, subject: string, purpose: Purpos
   return Guid
 }
 
+const proven = 'Guid = ? and Purpose = ? and Subject = coalesce(?, Subject) and Created >= ?'
+
+const unproven = () => refuse('验证已失效，请重新获取', 203)
+
+/** Asks for a proof before a password is hashed for it: that takes long, and strangers could ask for it without end. */
+export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject?: string) => {
+  if (!db.get(`select 1 from proof where ${proven}`, Guid, purpose, subject, steadyTime(db, lifetime))) unproven()
+}
+
 /** Uses a proof up, and with it the code that it was given for; answers whom it is about. */
 export const spendProof = ({ db }: Call, Guid: string, purpose: Purpose, subject?: string) => {
-  const { Subject } = db.get<{ Subject: string }>(`
-    delete from proof where Guid = ? and Purpose = ? and Subject = coalesce(?, Subject) and Created >= ?
-    returning Subject`, Guid, purpose, subject, steadyTime(db, lifetime)) ?? refuse('验证已失效，请重新获取', 203)
+  const { Subject } = db.get<{ Subject: string }>(`delete from proof where ${proven} returning Subject`, Guid, purpose, subject, steadyTime(db, lifetime)) ?? unproven()
   db.run('delete from sentcode where Mobile = ? and Purpose = ?', Subject, purpose)
   return Subject
 }

@@ -1,11 +1,22 @@
 import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { callerName, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy, type Asker } from '#server/accounts/phones.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
+import type { Call } from '#server/http.ts'
+import { hashesAtOnce } from '#server/limits.ts'
+import { takingTurns } from '#server/turns.ts'
 
-const derive = promisify<string, string, number, Buffer>(scrypt)
+const scrypted = promisify<string, string, number, Buffer>(scrypt)
+const inTurn = takingTurns(hashesAtOnce)
+
+type Caller = Pick<Call, 'UserID' | 'address'>
+
+/** The server, when it fills a demo store. */
+const itself: Caller = { UserID: 0, address: '' }
+
+const derive = (call: Caller, digest: string, salt: string) => inTurn(callerName(call), () => scrypted(digest, salt, 32))
 
 /** Phones never send a password but its MD5 digest, in capitals. */
 const digestForm = /^[0-9A-F]{32}$/
@@ -16,14 +27,14 @@ export const readDigest = (text: string) => {
 }
 
 /** What is kept of a password: nobody can sign in with it, not even with the database at hand. */
-export const hashPassword = async (digest: string) => {
+export const hashPassword = async (digest: string, call = itself) => {
   const salt = randomBytes(16).toString('hex')
-  return `${salt}:${(await derive(digest, salt, 32)).toString('hex')}`
+  return `${salt}:${(await derive(call, digest, salt)).toString('hex')}`
 }
 
-export const matches = async (digest: string, kept: string) => {
+export const matches = async (call: Caller, digest: string, kept: string) => {
   const [salt = '', hash = ''] = kept.split(':')
-  const derived = await derive(digest, salt, 32)
+  const derived = await derive(call, digest, salt)
   // An account without a password matches none.
   return hash !== '' && timingSafeEqual(derived, Buffer.from(hash, 'hex'))
 }
@@ -36,7 +47,7 @@ export const passwordFits = async (call: Asker, name: string, text: string, acco
   const who = known ?? network
   const many = known ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
   if (tooMany(call, [`${subject} ${who}`, 10, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
-  const fits = await matches(text.trim().toUpperCase(), account?.PasswordHash ?? '')
+  const fits = await matches(call, text.trim().toUpperCase(), account?.PasswordHash ?? '')
   if (fits) forgive(call.db, `${subject} ${who}`)
   return fits
 }

@@ -40,7 +40,7 @@ export const profileRoutes = [
 
   put('/user/password', z.object({ OldPassword: text, NewPassword: text }), async (call, { OldPassword, NewPassword }) => {
     await ownPassword(call, OldPassword)
-    const PasswordHash = await hashPassword(readDigest(NewPassword))
+    const PasswordHash = await hashPassword(readDigest(NewPassword), call)
     return call.db.transaction(() => {
       call.db.update('user', { PasswordHash }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)

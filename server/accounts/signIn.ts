@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
+import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
@@ -42,7 +42,8 @@ export const signInRoutes = [
 
   post('/user/regsiter', z.object({ Referrer: referrer, ReferrerStoreID: referrer, GUID: text, Mobile: text, Password: text, From: text }), async (call, body) => {
     const Mobile = readMobile(body.Mobile)
-    const PasswordHash = await hashPassword(readDigest(body.Password))
+    checkProof(call, body.GUID, 'newNumber', Mobile)
+    const PasswordHash = await hashPassword(readDigest(body.Password), call)
     return call.db.transaction(() => {
       if (accountByMobile(call.db, Mobile)) refuse('账号已注册', 202)
       spendProof(call, body.GUID, 'newNumber', Mobile)
@@ -53,7 +54,8 @@ export const signInRoutes = [
   }, { open: true, waits: true }),
 
   put('/user/password/reset', z.object({ GUID: text, Mobile: text, Password: text }), async (call, { GUID, Mobile, Password }) => {
-    const PasswordHash = await hashPassword(readDigest(Password))
+    checkProof(call, GUID, 'account', Mobile)
+    const PasswordHash = await hashPassword(readDigest(Password), call)
     return call.db.transaction(() => {
       const account = accountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)

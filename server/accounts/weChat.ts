@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { LoginResult } from '#model/user.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
-import { prove, spendProof } from '#server/accounts/codes.ts'
+import { checkProof, prove, spendProof } from '#server/accounts/codes.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
@@ -120,7 +120,8 @@ export const weChatRoutes = [
 
   put('/user/appletbandingmobilev1', z.object({ Mobile: text, Guid: text, PassWord: text }), async (call, { Mobile, Guid, PassWord }) => {
     readMobile(Mobile)
-    const PasswordHash = await hashPassword(readDigest(PassWord))
+    checkProof(call, Guid, 'newNumber', Mobile)
+    const PasswordHash = await hashPassword(readDigest(PassWord), call)
     return call.db.transaction(() => {
       giveNumber(call, call.UserID, { Mobile, Guid, PasswordHash })
       return saved()

@@ -51,7 +51,7 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
 const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
   const subject = `share ${LinkKey}`
   if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
-  if (!await matches(typed, ViewPassword)) refuse('密码错误', 203)
+  if (!await matches(call, typed, ViewPassword)) refuse('密码错误', 203)
   forgive(call.db, subject)
 }
 
@@ -60,7 +60,7 @@ export const shareRoutes = [
   post('/ordertransmitpost', z.object({ OrderID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
     knownOrder(call, IsReturn ? salesReturn : sale, OrderID)
-    const ViewPassword = typed && await hashPassword(typed)
+    const ViewPassword = typed && await hashPassword(typed, call)
     const key = { StoreID, OrderID, IsReturn }
     return db.transaction(() => {
       const before = db.get<Share>('select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, IsReturn)

@@ -40,7 +40,7 @@ export const invitationRoutes = [
     const store = invitingStore(call)
     if (!store || !codeFits(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
     const password = easyPassword()
-    const PasswordHash = await hashPassword(digestOf(password))
+    const PasswordHash = await hashPassword(digestOf(password), call)
     const joined = db.transaction(() => {
       const ret = hindrance(db, mobile, store.StoreID)
       // Joining twice with one code is joining once.

@@ -104,7 +104,7 @@ export const staffRoutes = [
     const { db, StoreID, now, entry } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())
-    const PasswordHash = await hashPassword(digestOf(body.Password))
+    const PasswordHash = await hashPassword(digestOf(body.Password), call)
     return db.transaction(() => {
       // Nobody has worked with an account whose maker still waits for an answer.
       const before = madeBefore(call, 'user')
@@ -127,7 +127,7 @@ export const staffRoutes = [
     const { db } = call
     const { UserID, IsMade } = memberOf(call, 'UserID', Number(call.params.user))
     if (!IsMade) refuse('这是员工自己的账号，密码由本人修改')
-    const PasswordHash = await hashPassword(readDigest(typed))
+    const PasswordHash = await hashPassword(readDigest(typed), call)
     return db.transaction(() => {
       // A new password lets somebody who had left work here again.
       db.update('user', { PasswordHash, Status: 1 }, { UserID })

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { checkProof } from '#server/accounts/codes.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { enterStore } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
@@ -32,7 +33,8 @@ const settle = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
 export const visitorRoutes = [
   post('/generalize/store/creat', z.object({ ID: int, Mobile: text, Guid: text, PassWord: text }), async (call, { ID, Mobile, Guid, PassWord }) => {
     readMobile(Mobile)
-    const PasswordHash = await hashPassword(readDigest(PassWord))
+    checkProof(call, Guid, 'newNumber', Mobile)
+    const PasswordHash = await hashPassword(readDigest(PassWord), call)
     return call.db.transaction(() => settle(call, { ID, Mobile, Guid, PasswordHash }))
   }, { open: true, waits: true }),
 ]

@@ -1,0 +1,44 @@
+/**
+ * What one caller may ask of the server, so that everybody else goes on selling and neither memory nor disk fills up.
+ * How often somebody may guess, or have messages sent, stands where that is counted: `accounts/attempts.ts`.
+ */
+
+const kilo = 2 ** 10
+const mega = 2 ** 20
+
+/** What a request may carry: strangers send a few fields, staff a document of 500 lines, and pictures come straight from the camera. */
+export const strangersBody = 16 * kilo
+export const staffBody = 512 * kilo
+export const largestFile = 20 * mega
+/** A phone that shows a picture holds four bytes for each of its dots. */
+export const mostDots = 50_000_000
+
+/** What a body may list: work grows with it. Records in lists in records: no page sends more than that. */
+export const mostRecords = 500
+export const mostValues = 1000
+export const mostParts = 40_000
+export const deepest = 6
+
+/** Requests of one person, and of all strangers from one network, that may wait for their answers at the same time. */
+export const openRequests = 100
+export const openToStrangers = 1000
+export const openUploads = 3
+
+/** A password takes a processor for 50 ms and 16 MB. Half of Node's helper threads go on serving files meanwhile. */
+export const hashesAtOnce = 2
+
+/** What the records of one person may add to the disk in a day; a busy shop of five adds 2 MB. */
+export const recordsInDay = 100 * mega
+/** The same for pictures; before there is a store, it can only be a portrait. */
+export const picturesInDay = 500 * mega
+export const portraitsInDay = 50 * mega
+/** The last of the disk is for what is sold: pictures stop before. */
+export const keptFree = 500 * mega
+
+/** Rows of a list, and forms that are kept whole. */
+export const mostRows = 5000
+export const mostForms = 100
+export const mostTemplates = 999
+
+/** Phones and sign-ins that an account remembers. */
+export const mostPhones = 100
