@@ -1,14 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
-import { prove } from '#server/accounts/codes.ts'
+import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { startTestStore } from '#server/testing.ts'
 
-const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
-afterAll(() => rmSync(uploads, { recursive: true }))
-const { app, db, owner, StoreID, api } = startTestStore({ uploads })
+const { app, db, owner, StoreID, api } = startTestStore()
 const token = openSession(db, owner, StoreID)
 
 /** A request as a phone writes it: the body is the text itself. */
@@ -48,19 +42,6 @@ test.each([
   expect(await send(method, url, body)).toMatchObject(reply)
 })
 
-const sendFile = async (content: string) => {
-  const payload = Buffer.from(`--x\r\nContent-Disposition: form-data; name="file"; filename="../a.png"\r\nContent-Type: image/png\r\n\r\n${content}\r\n--x--\r\n`, 'latin1')
-  return (await app.inject({ method: 'POST', url: `/salesapi/api/upload/image/1/${token}`, payload, headers: { 'content-type': 'multipart/form-data; boundary=x' } })).json()
-}
-
-test('keeps pictures under names of its own, and nothing that only calls itself one', async () => {
-  const picture = '\x89PNG\r\n\x1a\n....'
-  const { Data } = await sendFile(picture)
-  expect(Data).toMatch(/^uploadfile\/\d{6}\/[0-9a-f]{32}\.png$/)
-  expect(readFileSync(join(uploads, Data.slice('uploadfile/'.length)), 'latin1')).toBe(picture)
-  expect((await sendFile('<script>')).ret).toBe(-1)
-})
-
 test('a further store has everything that a store needs, and its owner\'s brand', async () => {
   await api('POST', '/group', { GroupName: '晨光', LogoPath: '', Creater: '1' })
   await api('POST', '/store/new/', { ShopName: '三店', GroupID: 0 })
@@ -68,11 +49,4 @@ test('a further store has everything that a store needs, and its owner\'s brand'
   expect(new Set(stores?.map(({ GroupID }) => GroupID)).size).toBe(1)
   await api('POST', '/store/login', stores?.at(-1)?.StoreID)
   expect((await api<unknown[]>('GET', '/warehouses')).Data).toHaveLength(1)
-})
-
-test('a store that is removed leaves no picture behind', async () => {
-  const { Data } = await sendFile('\x89PNG\r\n\x1a\n....')
-  prove({ db }, '13800000001', 'account')
-  expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
-  await vi.waitFor(() => expect(existsSync(join(uploads, Data.slice('uploadfile/'.length)))).toBe(false))
 })

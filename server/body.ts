@@ -1,18 +1,19 @@
 import { refuse } from '#server/answers.ts'
+import { deepest, mostParts, mostRecords, mostValues } from '#server/limits.ts'
 
-/** What one request may list: work grows with it, and everybody else waits meanwhile. */
-const mostRecords = 500
-export const mostValues = 1000
-/** Records in lists in records: no page sends more than that. */
-const deepest = 6
-
-const checkLists = (value: unknown, depth = 0) => {
-  if (typeof value !== 'object' || value === null) return
-  const parts: unknown[] = Object.values(value)
-  const most = typeof parts[0] === 'object' ? mostRecords : mostValues
-  if (parts.length > most) refuse('一次最多提交{}行，请分几次提交', -1, most)
-  if (depth > deepest) refuse('提交的内容有误，请检查后重试', -400)
-  for (const part of parts) checkLists(part, depth + 1)
+/** Refuses what would keep everybody else waiting. */
+export const checkLists = (body: unknown) => {
+  let count = 0
+  const check = (value: unknown, depth: number) => {
+    if (typeof value !== 'object' || value === null) return
+    const parts: unknown[] = Object.values(value)
+    const most = typeof parts[0] === 'object' ? mostRecords : mostValues
+    if (parts.length > most) refuse('一次最多提交{}行，请分几次提交', -1, most)
+    count += parts.length
+    if (depth > deepest || count > mostParts) refuse('提交的内容有误，请检查后重试', -400)
+    for (const part of parts) check(part, depth + 1)
+  }
+  check(body, 0)
 }
 
 const unquote = (text: string) => /^(["'])([\s\S]*)\1$/.exec(text)?.[2] ?? text

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { refuse, tooLarge } from '#server/answers.ts'
-import { mostValues } from '#server/body.ts'
+import { mostRows, mostValues } from '#server/limits.ts'
 import { picturePaths } from '#server/uploads/files.ts'
 
 /**
@@ -137,6 +137,6 @@ export const preset = <Field extends z.ZodType<unknown, unknown>>(value: unknown
 export const paging = { Page: int, PageSize: int }
 
 export const limits = ({ Page, PageSize }: { Page: number, PageSize: number }) => {
-  const size = Math.min(Math.max(PageSize || 20, 1), 5000)
+  const size = Math.min(Math.max(PageSize || 20, 1), mostRows)
   return { limit: size, offset: (Math.max(Page, 1) - 1) * size }
 }

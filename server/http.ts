@@ -36,7 +36,7 @@ interface Handling {
   waits?: boolean
   /** The body is a text that is never read as JSON. */
   rawText?: boolean
-  /** The body is a form with one file; the handler gets the file's content. */
+  /** The body is a form with one file; the handler gets where it lies. */
   file?: boolean
   /** The page behind it shows profits to whoever may open it. */
   showsProfit?: boolean

@@ -22,7 +22,6 @@ export const deepest = 6
 /** Requests of one person, and of all strangers from one network, that may wait for their answers at the same time. */
 export const openRequests = 100
 export const openToStrangers = 1000
-export const openUploads = 3
 
 /** A password takes a processor for 50 ms and 16 MB. Half of Node's helper threads go on serving files meanwhile. */
 export const hashesAtOnce = 2
@@ -35,9 +34,10 @@ export const portraitsInDay = 50 * mega
 /** The last of the disk is for what is sold: pictures stop before. */
 export const keptFree = 500 * mega
 
-/** Rows of a list, and forms that are kept whole. */
+/** Rows of a list, and of one of forms that are kept whole. */
 export const mostRows = 5000
 export const mostForms = 100
+/** Phones choose from a list that they read at once. */
 export const mostTemplates = 999
 
 /** Phones and sign-ins that an account remembers. */

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -12,6 +12,7 @@ import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import type { Services } from '#server/services.ts'
 import { appKey, appSettings, dataDir, demo, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
+import { arrivals } from '#server/uploads/pictures.ts'
 import { serveWeb } from '#server/web.ts'
 
 /** While the demo store is being filled, phones are told to wait. */
@@ -51,6 +52,7 @@ const lockData = () => {
 const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, () => {
   mkdirSync(uploadsDir, { recursive: true })
   const lock = lockData()
+  rmSync(arrivals(uploadsDir), { recursive: true, force: true })
   for (const own of ['store.db', 'uploadfile', 'outbox']) {
     const path = join(dataDir, own)
     if (existsSync(path)) chmodSync(path, own === 'store.db' ? 0o600 : 0o700)

@@ -14,7 +14,7 @@ test('whatever is answered beside the counter only reads, and an error there end
   const read = startReader(file)
   const ask = async (route: string, raw: string, page = '1') => JSON.parse(await read({
     UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', now: new Date(), route, raw,
-    params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : name === 'page' ? page : '1'])),
+    params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : { page, type: 'PurchaseOrder' }[name] ?? '1'])),
   }, () => false))
 
   const routes = domains.flatMap(domain => domain.routes).filter(({ reads }) => reads)

@@ -99,10 +99,10 @@ export const doOnce = (db: Db) => {
     const entryAfter = (earlier: ReturnType<typeof answerTo>): Entry => ({ name, made: [], before: earlier?.made ?? [], saw: earlier?.Saw ?? '', times: earlier?.Times ?? 0 })
 
     const keep = (reply: Reply, { made, saw, times }: Entry, At = steadyTime(db)) => {
-      // What was refused is tried again: the reason may be gone.
-      if (![200, 201, 204].includes(reply.ret)) return
+      // What was refused is tried again: the reason may be gone. Strangers could fill the disk with what they may read.
+      if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
       const text = JSON.stringify(reply)
-      const Edit = isRecord(body) && body.Before ? sent.raw : ''
+      const Edit = !route.waits && isRecord(body) && body.Before ? sent.raw : ''
       if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At, Sent, Edit, Made, Saw, Times) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
         request, UserID, name, text, At, Sent, Edit, JSON.stringify(made), saw, times + 1)
     }

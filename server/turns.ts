@@ -1,6 +1,10 @@
+import type { ServerResponse } from 'node:http'
+import { finished } from 'node:stream'
+
 /**
  * Lets callers take turns: whoever asks for much at once waits for everybody who asks for little. So many are served at
- * the same time; in between, the server looks who else has come.
+ * the same time. After each turn the server looks who else has come, once for each millisecond that it took: Node lets
+ * in one new phone at a look.
  */
 export const takingTurns = (places: number) => {
   const waiting = new Map<string, (() => void)[]>()
@@ -17,10 +21,11 @@ export const takingTurns = (places: number) => {
     begin?.()
   }
 
-  const leave = () => {
+  const leave = (looks: number) => setImmediate(() => {
+    if (looks > 0) return leave(looks - 1)
     free++
     next()
-  }
+  })
 
   return async <T>(caller: string, work: () => T): Promise<Awaited<T>> => {
     await new Promise<void>(begin => {
@@ -29,10 +34,30 @@ export const takingTurns = (places: number) => {
       else waiting.set(caller, [begin])
       next()
     })
+    const begun = performance.now()
+    let took = 0
     try {
-      return await work()
+      const result = work()
+      took = performance.now() - begun
+      return await result
     } finally {
-      setImmediate(leave)
+      leave(Math.floor(took))
     }
+  }
+}
+
+/** Counts the requests of each caller that wait for their answers, and tells whether one more may. */
+export const countingOpen = () => {
+  const open = new Map<string, number>()
+  return (caller: string, most: number, reply: ServerResponse) => {
+    const count = open.get(caller) ?? 0
+    if (count >= most) return false
+    open.set(caller, count + 1)
+    finished(reply, () => {
+      const left = (open.get(caller) ?? 0) - 1
+      if (left) open.set(caller, left)
+      else open.delete(caller)
+    })
+    return true
   }
 }

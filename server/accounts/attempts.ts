@@ -19,8 +19,11 @@ export const tooMany = ({ db }: Pick<Call, 'db'>, ...limits: Limit[]) => {
   const isFull = limits.some(([subject, most, minutes]) =>
     db.get('select 1 from attempt where Subject = ? and At > ? limit 1 offset ?', key(subject), steadyTime(db, minutes), most - 1))
   if (isFull) return true
-  db.run('delete from attempt where At < ?', steadyTime(db, day))
-  for (const [subject] of limits) db.insert('attempt', { Subject: key(subject), At: steadyTime(db) })
+  // Each transaction waits for the disk, and everybody else meanwhile.
+  db.transaction(() => {
+    db.run('delete from attempt where At < ?', steadyTime(db, day))
+    for (const [subject] of limits) db.insert('attempt', { Subject: key(subject), At: steadyTime(db) })
+  })
   return false
 }
 

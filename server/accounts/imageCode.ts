@@ -58,18 +58,19 @@ interface Picture {
 const drawn: Picture[] = []
 const fewest = 20
 const most = 300
-let lastDrawn = 0
+let nextDrawing = 0
 
 /**
- * A code with its picture. Drawing one takes 20 ms, in which nobody else is answered: when strangers
- * ask for more than five a second, they get pictures that were drawn before.
+ * A code with its picture. Drawing one takes 20 ms, in which nobody else is answered: when strangers ask for so many
+ * that it would take more than a tenth of the time, they get pictures that were drawn before.
  */
 export const pictureCode = (): Picture => {
   const known = drawn[randomInt(drawn.length || 1)]
-  if (known && drawn.length >= fewest && performance.now() - lastDrawn < 200) return known
+  if (known && drawn.length >= fewest && performance.now() < nextDrawing) return known
+  const begun = performance.now()
   const code = String(randomInt(10_000)).padStart(4, '0')
   const picture = { code, picture: drawCode(code) }
-  lastDrawn = performance.now()
+  nextDrawing = performance.now() + 9 * (performance.now() - begun)
   if (drawn.push(picture) > most) drawn.shift()
   return picture
 }

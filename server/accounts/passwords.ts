@@ -11,12 +11,10 @@ import { takingTurns } from '#server/turns.ts'
 const scrypted = promisify<string, string, number, Buffer>(scrypt)
 const inTurn = takingTurns(hashesAtOnce)
 
-type Caller = Pick<Call, 'UserID' | 'address'>
+const derive = (turn: string, digest: string, salt: string) => inTurn(turn, () => scrypted(digest, salt, 32))
 
 /** The server, when it fills a demo store. */
-const itself: Caller = { UserID: 0, address: '' }
-
-const derive = (call: Caller, digest: string, salt: string) => inTurn(callerName(call), () => scrypted(digest, salt, 32))
+const itself: Pick<Call, 'UserID' | 'address'> = { UserID: 0, address: '' }
 
 /** Phones never send a password but its MD5 digest, in capitals. */
 const digestForm = /^[0-9A-F]{32}$/
@@ -29,12 +27,13 @@ export const readDigest = (text: string) => {
 /** What is kept of a password: nobody can sign in with it, not even with the database at hand. */
 export const hashPassword = async (digest: string, call = itself) => {
   const salt = randomBytes(16).toString('hex')
-  return `${salt}:${(await derive(call, digest, salt)).toString('hex')}`
+  return `${salt}:${(await derive(callerName(call), digest, salt)).toString('hex')}`
 }
 
-export const matches = async (call: Caller, digest: string, kept: string) => {
+/** `subject` is what the password opens: whoever tries that often keeps nobody else waiting. */
+export const matches = async (subject: string, digest: string, kept: string) => {
   const [salt = '', hash = ''] = kept.split(':')
-  const derived = await derive(call, digest, salt)
+  const derived = await derive(subject, digest, salt)
   // An account without a password matches none.
   return hash !== '' && timingSafeEqual(derived, Buffer.from(hash, 'hex'))
 }
@@ -46,8 +45,9 @@ export const passwordFits = async (call: Asker, name: string, text: string, acco
   const known = account && knownBy(call, account.UserID)
   const who = known ?? network
   const many = known ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
-  if (tooMany(call, [`${subject} ${who}`, 10, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
-  const fits = await matches(call, text.trim().toUpperCase(), account?.PasswordHash ?? '')
+  // Right passwords take as long as wrong ones.
+  if (tooMany(call, [`${subject} ${who}`, 10, 10], [`any ${subject} ${who}`, 60, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
+  const fits = await matches(subject, text.trim().toUpperCase(), account?.PasswordHash ?? '')
   if (fits) forgive(call.db, `${subject} ${who}`)
   return fits
 }

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Call } from '#server/http.ts'
+import { mostPhones } from '#server/limits.ts'
 
 export const phoneTables = `
   create table if not exists phone (
@@ -30,5 +31,7 @@ export const knownBy = ({ db, phone, UserID: caller }: Asker, UserID: number) =>
 
 export const rememberPhone = ({ db, phone }: Call, UserID: number) => {
   db.run('delete from phone where Seen < ?', steadyTime(db, lifetime))
-  if (phone) db.run('insert or replace into phone (UserID, Phone, Seen) values (?, ?, ?)', UserID, hash(phone), steadyTime(db))
+  if (!phone) return
+  db.run('insert or replace into phone (UserID, Phone, Seen) values (?, ?, ?)', UserID, hash(phone), steadyTime(db))
+  db.run('delete from phone where UserID = ?1 and Phone in (select Phone from phone where UserID = ?1 order by Seen desc limit -1 offset ?2)', UserID, mostPhones)
 }

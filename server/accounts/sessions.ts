@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { Role } from '#model/user.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
+import { mostPhones } from '#server/limits.ts'
 import { masterRole, rightsOf } from '#server/roles.ts'
 
 /** Who calls, in which store, with which rights. */
@@ -42,6 +43,7 @@ const lifetime = 90
 export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
   const token = randomBytes(24).toString('hex')
   db.run('delete from session where Seen < ?', dayOf(db, lifetime))
+  db.run('delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)', UserID, mostPhones - 1)
   db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(db), Phone: phone && hash(phone) })
   return token
 }

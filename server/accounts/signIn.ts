@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
@@ -74,6 +75,7 @@ export const signInRoutes = [
   }, { open: true }),
 
   get('/verifycode/image/:guid', call => {
+    if (tooMany(call, [`pictures to ${networkOf(call)}`, 300, 10])) refuse('请求太频繁，稍后再试')
     const { code, picture } = pictureCode()
     return done({ Guid: newImageCode(call, call.params.guid ?? '', code), Code: picture })
   }, { open: true }),

@@ -90,7 +90,9 @@ export const signIn = (call: Call, { UserID, Status, Maker }: Account): LoginRes
     where UserID = ? and storeuser.IsValid = 1
     order by storeuser.RoleID > 0 desc, store.StoreID = DefaultStoreID desc, store.Status desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
   const StoreID = store?.StoreID ?? 0
-  rememberPhone(call, UserID)
-  if (StoreID) db.update('user', { LastStoreID: StoreID }, { UserID })
-  return { Token: openSession(db, UserID, StoreID, call.phone), User: userRecord(db, UserID, StoreID) }
+  return db.transaction(() => {
+    rememberPhone(call, UserID)
+    if (StoreID) db.update('user', { LastStoreID: StoreID }, { UserID })
+    return { Token: openSession(db, UserID, StoreID, call.phone), User: userRecord(db, UserID, StoreID) }
+  })
 }

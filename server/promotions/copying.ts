@@ -4,7 +4,7 @@ import { addProduct } from '#server/goods/products.ts'
 import { unitNamed } from '#server/goods/units.ts'
 import type { Call } from '#server/http.ts'
 import { offeredUnder } from '#server/promotions/offered.ts'
-import { copyPictures } from '#server/uploads/pictures.ts'
+import { copyingPictures } from '#server/uploads/pictures.ts'
 
 type Shown = Pick<Product, 'BarCode' | 'ImageList' | 'Introduce'>
 
@@ -17,12 +17,13 @@ export const copyGoods = (call: Call, ID: number) => {
   const { StoreID: sender, IsCopy, lines } = offeredUnder(db, ID)
   if (!IsCopy || sender === StoreID) refuse('您没有复制权限')
   const isNew = lines.filter(({ ProductID }) => !db.get('select 1 from product where StoreID = ? and CopiedFrom = ?', StoreID, ProductID))
+  const copyPictures = copyingPictures(call)
   for (const { ProductID, ProductName, Spec, Image, OfferPrice, unitName } of isNew) {
     const goods = db.get<Shown>('select BarCode, ImageList, Introduce from product where ProductID = ?', ProductID) ?? refuse('该推广已结束', 404)
     const isTaken = goods.BarCode && db.get('select 1 from product where StoreID = ? and BarCode = ?', StoreID, goods.BarCode)
     addProduct(call, {
       CopiedFrom: ProductID, ProductName, Spec, BarCode: isTaken ? '' : goods.BarCode,
-      ProductPic: copyPictures(call, Image), ImageList: copyPictures(call, goods.ImageList ?? ''), Introduce: goods.Introduce ?? '',
+      ProductPic: copyPictures(Image), ImageList: copyPictures(goods.ImageList ?? ''), Introduce: goods.Introduce ?? '',
       UnitID: unitName ? unitNamed({ db, StoreID }, unitName) : 0, PurchaseCost: OfferPrice,
       Code: '', ProductNumber: '', Description: '', ProductTypeID: 0, BrandID: 0, SupplierID: 0, WarehouseID: 0, Amount: 0,
       UnitCost: 0, WholesalePrice: 0, RetailPrice: 0, AgentPrice: 0, MinStock: 0, MaxStock: 0, IsZeroStock: 0, Status: 1, IsMaterial: 1,

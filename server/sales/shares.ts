@@ -51,7 +51,7 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
 const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
   const subject = `share ${LinkKey}`
   if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
-  if (!await matches(call, typed, ViewPassword)) refuse('密码错误', 203)
+  if (!await matches(subject, typed, ViewPassword)) refuse('密码错误', 203)
   forgive(call.db, subject)
 }
 

@@ -3,10 +3,12 @@ import { Right } from '#model/rights.ts'
 import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
 import { forbid, may } from '#server/access.ts'
 import { created, refuse } from '#server/answers.ts'
+import { checkLists } from '#server/body.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
 import { formText, paging, text } from '#server/fields.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
 import { post, type Call } from '#server/http.ts'
+import { mostForms } from '#server/limits.ts'
 import { pageOf } from '#server/paged.ts'
 
 /** All other bills are kept as the whole form that a phone held, which only phones read. */
@@ -47,6 +49,7 @@ const readForm = (written: string): unknown => {
 
 const form = formText.refine(written => {
   const value = readForm(written)
+  checkLists(value)
   return typeof value === 'object' && value !== null
 })
 
@@ -72,7 +75,7 @@ export const formTemplateRoutes = [
   post('/template/:type/list', z.object(paging), (call, asked) => {
     const { Data, ...reply } = pageOf<SavedDocumentTemplate>(call, {
       from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', typeOf(call)]], order: 'ID desc',
-    }, asked)
+    }, { ...asked, PageSize: Math.min(asked.PageSize, mostForms) })
     return { ...reply, Data: Data.map(template => ({ ...template, TemplateValue: shownTo(call, template.TemplateValue) })) }
-  }, guard),
+  }, { ...guard, reads: true }),
 ]

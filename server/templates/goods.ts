@@ -9,6 +9,7 @@ import { flag, ids, int, money, num, paging, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
+import { mostTemplates } from '#server/limits.ts'
 import { pageOf } from '#server/paged.ts'
 import { extraFees, feeColumns } from '#server/sales/fields.ts'
 import { holds } from '#server/search.ts'
@@ -50,9 +51,6 @@ export const goodsTables = `${tablesOf('salesmodel')}${tablesOf('ordermodel')}${
     IsArrival integer not null,
     ${feeColumns}
   );`
-
-/** Phones choose from a list that they read at once. */
-const mostTemplates = 999
 
 const header = z.object({ ID: int, Version: int, ModelName: text, Status: int })
 const line = z.object({ ID: int, ProductID: int, ProductName: text, Spec: text, Desc: text })

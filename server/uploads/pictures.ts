@@ -1,9 +1,16 @@
-import { readFile, rm } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { createWriteStream, statfsSync } from 'node:fs'
+import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import type { FastifyRequest } from 'fastify'
 import { day } from '#server/accounts/attempts.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
-import { refuse } from '#server/answers.ts'
+import { refusal, Refusal, refusalOf, refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
-import { fileOf, keepPicture, newPath, pictureKind, picturePaths } from '#server/uploads/files.ts'
+import { keptFree, largestFile, mostDots, picturesInDay, portraitsInDay } from '#server/limits.ts'
+import { fileOf, newPath, picturePaths } from '#server/uploads/files.ts'
+import { pictureKind } from '#server/uploads/kinds.ts'
 
 export const pictureTable = `
   create table if not exists picture (
@@ -16,31 +23,99 @@ export const pictureTable = `
   create index if not exists pictureUser on picture (UserID, Created);
   create index if not exists pictureStore on picture (StoreID);`
 
-const mega = 2 ** 20
+/** Bytes that are on their way from each person. */
+const coming = new Map<number, number>()
 
-/** How much a person may send in a day; before there is a store, it can only be a portrait. */
-const allowance = ({ StoreID }: Call) => StoreID ? 2000 * mega : 50 * mega
+/** However small a file is, it takes a block of the disk. */
+const block = 4096
 
-/** A portrait goes with its person, all else with the store. Answers the path as records hold it. */
-export const takePicture = async (call: Call, content: Uint8Array, isPortrait: boolean) => {
-  const { db, services, now, UserID, StoreID } = call
-  const kind = pictureKind(content) ?? refuse('请选择图片文件')
-  const { sent } = db.get<{ sent: number }>('select total(Size) as sent from picture where UserID = ? and Created > ?', UserID, steadyTime(db, day)) ?? { sent: 0 }
-  if (sent + content.length > allowance(call)) refuse('今天上传的图片太多了，请明天再试')
-  const Path = newPath(kind, now)
-  await keepPicture(services.uploads, Path, content)
-  db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size: content.length, Created: steadyTime(db) })
-  return Path
+/** Refuses what is more than a person may send in a day, and what would take the room that sales need. */
+const checkRoom = ({ db, services, UserID, StoreID }: Call, size: number) => {
+  const { sent } = db.get<{ sent: number }>('select total(max(Size, ?)) as sent from picture where UserID = ? and Created > ?', block, UserID, steadyTime(db, day)) ?? { sent: 0 }
+  if (sent + (coming.get(UserID) ?? 0) + size > (StoreID ? picturesInDay : portraitsInDay)) refuse('今天上传的图片太多了，请明天再试')
+  const { bavail, bsize } = statfsSync(services.uploads)
+  if (bavail * bsize < keptFree) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
-/** Pictures of another store's goods, as pictures of the caller's own: they stay when that store goes. Answers their paths, joined as they were. */
-export const copyPictures = ({ db, services, now, UserID, StoreID, whenSaved }: Call, paths: string) => picturePaths(paths).map(path => {
-  const copy = newPath(path.split('.').at(-1) ?? '', now)
-  const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
-  db.insert('picture', { Path: copy, UserID, StoreID, Size, Created: steadyTime(db) })
-  whenSaved(async () => keepPicture(services.uploads, copy, await readFile(fileOf(services.uploads, path))))
-  return copy
-}).join(';')
+/** Files that are not whole yet; whatever an end of the server leaves there is worth nothing. */
+export const arrivals = (uploads: string) => join(uploads, 'arriving')
+
+/** Writes the file in a request to the disk as it comes, so that many of them at once take no memory. Answers where it lies. */
+export const receiveFile = async (call: Call, request: FastifyRequest) => {
+  const { UserID, services } = call
+  const size = Number(request.headers['content-length'] ?? largestFile)
+  if (!request.isMultipart()) refuse('请选择图片文件')
+  await mkdir(arrivals(services.uploads), { recursive: true })
+  checkRoom(call, size)
+  const path = join(arrivals(services.uploads), randomUUID())
+  coming.set(UserID, (coming.get(UserID) ?? 0) + size)
+  try {
+    const part = await request.file({ limits: { fileSize: largestFile, files: 1, fields: 0, parts: 1 }, throwFileSizeLimit: false }) ?? refuse('请选择图片文件')
+    await pipeline(part.file, createWriteStream(path))
+    return part.file.truncated ? refuse('文件太大，最多20M') : path
+  } catch (error) {
+    await rm(path, { force: true })
+    // A phone that lost its network is no fault of the server.
+    throw refusalOf(error) ? error : new Refusal(refusal('请选择图片文件'))
+  } finally {
+    coming.set(UserID, (coming.get(UserID) ?? 0) - size)
+  }
+}
+
+/** Cameras write up to a megabyte before the size of a picture. */
+const readHead = async (path: string) => {
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(2 ** 20))
+    return { head: buffer.subarray(0, bytesRead), Size: (await file.stat()).size }
+  } finally {
+    await file.close()
+  }
+}
+
+/** Keeps a file that has arrived, if it is a picture. A portrait goes with its person, all else with the store. Answers the path as records hold it. */
+export const takePicture = async ({ db, services, now, UserID, StoreID }: Call, arrived: string, isPortrait: boolean) => {
+  try {
+    const { head, Size } = await readHead(arrived)
+    const { ending, dots } = pictureKind(head) ?? refuse('请选择图片文件')
+    if (dots > mostDots) refuse('图片太大，请换一张小一点的')
+    const Path = newPath(ending, now)
+    const file = fileOf(services.uploads, Path)
+    await mkdir(dirname(file), { recursive: true })
+    await rename(arrived, file)
+    db.insert('picture', { Path, UserID, StoreID: isPortrait ? 0 : StoreID, Size, Created: steadyTime(db) })
+    return Path
+  } finally {
+    await rm(arrived, { force: true })
+  }
+}
+
+/**
+ * Copies pictures of another store's goods, as pictures of the caller's own: they stay when that store goes. Each is
+ * copied once, however many goods show it, and one after the other. Paths stay joined as they were.
+ */
+export const copyingPictures = (call: Call) => {
+  const { db, services, now, UserID, StoreID, whenSaved } = call
+  const copies = new Map<string, string>()
+  whenSaved(async () => {
+    for (const [path, copy] of copies) {
+      const file = fileOf(services.uploads, copy)
+      await mkdir(dirname(file), { recursive: true })
+      await copyFile(fileOf(services.uploads, path), file)
+    }
+  })
+  const copyOf = (path: string) => {
+    const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
+    // Whoever deleted his store took its pictures along.
+    if (!Size) return []
+    checkRoom(call, Size)
+    const copy = newPath(path.split('.').at(-1) ?? '', now)
+    db.insert('picture', { Path: copy, UserID, StoreID, Size, Created: steadyTime(db) })
+    copies.set(path, copy)
+    return copy
+  }
+  return (paths: string) => picturePaths(paths).flatMap(path => copies.get(path) ?? copyOf(path)).join(';')
+}
 
 /** Once the request is saved, a store's pictures are gone for everybody; for store 0, a person's portraits. */
 export const removePictures = ({ db, services, whenSaved }: Call, StoreID: number, UserID?: number) => {

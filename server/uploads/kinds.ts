@@ -1,0 +1,44 @@
+interface Size {
+  width: number
+  height: number
+}
+
+interface Kind {
+  ending: string
+  /** Its first bytes; `..` stands for any byte. */
+  start: RegExp
+  size: (head: Buffer) => Size | undefined
+}
+
+/** The size stands in the first frame, behind whatever the camera tells of the picture. */
+const jpegSize = (head: Buffer) => {
+  for (let at = 2; at + 9 < head.length; at += 2 + head.readUInt16BE(at + 2)) {
+    const mark = head[at + 1] ?? 0
+    if (head[at] !== 0xff) return undefined
+    const isFrame = mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark)
+    if (isFrame) return { height: head.readUInt16BE(at + 5), width: head.readUInt16BE(at + 7) }
+  }
+  return undefined
+}
+
+const webpSize = (head: Buffer) => {
+  const form = head.toString('latin1', 12, 16)
+  if (form === 'VP8X') return { width: head.readUIntLE(24, 3) + 1, height: head.readUIntLE(27, 3) + 1 }
+  if (form === 'VP8L') return { width: (head.readUInt32LE(21) & 0x3fff) + 1, height: (head.readUInt32LE(21) >> 14 & 0x3fff) + 1 }
+  return { width: head.readUInt16LE(26) & 0x3fff, height: head.readUInt16LE(28) & 0x3fff }
+}
+
+/** The kinds of pictures that phones send. */
+const kinds: readonly Kind[] = [
+  { ending: 'jpg', start: /^ffd8ff/, size: jpegSize },
+  { ending: 'png', start: /^89504e470d0a1a0a.{8}49484452/, size: head => ({ width: head.readUInt32BE(16), height: head.readUInt32BE(20) }) },
+  { ending: 'gif', start: /^47494638/, size: head => ({ width: head.readUInt16LE(6), height: head.readUInt16LE(8) }) },
+  { ending: 'webp', start: /^52494646.{8}57454250/, size: webpSize },
+]
+
+/** What a file is, told by how it begins; its name may say anything. Nothing when no phone could show it. */
+export const pictureKind = (head: Buffer) => {
+  const kind = kinds.find(({ start }) => start.test(head.toString('hex', 0, 16)))
+  const size = head.length >= 30 ? kind?.size(head) : undefined
+  return kind && size && { ending: kind.ending, dots: size.width * size.height }
+}

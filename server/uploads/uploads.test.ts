@@ -1,0 +1,110 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { Reply } from '#model/reply.ts'
+import { prove } from '#server/accounts/codes.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { largestFile, picturesInDay } from '#server/limits.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { startTestStore } from '#server/testing.ts'
+import { pictureKind } from '#server/uploads/kinds.ts'
+
+const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
+const { app, db, owner, StoreID, api, signIn } = startTestStore({ uploads })
+afterAll(async () => {
+  await app.close()
+  rmSync(uploads, { recursive: true })
+})
+const token = openSession(db, owner, StoreID)
+
+const png = (width: number, height: number) => {
+  const head = Buffer.from('89504e470d0a1a0a0000000d4948445200000000000000000802000000', 'hex')
+  head.writeUInt32BE(width, 16)
+  head.writeUInt32BE(height, 20)
+  return Buffer.concat([head, Buffer.alloc(40)])
+}
+
+const form = (content: Buffer) => Buffer.concat([
+  Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="../a.png"\r\nContent-Type: image/png\r\n\r\n'), content, Buffer.from('\r\n--x--\r\n'),
+])
+const headers = { 'content-type': 'multipart/form-data; boundary=x' }
+
+const post = async (payload: Buffer): Promise<Reply<string>> =>
+  (await app.inject({ method: 'POST', url: `/salesapi/api/upload/image/1/${token}`, payload, headers })).json()
+
+const fileOf = (path = '') => join(uploads, path.slice('uploadfile/'.length))
+
+test('keeps pictures under names of its own, and nothing that only calls itself one or fills the memory of a phone', async () => {
+  const picture = png(800, 600)
+  const { Data } = await post(form(picture))
+  expect(Data).toMatch(/^uploadfile\/\d{6}\/[0-9a-f]{32}\.png$/)
+  expect(readFileSync(fileOf(Data))).toEqual(picture)
+  for (const wrong of [form(Buffer.from('<script>'.repeat(9))), form(Buffer.alloc(0)), form(picture).subarray(0, 150), Buffer.from('broken')]) {
+    expect(await post(wrong)).toMatchObject({ ret: -1, Msg: '请选择图片文件' })
+  }
+  expect(await post(form(png(16_000, 16_000)))).toMatchObject({ ret: -1, Msg: '图片太大，请换一张小一点的' })
+  expect(readdirSync(join(uploads, 'arriving'))).toEqual([])
+})
+
+test.each([
+  ['jpg', 'ffd8ffe000080102030405 06ffe10004aabb ffc20011080258032003012200021101031101', 480_000],
+  ['gif', '474946383961 2003 5802', 480_000],
+  ['webp', '524946460000000057454250565038580a00000000000000 1f0300 570200', 480_000],
+  ['webp', '52494646000000005745425056503820000000000000009d012a 2003 5802', 480_000],
+  ['webp', '5249464600000000574542505650384c000000002f 1fc39500', 480_000],
+])('reads how many dots a %s has', (ending, start, dots) => {
+  expect(pictureKind(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, dots })
+})
+
+test('an upload that breaks off leaves neither a file nor a trace in the log, and counts while it is under way', async () => {
+  await app.listen({ port: 0 })
+  const address = app.server.address()
+  const port = typeof address === 'object' && address ? address.port : 0
+  const errors = vi.spyOn(app.log, 'error')
+  const arriving = () => readdirSync(join(uploads, 'arriving')).length
+  const begin = () => {
+    const phone = connect(port)
+    phone.write(`POST /salesapi/api/upload/image/1/${token} HTTP/1.1\r\nHost: x\r\nContent-Type: ${headers['content-type']}\r\nContent-Length: ${largestFile}\r\n\r\n`)
+    phone.write(form(png(8, 6)).subarray(0, 150))
+    return phone
+  }
+  const many = Math.floor(picturesInDay / largestFile)
+  const phones = Array.from({ length: many }, begin)
+  await vi.waitFor(() => expect(arriving()).toBe(many - 1))
+  expect((await post(form(png(8, 6)))).ret).toBe(200)
+  for (const phone of phones) phone.destroy()
+  await vi.waitFor(() => expect(arriving()).toBe(0))
+  expect((await post(form(png(8, 6)))).ret).toBe(200)
+  expect(errors).not.toHaveBeenCalled()
+})
+
+test('goods of another store bring each picture once, as long as the day\'s allowance reaches', async () => {
+  const { Data: path = '' } = await post(form(png(8, 6)))
+  const goods: number[] = []
+  for (const ProductName of ['茶杯', '茶壶']) goods.push(Number((await api('POST', '/product', { ProductName, ImageList: Array(50).fill(path).join(';') })).Data))
+  const { Data: offer } = await api<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '春季', IsCopy: 1 }, OfferProducts: goods.map(ProductID => ({ ProductID, ProductName: `茶${ProductID}`, OfferPrice: 9, Count: 1, Image: path })),
+  })
+  const take = async () => {
+    const UserID = addUser(db, { UserName: '李四' })
+    const store = createStore(db, UserID, { ShopName: '街角' }, storeSeeds)
+    const { ret } = await signIn(UserID, store)('POST', `/generalize/offer/product/get/${offer?.ID}`, {})
+    return { ret, copies: db.all<{ Path: string }>('select Path from picture where StoreID = ?', store).map(({ Path }) => Path) }
+  }
+  const taken = await take()
+  expect(taken).toEqual({ ret: 201, copies: [expect.any(String)] })
+  await vi.waitFor(() => expect(readFileSync(fileOf(taken.copies[0]))).toEqual(png(8, 6)))
+  db.run('update picture set Size = ? where Path = ?', picturesInDay + 1, path)
+  expect(await take()).toEqual({ ret: -1, copies: [] })
+})
+
+test('a store that is removed leaves no picture behind', async () => {
+  const { Data } = await post(form(png(8, 6)))
+  prove({ db }, '13800000001', 'account')
+  expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
+  await vi.waitFor(() => expect(existsSync(fileOf(Data))).toBe(false))
+})
