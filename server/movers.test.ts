@@ -134,6 +134,22 @@ test('money moves only with the right for it, whatever address it leaves by', as
   expect(movers).toEqual(Object.keys(payers))
 })
 
+test('whoever sees his own customers only reaches neither the cards of others nor what was paid on them', async () => {
+  allBut.lacking = Right.seeAllCustomers
+  const person = addUser(db, { UserName: '小郑' })
+  joinStore(db, StoreID, person, allBut.RoleID, new Date())
+  const as = signIn(person, StoreID)
+  await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 9 })
+  const log = async (ID: number) => {
+    const { ret, Amount } = await as('POST', '/customer/member/logs', { ID, Name: 'all', Page: 1, PageSize: 20 })
+    return ret === 200 ? Amount : ret
+  }
+  const refund = async () => (await as('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1 })).ret
+  expect([await refund(), await log(customer), await log(0)]).toEqual([-403, -403, 0])
+  db.update('customer', { OperatorID: person }, { CustomerID: customer })
+  expect([await refund(), await log(0)]).toEqual([204, expect.any(Number)])
+})
+
 test('a storekeeper moves goods, and nothing else', async () => {
   const keeper = addUser(db, { UserName: '老周' })
   joinStore(db, StoreID, keeper, 5, new Date())

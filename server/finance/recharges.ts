@@ -8,9 +8,10 @@ import { book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
+import { operatorSeen, seenCustomer } from '#server/parties/customers.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
 import { tellOf } from '#server/sms/tell.ts'
-import { atCounter, namedCustomer } from '#server/trade/parties.ts'
+import { atCounter } from '#server/trade/parties.ts'
 
 /** Money put on members' cards; a refund is one below zero. */
 export const rechargeTables = `
@@ -42,7 +43,9 @@ const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => 
   if (!Pay) refuse('请输入正确的金额')
   // A refund takes points off.
   if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('提交的内容有误，请检查后重试')
-  const { CustomerID, CustomerName } = namedCustomer(call, order.CustomerID)
+  const { CustomerID, Name: CustomerName, MemberLevel } = seenCustomer(call, order.CustomerID)
+  // What lies on the card of somebody who was a member can still be paid back.
+  if (!MemberLevel && Pay > 0) refuse('该客户不是会员，无法充值')
   const row = { ...order, CustomerName, PayType: settleAccountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID)
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
@@ -66,12 +69,13 @@ const logs = {
 
 const logQuery = z.object({ ...paging, ID: int, Name: text, Start: moment, End: moment })
 
-/** One page of what a member paid onto the card, or bought; 0 = all members. */
-export const memberLog = (call: Call, asked: z.infer<typeof logQuery>) => {
+/** One page of what a member paid onto the card, or bought; 0 = all members, or those that one person looks after. */
+export const memberLog = (call: Call, asked: z.infer<typeof logQuery>, OperatorID = 0) => {
   const { from, columns } = asked.Name === 'sales' ? logs.sales : logs.all
   const where: (Condition | false)[] = [
     ['StoreID = ? and CustomerID > 2', call.StoreID],
     asked.ID !== 0 && ['CustomerID = ?', asked.ID],
+    OperatorID !== 0 && ['CustomerID in (select CustomerID from customer where OperatorID = ?)', OperatorID],
     within(asked.Start, asked.End),
   ]
   return pageOf<MemberLog>(call, {
@@ -86,5 +90,8 @@ export const rechargeRoutes = [
     return saved()
   }, { right: Right.seeCustomers }),
 
-  post('/customer/member/logs', logQuery, memberLog, { right: Right.seeCustomers }),
+  post('/customer/member/logs', logQuery, (call, asked) => {
+    if (asked.ID) seenCustomer(call, asked.ID)
+    return memberLog(call, asked, asked.ID ? 0 : operatorSeen(call, 0))
+  }, { right: Right.seeCustomers }),
 ]

@@ -117,6 +117,18 @@ test('staff take back their notes for a day, the owner any', async () => {
   expect([await remove(old), await remove(old, staff(4).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
 })
 
+test('money goes on the cards of members, and comes back from all', async () => {
+  const { api } = startTestStore()
+  const { Data: CustomerID } = await api('POST', '/customer', { Name: '黄丽萍' })
+  const pay = async (Pay: number) => (await api('PUT', '/customer/member/recharge', { CustomerID, PayType: 1, Pay })).ret
+  const setLevel = (MemberLevel: number) => api('PUT', '/customer', { CustomerID, Name: '黄丽萍', MemberLevel, Before: { MemberLevel: 1 - MemberLevel } })
+  expect(await pay(100)).toBe(-1)
+  await setLevel(1)
+  expect(await pay(100)).toBe(204)
+  await setLevel(0)
+  expect(await pay(-100)).toBe(204)
+})
+
 test('a new shop gives members nothing until its owner turns it on; of two who change the terms, each changes his own', async () => {
   const { api } = startTestStore()
   const terms = async () => (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
