@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
 import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -115,6 +116,32 @@ test('a customer brings his quoted price; one typed by hand outlives other pages
   await at('index/billing/billing')
   await page.reload()
   await reads('总计金额￥50.00')
+})
+
+test('a discount ends with further goods, and the next person in the queue sees who would pay his bill', async () => {
+  const [pot, cup] = [await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }), await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 })]
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 3 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 500)
+  const { page, pick, chooseCustomer, field, tap, at } = await openBill()
+  const named = page.locator(`${top} .page-foot`)
+  await pick(pot, '1')
+  await field('折后应收').fill('99')
+  await tap('添加')
+  await page.locator(`${top} .entry`, { hasText: cup.ProductName }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await hears(page, '折扣率：100%')
+  await named.getByText('￥190.00').waitFor()
+  await chooseCustomer('赵敏')
+  await at('index/billing/billing')
+  await tap(/^账户/)
+  await tap(/^微信/)
+  await tap('再记一笔')
+  await hears(page, '保存单据成功')
+
+  await pick(cup, '1')
+  for (const name of ['赵敏', '微信']) await named.getByRole('button', { name }).waitFor()
+  await named.getByRole('button', { name: '会员卡扣款￥81.00' }).tap()
+  await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
 })
 
 test('a hurried thumb neither saves a sale nor throws one away', async () => {

@@ -29,6 +29,7 @@ export const readdressed = (note: PendingExpress, from: ChosenCustomer, to: Chos
     ...note,
     CustomerName: note.CustomerName === before.name ? now.name : note.CustomerName,
     CustomerMobile: note.CustomerMobile === before.mobile ? now.mobile : note.CustomerMobile,
+    SMS: before.name && now.name ? note.SMS.replace(before.name, () => now.name) : note.SMS,
   }
 }
 

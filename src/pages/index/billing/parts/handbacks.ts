@@ -138,11 +138,11 @@ const takeForm = (bill: Billing) => {
   const kept = storage.take('templatevalue')
   const entry = currentKind(bill)?.entry
   if (!kept || !entry) return
-  const { party, buttonAccount, ...form }: KeptForm = JSON.parse(kept)
+  const { party, buttonAccount = bill.buttonAccount, purchaseExpress = bill.purchaseExpress, ...form }: KeptForm = JSON.parse(kept)
   if (party && 'SupplierID' in party) takeSupplier(bill, party)
   else if (party) takeCustomer(bill, party, entry.form)
   bill.forms = { ...bill.forms, [entry.form]: { ...newForms()[entry.form], ...form, date: transDate() } }
-  bill.buttonAccount = buttonAccount ?? bill.buttonAccount
+  Object.assign(bill, { buttonAccount, purchaseExpress })
   if (entry.party) void readParty(bill, entry.party)
   if (hasGoods(entry)) void meetGoods(bill, entry)
 }

@@ -4,9 +4,10 @@ import { keptForm } from './templates.ts'
 
 test('what is called up is a document of its own, which settles and takes back nothing', () => {
   const supplier = { SupplierID: 3, SupplierName: '瓷厂', Payables: 500 }
+  const accounts = { buttonAccount: 4, purchaseExpress: { Pay: 0, SettleAccountID: 0 } }
   const payment = { ...newSettleForm(), totalAmount: 80, debtParty: 3, relevanceOrderList: [{ OrderID: 1, partyID: 3, name: '瓷厂', selected: true, debtOrderDate: '', OrderSum: 80, OrderDebtSum: 80 }] }
-  expect(JSON.parse(keptForm(payment, supplier, 4))).toEqual({ buttonAccount: 4, date: payment.date, OperatorID: 0, totalAmount: 80, Remarks: '', party: { SupplierID: 3, SupplierName: '瓷厂' } })
+  expect(JSON.parse(keptForm(payment, supplier, accounts))).toEqual({ buttonAccount: 4, date: payment.date, OperatorID: 0, totalAmount: 80, Remarks: '', party: { SupplierID: 3, SupplierName: '瓷厂' } })
 
-  const kept = JSON.parse(keptForm({ ...newGoodsForm(), SalesOrderID: 7, PurchaseExpressFeeID: 8 }, supplier, 0))
+  const kept = JSON.parse(keptForm({ ...newGoodsForm(), SalesOrderID: 7, PurchaseExpressFeeID: 8 }, supplier, accounts))
   for (const own of ['RequestID', 'SalesOrderID', 'PurchaseExpressFeeID']) expect(kept).not.toHaveProperty(own)
 })

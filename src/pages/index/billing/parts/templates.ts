@@ -35,13 +35,17 @@ const named = (party: Party): Party => 'SupplierID' in party
   ? { SupplierID: party.SupplierID, SupplierName: party.SupplierName }
   : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
 
+/** What a document, and the freight of a purchase, are paid from. */
+type Accounts = Pick<Billing, 'buttonAccount' | 'purchaseExpress'>
+
 /** What a template holds of a form. */
-export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party, buttonAccount?: number }
+export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party } & Partial<Accounts>
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
-export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, buttonAccount: number) => JSON.stringify({
+export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, { buttonAccount, purchaseExpress }: Accounts) => JSON.stringify({
   ...form,
   buttonAccount,
+  purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: party && named(party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
   RequestID: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, returnable: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
@@ -56,5 +60,5 @@ export const keepTemplate = async (bill: Billing, entry: Entry, name: string): P
   }
   // Another phone can't reach pictures that are only on this one.
   if (!TemplateType || 'imgArr' in form && !await storePictures(form, 'document')) return { ret: 0 }
-  return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party], bill.buttonAccount) })
+  return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party], bill) })
 }
