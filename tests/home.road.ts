@@ -130,7 +130,7 @@ test('a notice is read, whatever its author put into it', async () => {
 })
 
 test('a scanned code leads to its sale, an unknown one to new goods', async () => {
-  await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, BarCode: '6901234567892' })
+  await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, PurchaseCost: 1.2, BarCode: '6901234567892' })
   const page = await store.phone('/pages/login/userProtocol/secret')
   const scan = async (result: string) => {
     await page.addInitScript(result => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } } }, result)
@@ -140,6 +140,9 @@ test('a scanned code leads to its sale, an unknown one to new goods', async () =
   }
   await scan('6901234567892')
   await hands(page).at('index/billing/billing')
+  await hands(page).reads('￥2.00 × 1')
+  await hands(page).tap('采购')
+  await hands(page).reads('￥1.20 × 1')
   await scan('x&hover=1')
   await hands(page).at('goods/crud/add')
   expect(page.url()).toContain('txt=x%26hover%3D1')

@@ -140,7 +140,7 @@ test('a discount ends with further goods, and the next person in the queue sees 
 
   await pick(cup, '1')
   for (const name of ['赵敏', '微信']) await named.getByRole('button', { name }).waitFor()
-  await named.getByRole('button', { name: '会员卡扣款￥81.00' }).tap()
+  await named.getByRole('button', { name: /会员卡扣款.*81.00/ }).tap()
   await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
 })
 
