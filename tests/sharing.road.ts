@@ -119,7 +119,7 @@ test('an order of the mall is shipped once, and its customer gets the number wit
   page.on('request', request => { if (request.url().includes('sendproduct')) sent.push(request.postData() ?? '') })
   await tap('发货')
   await page.getByRole('textbox', { name: '快递运费' }).fill('0')
-  await page.getByRole('textbox', { name: '快递单号' }).pressSequentially('7831 0450-1309')
+  await page.getByRole('textbox', { name: '快递单号' }).pressSequentially('7831 0450 1309')
   await page.locator(top).getByRole('button', { name: '发货' }).dblclick()
   await hears(page, '发货成功')
   await at('personal/pages/myshop/detail')
