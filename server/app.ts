@@ -37,6 +37,8 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     trustProxy: trustProxy ?? false,
     // A phone that sends a picture takes a while; whoever never ends is cut off.
     requestTimeout: 60_000,
+    // So is whoever asks and never reads the answer.
+    connectionTimeout: 120_000,
     frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(misread(error)) },
     // No line holds an address: some carry a password's digest.
     logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },

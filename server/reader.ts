@@ -1,7 +1,9 @@
 import { once } from 'node:events'
 import { dirname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
+import { callerName } from '#server/accounts/attempts.ts'
 import type { Call } from '#server/http.ts'
+import { takingTurns } from '#server/turns.ts'
 
 /** A request that only reads, as it travels to the thread beside the counter. */
 export interface Question extends Omit<Call, 'db' | 'services' | 'seeds' | 'whenSaved'> {
@@ -23,7 +25,7 @@ const patience = 600_000
 export const startReader = (file: string) => {
   let thread: Worker | undefined
   let rest: NodeJS.Timeout | undefined
-  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = takingTurns(1)
 
   // Whoever looks at the first figures waits for the thread: it starts in half the time when its program is kept compiled.
   const env = { ...process.env, NODE_COMPILE_CACHE: join(dirname(file), 'compiled') }
@@ -44,9 +46,5 @@ export const startReader = (file: string) => {
     return found.reply
   }
 
-  return (question: Question, isGone: () => boolean) => {
-    const answer = last.then(() => isGone() ? '' : ask(question))
-    last = answer.catch(() => {})
-    return answer
-  }
+  return (question: Question, isGone: () => boolean) => inTurn(callerName(question), () => isGone() ? '' : ask(question))
 }

@@ -14,11 +14,14 @@ type Limit = readonly [subject: string, most: number, minutes: number]
 /** Strangers type subjects of any length. */
 const key = (subject: string) => subject.slice(0, 100)
 
+/** Whether a subject has had its share of attempts. */
+export const hadEnough = ({ db }: Pick<Call, 'db'>, [subject, most, minutes]: Limit) =>
+  db.get('select 1 from attempt where Subject = ? and At > ? limit 1 offset ?', key(subject), steadyTime(db, minutes), most - 1) !== undefined
+
 /** Whether one of the subjects has had its share of attempts; otherwise this one counts for all of them. */
-export const tooMany = ({ db }: Pick<Call, 'db'>, ...limits: Limit[]) => {
-  const isFull = limits.some(([subject, most, minutes]) =>
-    db.get('select 1 from attempt where Subject = ? and At > ? limit 1 offset ?', key(subject), steadyTime(db, minutes), most - 1))
-  if (isFull) return true
+export const tooMany = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
+  const { db } = call
+  if (limits.some(limit => hadEnough(call, limit))) return true
   // Each transaction waits for the disk, and everybody else meanwhile.
   db.transaction(() => {
     db.run('delete from attempt where At < ?', steadyTime(db, day))
@@ -33,6 +36,9 @@ export const forgive = (db: Db, subject: string) => db.run("delete from attempt 
 /** Where a request comes from. Whoever holds one of the longer addresses holds the whole network around it. */
 export const networkOf = ({ address }: Pick<Call, 'address'>) =>
   address.includes('.') ? address.slice(address.lastIndexOf(':') + 1) : address.split('::')[0]?.split(':').slice(0, 4).join(':') ?? ''
+
+/** What a provider or a rented server holds: many networks in one. */
+export const lineOf = (call: Pick<Call, 'address'>) => networkOf(call).split(':').slice(0, 3).join(':')
 
 /** Who shares a turn with whom: somebody who signed in has his own, strangers have one for their network. */
 export const callerName = (call: Pick<Call, 'UserID' | 'address'>) => call.UserID ? `user ${call.UserID}` : networkOf(call)

@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { day, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { day, forgive, hadEnough, lineOf, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
@@ -67,11 +67,12 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const network = networkOf(call)
   const known = account && knownBy(call, account.UserID)
   const who = known ?? network
-  const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], ['codes', 2000, day]] as const
+  const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], [`codes from line ${lineOf(call)}`, 120, day], ['codes', 2000, day]] as const
   const lately = `code to ${Mobile} ${who}`
   if (tooMany(call, [lately, 1, 1])) return 'tooSoon'
   if (tooMany(call, [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
   const Code = digits(6)
+  forgive(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
   db.run('insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)', Mobile, purpose, ticket, Code, steadyTime(db))
   try {
@@ -84,14 +85,20 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   return 'sent'
 }
 
-/** Tests a typed SMS code; five wrong tries end it. The ticket names the request that it was sent for. */
-export const codeFits = ({ db }: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
-  const sent = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 5'
+/**
+ * Tests a typed SMS code; five wrong tries end it for whoever made them, fifty for everybody: a stranger can't take it from the
+ * person who waits for it. The ticket names the request that it was sent for.
+ */
+export const codeFits = (call: Call, Mobile: string, purpose: Purpose, ticket: string | undefined, typed: string) => {
+  const { db } = call
+  const sent = 'Mobile = ? and Purpose = ? and Ticket = coalesce(?, Ticket) and Created >= ? and Misses < 50'
+  const misses = [`misses for ${Mobile} ${purpose} ${networkOf(call)}`, 5, lifetime] as const
   const values = [Mobile, purpose, ticket, steadyTime(db, lifetime)]
   // An empty field is no guess.
-  if (!typed.trim()) return false
+  if (!typed.trim() || hadEnough(call, misses)) return false
   if (db.get(`select 1 from sentcode where ${sent} and Code = ?`, ...values, typed.trim())) return true
-  db.run(`update sentcode set Misses = Misses + 1 where ${sent}`, ...values)
+  // A number that no code was sent to needs no count.
+  if (db.run(`update sentcode set Misses = Misses + 1 where ${sent}`, ...values)) tooMany(call, misses)
   return false
 }
 

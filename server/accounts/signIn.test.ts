@@ -183,3 +183,17 @@ test('a visitor proves his number, once, and has an account with a store of his 
   expect((await visit('13900000003', await prove('13900000003', 1), token)).ret).toBe(204)
   expect((await call(token, 'GET', '/user/info')).Data).toMatchObject({ UserID: known?.User?.UserID, Mobile: '13900000003', WxNickName: '小明', Role: 1 })
 })
+
+test('a stranger who guesses takes no code from the person who waits for it, and a provider\'s networks share one allowance', async () => {
+  const { app, sms, smsCode } = person()
+  const from = async (remoteAddress: string, path: string, payload: string) =>
+    (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret
+  const check = (address: string, VerifyCode: string) => from(address, '/verifycode/sms/check', JSON.stringify({ Mobile: '13900000001', VerifyCode }))
+  await from('10.0.0.1', '/verifycode/sms', '13900000001')
+  for (let guess = 0; guess < 9; guess++) expect(await check('10.0.0.2', 'x')).toBe(203)
+  expect([await check('10.0.0.2', smsCode()), await check('10.0.0.1', smsCode())]).toEqual([203, 200])
+
+  const before = sms.length
+  for (let index = 0; index < 150; index++) await from(`2001:db8:7:${(index % 5).toString(16)}::1`, '/verifycode/sms', String(13900001000 + index))
+  expect(sms.length - before).toBe(120)
+})

@@ -42,7 +42,7 @@ export const forgetPassword = async () => {
 
 export const logout = () => {
   storage.set('autoLogin', false)
-  storage.remove('token', 'loginInfo', 'userId', 'storeRoleID', 'unitList', 'loginCheckAgree')
+  storage.remove('token', 'loginInfo', 'userId', 'storeRoleID', 'unitList', 'loginCheckAgree', 'settleAccountList', 'periodFigures', 'guestInfo')
 }
 
 /** The store or the account is gone: nothing of either stays on the phone. */
