@@ -141,7 +141,7 @@ test('a scanned code leads to its sale, an unknown one to new goods', async () =
   await scan('6901234567892')
   await hands(page).at('index/billing/billing')
   await hands(page).reads('￥2.00 × 1')
-  await hands(page).tap('采购')
+  await hands(page).screen.getByRole('tab', { name: '采购' }).tap()
   await hands(page).reads('￥1.20 × 1')
   await scan('x&hover=1')
   await hands(page).at('goods/crud/add')
