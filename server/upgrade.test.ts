@@ -40,6 +40,15 @@ test('codes of goods lose the blanks around them, unless other goods have the sa
   expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6902 ', '6902', ''])
 })
 
+test('initials lose their marks, so that names stand in the order of their letters', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.insert('product', { StoreID: 1, ProductName: 'Âm trà', Initials: 'ÂM TRÀ', Created: '' })
+  db.exec('pragma user_version = 8')
+  bringUpToDate(db)
+  expect(db.get('select Initials from product')).toEqual({ Initials: 'AM TRA' })
+})
+
 test('an older server leaves the data of a newer one alone', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)

@@ -15,7 +15,7 @@ export interface Choices<T> {
   toggleEdit: () => void
   read: () => Promise<void>
   /** Asks, and deletes one. */
-  remove: (question: string, call: () => Promise<Reply>, inUse: string) => Promise<void>
+  remove: (question: string, call: () => Promise<Reply>, inUse: string, title?: string) => Promise<void>
 }
 
 /** The categories, units, brands or items of a store: they are chosen, and kept in order, on the same page. */
@@ -32,8 +32,8 @@ export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
     isEditing: false,
     toggleEdit: () => { choices.isEditing = !choices.isEditing },
     read,
-    remove: async (question, call, inUse) => {
-      if (!await showModal({ title: '', content: translateTxt(question), danger: true })) return
+    remove: async (question, call, inUse, title = '') => {
+      if (!await showModal({ title: translateTxt(title), content: translateTxt(question), danger: true })) return
       if (!await send(call, reply => reply.ret === 205 ? inUse : troubleOf(reply))) return
       void tell(txt('删除成功'))
       await read()

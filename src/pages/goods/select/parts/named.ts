@@ -29,7 +29,7 @@ export interface NamedKind {
   mostLetters: number
   /** Why a name won't do. */
   refusal: (typed: Named, others: readonly Named[]) => string | undefined
-  words: { add: string, edit?: string, hint: string, remove: string, inUse: string }
+  words: { add: string, edit?: string, hint: string, removeTitle?: string, remove: string, inUse: string }
 }
 
 const listed = async <T>(answer: Promise<Reply<T[]>>, named: (row: T) => Named): Promise<Reply<Named[]>> => {
@@ -69,5 +69,5 @@ export const brands: NamedKind = {
   editable: true,
   mostLetters: 21,
   refusal: ({ name }) => name ? undefined : txt('请输入品牌名称'),
-  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制21字', remove: '是否删除该品牌', inUse: 'siml_已有业务无法删除' }),
+  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制21字', removeTitle: '提示', remove: '是否删除该品牌', inUse: 'siml_已有业务无法删除' }),
 }
