@@ -6,7 +6,8 @@ export default defineConfig({
   test: {
     // Long enough for a slow machine that is busy with something else.
     testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Some build the app anew.
+    hookTimeout: 300_000,
     expect: { poll: { timeout: 15_000 } },
     projects: [
       {
