@@ -37,7 +37,6 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
     buttonAccount: 0,
     purchaseExpress: { Pay: 0, SettleAccountID: 0 },
     defaultReceive: startsUnpaid(),
-    relation: options.relation === '1',
     forms,
   }
 }
@@ -77,8 +76,6 @@ export const hasEntries = (bill: Billing) =>
 
 /** Begins the next entry of a kind; party and warehouse stay. */
 export const clearForm = (bill: Billing, name: keyof Forms) => {
-  // What follows a linked return takes back any goods.
-  if (name === 'saleReturn' || name === 'purchaseReturn') bill.relation = false
   const { [name]: form, pageItem } = bill.forms
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
   if (name === 'otherIncome' || name === 'otherExpense' || name === 'pageItem') bill.forms[name].OperatorID = form.OperatorID

@@ -65,7 +65,7 @@ const takeCustomer = (bill: Billing, customer = storage.take('guestInfo'), keeps
   if (isOther) salePayment.RequestID = newRequestID()
   forgetDebts(salePayment, customer.CustomerID)
   // Goods come back at the price they were sold for, and what was promised to a customer stays.
-  const priced = customerEntries.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.relation : form !== 'pageItem' || isOther))
+  const priced = customerEntries.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.forms[form].returnable : form !== 'pageItem' || isOther))
   for (const entry of customerEntries) {
     const form = bill.forms[entry.form]
     if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })

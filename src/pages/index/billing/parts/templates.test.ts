@@ -8,6 +8,8 @@ test('what is called up is a document of its own, which settles and takes back n
   const payment = { ...newSettleForm(), totalAmount: 80, debtParty: 3, relevanceOrderList: [{ OrderID: 1, partyID: 3, name: '瓷厂', selected: true, debtOrderDate: '', OrderSum: 80, OrderDebtSum: 80 }] }
   expect(JSON.parse(keptForm(payment, supplier, accounts))).toEqual({ buttonAccount: 4, date: payment.date, OperatorID: 0, totalAmount: 80, Remarks: '', party: { SupplierID: 3, SupplierName: '瓷厂' } })
 
-  const kept = JSON.parse(keptForm({ ...newGoodsForm(), SalesOrderID: 7, PurchaseExpressFeeID: 8 }, supplier, accounts))
-  for (const own of ['RequestID', 'SalesOrderID', 'PurchaseExpressFeeID']) expect(kept).not.toHaveProperty(own)
+  const returnable = { Lines: [], TotalPrice: 9, TotalPriceFinal: 9, Fees: 0, Pay: 0, CardPay: 9, PointPay: 0, PointTransPrice: 0, Point: 0 }
+  const kept = JSON.parse(keptForm({ ...newGoodsForm(), SalesOrderID: 7, PurchaseExpressFeeID: 8, returnable, amountReceivable: 9, memberDebit: 9 }, supplier, accounts))
+  for (const own of ['RequestID', 'SalesOrderID', 'PurchaseExpressFeeID', 'returnable']) expect(kept).not.toHaveProperty(own)
+  expect(kept).toMatchObject({ memberDebit: 0, realIncome: 9 })
 })

@@ -1,5 +1,6 @@
 import type { Reply } from '#model/reply.ts'
 import type { DocumentTemplateType } from '#model/template.ts'
+import { settled } from '#src/app/document/amounts.ts'
 import { goodsTemplates, newTemplate } from '#src/app/document/templates.ts'
 import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { storePictures } from '#src/app/pictures.ts'
@@ -41,14 +42,19 @@ type Accounts = Pick<Billing, 'buttonAccount' | 'purchaseExpress'>
 /** What a template holds of a form. */
 export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party } & Partial<Accounts>
 
+/** A return without the document from which it started gives all back in money. */
+const withoutSource = (form: Forms[keyof Forms]) => 'returnable' in form && form.returnable
+  ? settled({ ...form, returnable: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 }, { isReturn: true, defaultReceive: false })
+  : form
+
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
 export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, { buttonAccount, purchaseExpress }: Accounts) => JSON.stringify({
-  ...form,
+  ...withoutSource(form),
   buttonAccount,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: party && named(party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  RequestID: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, returnable: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  RequestID: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
 })
 
 export const keepTemplate = async (bill: Billing, entry: Entry, name: string): Promise<Reply> => {

@@ -45,7 +45,5 @@ export interface Billing {
   purchaseExpress: Freight
   defaultReceive: boolean
   memberSetting?: MemberSetting
-  /** The return takes back goods of one document. */
-  relation: boolean
   forms: Forms
 }
