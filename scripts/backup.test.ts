@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
@@ -16,6 +16,11 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   mkdirSync(join(folder, 'uploadfile/202612'))
   writeFileSync(join(folder, 'uploadfile/202612/picture.jpg'), 'picture')
 
+  // One that was killed long ago left its copy.
+  const rest = join(folder, 'backup-1.db')
+  writeFileSync(rest, 'books')
+  utimesSync(rest, 0, 0)
+
   const sale = { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: 1, Amount: 0.01, TotalPriceFinal: 5 }] }
   let selling = true
   const replies = new Set<number>()
@@ -26,6 +31,7 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   const backup = spawn(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder }, stdio: 'inherit' })
   expect(await once(backup, 'exit')).toEqual([0, null])
   selling = false
+  expect(existsSync(rest)).toBe(false)
   await Promise.all(phones)
   expect([...replies]).toEqual([201])
 
