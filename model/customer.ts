@@ -8,6 +8,9 @@ export const WalkInWholesaleCustomerID = 2
 /** The price class: 0 retail, 1 wholesale, 2 agent. */
 export type CustomerType = 0 | 1 | 2
 
+/** Which price of the goods each kind of customer pays. */
+export const listPrices = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof Product>
+
 /** 0 is no member, 1 to 3 are the levels. */
 export type MemberLevel = 0 | 1 | 2 | 3
 

@@ -2,6 +2,7 @@ import '#src/runtime/olderPhones.ts'
 import { createApp } from 'vue'
 import App from '#src/App.vue'
 import { initLanguage } from '#src/app/language.ts'
+import { showStoredStore } from '#src/app/account/loginInfo.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { startOffline } from '#src/runtime/offline.ts'
@@ -17,6 +18,7 @@ declare global {
 // iPhones show what is pressed only where somebody listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
 followUpdates()
+showStoredStore()
 followKeyboard()
 followHandScanner()
 await initLanguage()

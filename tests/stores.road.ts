@@ -149,6 +149,20 @@ test('a switch whose answer gets lost leaves the phone in its store, and nothing
   await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
 })
 
+test('what is entered in one tab stays out of the store that another tab has gone on to', async () => {
+  const first = await store.phone('/pages/goods/crud/add', store.signIn(store.owner.userId))
+  const { tap, field } = hands(first)
+  await field('货品名称').fill('一店的货')
+  const second = await first.context().newPage()
+  await second.goto(`${road.url}/#${home}`)
+  await hands(second).tap('切换门店')
+  await hands(second).tap('晨光二店')
+  await second.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await tap('保存')
+  await hears(first, '门店已切换，请重新选择门店')
+  expect(road.db.all("select StoreID from product where ProductName = '一店的货'")).toEqual([])
+})
+
 test('erasing a store\'s data takes its owner\'s proof and leaves a store that sells at once, with its staff', async () => {
   road.db.update('user', { DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
   const staff = () => road.db.all('select UserID, RoleID from storeuser where StoreID = ?', store.StoreID)

@@ -74,6 +74,10 @@ test('sales change the quotes of their customer only where the store wants it', 
   expect(await api('GET', '/storesetting/autoupoffer/1')).toEqual({ ret: 204, Data: 1 })
   await sell(7)
   expect(await prices()).toEqual({ cup: 7 })
+  // Whoever pays what everybody pays was promised nothing: the next price list holds for him too.
+  await sell(9)
+  expect(await prices()).toEqual({})
+  await sell(7)
   await api('GET', '/storesetting/autoupoffer/0')
   await sell(6)
   expect(await prices()).toEqual({ cup: 7 })

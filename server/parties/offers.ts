@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import { WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
+import { listPrices, WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type CustomerType, type QuotedProduct } from '#model/customer.ts'
 import { folded } from '#model/folding.ts'
+import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
@@ -10,7 +11,7 @@ import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { operatorSeen, seenCustomer } from '#server/parties/customers.ts'
+import { customerOf, operatorSeen, seenCustomer } from '#server/parties/customers.ts'
 
 /**
  * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
@@ -46,6 +47,9 @@ const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, Wholes
 const add = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
   keepRecord(call, 'customeroffer', { OfferID: 0 }, { ...quote, OperatorID: call.UserID, Created: stamp(call.now) })
 
+const removeQuote = ({ db, StoreID }: Call, TargetID: number, ProductID: number) =>
+  db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ?', StoreID, TargetID, ProductID)
+
 const addOne = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
   if (quote.TargetID <= WalkInWholesaleCustomerID) refuse('请选择客户')
   seenCustomer(call, quote.TargetID)
@@ -59,15 +63,37 @@ const addSent = (call: Call, offers: readonly z.infer<typeof sent>[]) => {
   return offers.map(offer => addOne(call, offer))
 }
 
-/** Takes over the prices of a new sale as the customer's quotes, where the store wants that. */
-export const followPrices = (call: Call, CustomerID: number, lines: readonly { ProductID: number, Price: number }[]) => {
+/** Whose goods a sale holds. A reservation knows retail and wholesale prices only. */
+interface Buyer {
+  CustomerID: number
+  isReserved: boolean
+}
+
+/** What goods cost everybody of a kind. */
+const listPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType) => {
+  const price = db.get<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>(
+    'select RetailPrice, WholesalePrice, AgentPrice from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
+  return price && (price[listPrices[type]] || price.RetailPrice)
+}
+
+/**
+ * Takes over the prices of a new sale as the customer's quotes, where the store wants that. The list price is no promise:
+ * whoever pays it goes on paying what everybody of his kind does.
+ */
+export const followPrices = (call: Call, { CustomerID, isReserved }: Buyer, lines: readonly { ProductID: number, Price: number }[]) => {
   const { db, StoreID } = call
   if (CustomerID <= WalkInWholesaleCustomerID || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
   takeBack(call, 'customeroffer')
+  const { CustomerType } = customerOf(call, CustomerID)
+  const ownType = isReserved && CustomerType ? 1 : CustomerType
   const known = new Map(db.all<OfferRow>(current('TargetID = ?2'), StoreID, CustomerID).map(({ ProductID, WholesalePrice }) => [ProductID, WholesalePrice]))
-  for (const { ProductID, Price } of lines) {
-    if (Price > 0 && known.get(ProductID) !== Price) add(call, { ProductID, TargetID: CustomerID, WholesalePrice: Price, Desc: '' })
-    known.set(ProductID, Price)
+  // What stands there for nothing is a gift.
+  const billed = new Map(lines.filter(({ Price }) => Price > 0).map(({ ProductID, Price }) => [ProductID, Price]))
+  for (const [ProductID, Price] of billed) {
+    // Once others on a bill were quoted, it stands at wholesale.
+    const isMoved = lines.some(line => line.ProductID !== ProductID && known.get(line.ProductID))
+    if ([ownType, ...isMoved ? [1] as const : []].some(type => Price === listPrice(call, ProductID, type))) removeQuote(call, CustomerID, ProductID)
+    else if (known.get(ProductID) !== Price) add(call, { ProductID, TargetID: CustomerID, WholesalePrice: Price, Desc: '' })
   }
 }
 

@@ -98,7 +98,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) followDelivery(call, ReserveOrderID)
-  if (!before || call.entry?.before.length) followPrices(call, order.CustomerID, lines)
+  if (!before || call.entry?.before.length) followPrices(call, { CustomerID: order.CustomerID, isReserved: ReserveOrderID !== 0 }, lines)
 }
 
 /** Returns come with their quantities and points under either sign and are kept under the positive one. */

@@ -34,9 +34,6 @@ const phoneSecret = () => {
   return phone
 }
 
-/** The store that the phone shows. */
-const store = () => storage.get('loginInfo')?.StoreID
-
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
 /** The sign-ins that ended so far: what was asked during one of them is not told of again. */
@@ -107,7 +104,7 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   const own = idIn(`${method} ${path}`)
   const id = unanswered.get(what) ?? own
   unanswered.set(what, id)
-  const answer = await request({ method, url, body, id, phone: phoneSecret(), store: store() })
+  const answer = await request({ method, url, body, id, phone: phoneSecret(), store: DataConfig.StoreID })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) unanswered.clear()
   else if (ret) unanswered.delete(what)
@@ -120,7 +117,7 @@ const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
     ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), store: store() }), {
+    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), store: DataConfig.StoreID }), {
       signedIn,
       // The store's settings tell of an ended sign-in by 404.
       expired: path.startsWith('/storesetting') ? [401, 404] : [401],

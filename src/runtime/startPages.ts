@@ -40,18 +40,18 @@ const sessionKey = 'vantrel.pages'
 const withoutPictures = (_key: string, value: unknown) =>
   Array.isArray(value) ? value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:')) : value
 
-const remember = () => {
+const remember = (store: number) => {
   const saved: SavedPage[] = stack.map(page => ({
     url: page.url,
     title: page.title,
     saved: page.kept.size ? Object.fromEntries(page.kept) : page.saved,
   }))
-  const store = (pages: SavedPage[], replacer?: typeof withoutPictures) => JSON.stringify({ build, pages }, replacer)
+  const text = (pages: SavedPage[], replacer?: typeof withoutPictures) => JSON.stringify({ build, store, pages }, replacer)
   // When it is more than the browser keeps, a reload starts with what was typed, at worst from the addresses alone.
-  const attempts = [() => store(saved), () => store(saved, withoutPictures), () => store(saved.map(page => ({ ...page, saved: {} })))]
-  attempts.some(text => {
+  const attempts = [() => text(saved), () => text(saved, withoutPictures), () => text(saved.map(page => ({ ...page, saved: {} })))]
+  attempts.some(attempt => {
     try {
-      sessionStorage.setItem(sessionKey, text())
+      sessionStorage.setItem(sessionKey, attempt())
       return true
     } catch {
       return false
@@ -59,7 +59,7 @@ const remember = () => {
   })
 }
 
-const remembered = (): { build?: string, pages: SavedPage[] } => {
+const remembered = (): { build?: string, store?: number, pages: SavedPage[] } => {
   try {
     return JSON.parse(sessionStorage.getItem(sessionKey) ?? '')
   } catch {
@@ -80,23 +80,27 @@ const awaitNewDay = () => {
   setTimeout(awaitNewDay, 60_000 - Date.now() % 60_000)
 }
 
-/** Opens the pages that stood open before a reload, else the one that the address names, else the entry page. */
-export const startPages = () => {
+/**
+ * Opens the pages that stood open before a reload, else the one that the address names, else the entry page.
+ * `shownStore` tells for which store they are.
+ */
+export const startPages = (shownStore: () => number) => {
   turnDay()
   const url = location.hash.slice(1)
-  const { build: lastBuild, pages: before } = remembered()
+  const { build: lastBuild, store, pages: before } = remembered()
   const depth = history.state?.depth
   if (before.length && depth === before.length - 1 && before.at(-1)?.url === url) {
-    // Another build keeps other records: its pages begin anew.
-    for (const page of before) stack.push(openPage(page.url, lastBuild === build ? page : undefined))
+    // Another build keeps other records, and what was typed for another store isn't meant for this one: pages begin anew.
+    const goOn = lastBuild === build && store === shownStore()
+    for (const page of before) stack.push(openPage(page.url, goOn ? page : undefined))
   } else {
     stack.push(openPage(url || entryPage))
     browserHistory.replace(0, stack[0]?.url ?? '')
   }
   browserHistory.listen(personMoved)
-  addEventListener('pagehide', remember)
+  addEventListener('pagehide', () => remember(shownStore()))
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) remember()
+    if (document.hidden) remember(shownStore())
     else freshen()
   })
   addEventListener('online', freshen)

@@ -1,4 +1,5 @@
 import type { User } from '#model/user.ts'
+import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { isDone, type Ask } from '#src/app/entry.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -20,7 +21,7 @@ export const createFirstStore = async (ShopName: string, IndustryID: number, ask
   const user = storage.get('loginInfo')
   if (!isDone(reply) || !reply.Data || !user) return { reply }
   const owner: User = { ...user, StoreID: reply.Data.ReturnResult, ShopName, Role: 1 }
-  storage.set('loginInfo', owner)
+  keepLoginInfo(owner)
   storage.set('referrerId', 0)
   storage.set('referrerStoreId', 0)
   return { reply, owner }

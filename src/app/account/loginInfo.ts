@@ -1,7 +1,17 @@
 import { shallowRef } from 'vue'
 import type { User } from '#model/user.ts'
+import { DataConfig } from '#src/datas/dataConfig.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+
+/** This tab begins in the store that the phone was in last. */
+export const showStoredStore = () => { DataConfig.StoreID = storage.get('loginInfo')?.StoreID ?? 0 }
+
+/** Who works here from now on, and in which store. */
+export const keepLoginInfo = (user: User) => {
+  storage.set('loginInfo', user)
+  DataConfig.StoreID = user.StoreID
+}
 
 /** Writes down what has changed of the person who is signed in. */
 export const patchLoginInfo = (changes: Partial<User>) => {

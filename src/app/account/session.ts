@@ -31,7 +31,7 @@ export const clearStorage = (user: User) => {
   const samePerson = user.Mobile === storage.get('Mobile')
   const sameStore = samePerson && user.StoreID === storage.get('loginInfo')?.StoreID
   storage.keepOnly([...ofPhone, ...samePerson ? ofPerson : [], ...sameStore ? ofStore : []])
-  if (!sameStore) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
+  if (!sameStore || user.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })
 }
 
 /** The password that this phone remembers has ended. */
@@ -42,6 +42,7 @@ export const forgetPassword = async () => {
 
 export const logout = () => {
   storage.set('autoLogin', false)
+  DataConfig.StoreID = 0
   storage.remove('token', 'loginInfo', 'userId', 'storeRoleID', 'unitList', 'loginCheckAgree', 'settleAccountList', 'periodFigures', 'guestInfo')
 }
 

@@ -1,5 +1,6 @@
 import type { StoreListRow } from '#model/store.ts'
 import type { User } from '#model/user.ts'
+import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { keepRights, updataRolejudge } from '#src/app/rights.ts'
@@ -20,7 +21,7 @@ import { txt } from '#src/utils/written.ts'
 
 /** Who works here, in the store that the record names. Whoever came through WeChat has a name there. */
 const keepUser = (user: User) => {
-  storage.set('loginInfo', { ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
+  keepLoginInfo({ ...user, WxNickName: user.WxNickName || (user.WxAppOpenID && user.UserName) })
   storage.set('userId', user.UserID)
   storage.set('Mobile', user.Mobile)
 }

@@ -1,4 +1,4 @@
-import type { CustomerOffer, CustomerType } from '#model/customer.ts'
+import { listPrices, type CustomerOffer } from '#model/customer.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -35,8 +35,6 @@ export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): B
 /** What goods are bought for, as far as it is known. */
 export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
 
-const priceFields = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof CartLine>
-
 const isTyped = ({ PriceType }: CartLine) => PriceType === 1
 
 /** What a customer was promised for one goods. */
@@ -64,7 +62,7 @@ const offersByGoods = (offers: readonly Quote[]) => new Map(offers.map(offer => 
 export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly Quote[] = []) => {
   const byGoods = offersByGoods(offers)
   const isQuoted = lines.some(({ ProductID }) => quoteOf(byGoods.get(ProductID)))
-  const field = isQuoted ? 'WholesalePrice' : priceFields[CustomerType]
+  const field = isQuoted ? 'WholesalePrice' : listPrices[CustomerType]
   return lines.map(line => {
     const quoted = withQuote(line, byGoods.get(line.ProductID))
     return isTyped(line) ? quoted : withMoney({ ...quoted, price: quoted[field] || quoted.RetailPrice || line.price })
