@@ -10,11 +10,12 @@ const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] =
   [-5, ['productcheckstockdetail']],
   [-6, ['scraporder']],
   [-7, ['offermodelproduct']],
-  [-8, ['salesmodelproduct', 'ordermodelproduct']],
+  [-8, ['salesmodelproduct']],
   [-9, ['offerproduct']],
   [-10, ['offerorderproduct']],
   [-11, ['reserveorderproduct']],
   [-12, ['stocktransferitem', 'stockinoutitem']],
+  [-13, ['ordermodelproduct']],
 ]
 
 const other = -99

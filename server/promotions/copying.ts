@@ -10,24 +10,25 @@ type Shown = Pick<Product, 'BarCode' | 'ImageList' | 'Introduce'>
 
 /**
  * Takes the goods of an offer into the caller's own catalogue, each of them once: what the offer shows of them,
- * and as purchase price the one that was offered. 203 says that all of them were taken before.
+ * and as purchase price the one that was offered. Goods whose bar code the store has are there already; 203 says that all were.
  */
 export const copyGoods = (call: Call, ID: number) => {
   const { db, StoreID } = call
   const { StoreID: sender, IsCopy, lines } = offeredUnder(db, ID)
   if (!IsCopy || sender === StoreID) refuse('您没有复制权限')
-  const isNew = lines.filter(({ ProductID }) => !db.get('select 1 from product where StoreID = ? and CopiedFrom = ?', StoreID, ProductID))
   const copyPictures = copyingPictures(call)
-  for (const { ProductID, ProductName, Spec, Image, OfferPrice, unitName } of isNew) {
+  let copied = 0
+  for (const { ProductID, ProductName, Spec, Image, OfferPrice, unitName } of lines) {
     const goods = db.get<Shown>('select BarCode, ImageList, Introduce from product where ProductID = ?', ProductID) ?? refuse('该推广已结束', 404)
-    const isTaken = goods.BarCode && db.get('select 1 from product where StoreID = ? and BarCode = ?', StoreID, goods.BarCode)
+    if (db.get("select 1 from product where StoreID = ? and (CopiedFrom = ? or BarCode <> '' and BarCode = ?)", StoreID, ProductID, goods.BarCode)) continue
     addProduct(call, {
-      CopiedFrom: ProductID, ProductName, Spec, BarCode: isTaken ? '' : goods.BarCode,
+      CopiedFrom: ProductID, ProductName, Spec, BarCode: goods.BarCode,
       ProductPic: copyPictures(Image), ImageList: copyPictures(goods.ImageList ?? ''), Introduce: goods.Introduce ?? '',
       UnitID: unitName ? unitNamed({ db, StoreID }, unitName) : 0, PurchaseCost: OfferPrice,
       Code: '', ProductNumber: '', Description: '', ProductTypeID: 0, BrandID: 0, SupplierID: 0, WarehouseID: 0, Amount: 0,
       UnitCost: 0, WholesalePrice: 0, RetailPrice: 0, AgentPrice: 0, MinStock: 0, MaxStock: 0, IsZeroStock: 0, Status: 1, IsMaterial: 1,
     })
+    copied++
   }
-  return { ret: isNew.length ? 201 : 203 }
+  return { ret: copied ? 201 : 203 }
 }

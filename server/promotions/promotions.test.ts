@@ -81,8 +81,10 @@ test('goods of another store show their introduction once they were offered, and
 
 test('goods are copied once, at the offered price, where the sender allows it', async () => {
   const copy = async (ID: number, by = customer) => (await by('POST', `/generalize/offer/product/get/${ID}`, {})).ret
-  const ID = await offer({}, [{ ...line, Image: '' }, { ...line, Image: '', ProductID: service, ProductName: '送货上门' }])
+  const cola = (await api<number>('POST', '/product', { ProductName: '可乐', BarCode: '6928804011142' })).Data
+  await customer('POST', '/product', { ProductName: '可口可乐', BarCode: '6928804011142' })
+  const ID = await offer({}, [line, { ...line, OfferPrice: 8 }, { ...line, ProductID: service, ProductName: '送货上门' }, { ...line, ProductID: cola }].map(offered => ({ ...offered, Image: '' })))
   expect([await copy(await offer({ IsCopy: false })), await copy(ID, api)]).toEqual([-1, -1])
   expect([await copy(ID), await copy(ID)]).toEqual([201, 203])
-  expect((await customer<Product[]>('GET', '/products')).Data).toMatchObject([{ ProductName: '送货上门' }, { ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 9, RetailPrice: 0 }])
+  expect((await customer<Product[]>('GET', '/products')).Data).toMatchObject([{ ProductName: '送货上门' }, { ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 9, RetailPrice: 0 }, { ProductName: '可口可乐' }])
 })

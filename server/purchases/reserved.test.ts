@@ -1,22 +1,39 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrder } from '#model/purchase.ts'
+import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
-test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
+const shops = async () => {
   const { api, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
   const buyerOwner = addUser(db, { UserName: '赵老板' })
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' }, storeSeeds)
   const buy = signIn(buyerOwner, buyer)
   const customer = (await api('POST', '/customer', { Name: '街角茶馆', CustomerStoreID: buyer })).Data
-  await api('POST', '/sales/reserveorder', {
-    ReserveOrder: { CustomerID: customer, EarnestMoney: 30, SettleAccountID: cash, TotalPriceFinal: 100, OrderDate: '2024-05-01 10:00:00' },
-    ReserveOrderProducts: [{ ProductID: goods, Amount: 10, Price: 10, TotalPrice: 100 }],
-  })
+  const reserve = async (ProductID: number | undefined, Amount: number, Price: number, EarnestMoney = 0) => (await api<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, TotalPriceFinal: Amount * Price, OrderDate: '2024-05-01 10:00:00', DeliveryDate: '2024-05-03 10:00:00' },
+    ReserveOrderProducts: [{ ProductID, Amount, Price, TotalPrice: Amount * Price }],
+  })).Data ?? 0
+  /** Delivers some of the goods, at a rate, and takes money for them. */
+  const deliver = async (ReserveOrderID: number, Amount: number, Price: number, Pay: number, rate = 1) => (await api<number>('POST', '/salesorderinfo', {
+    SalesOrder: {
+      CustomerID: customer, ReserveOrderID, SettleAccountID: cash, Pay, OrderDate: '2024-05-06 09:00:00', TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate,
+    },
+    SaleOrderProducts: [{ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate }],
+    SalesOtherIncomeExpend: null,
+  })).Data ?? 0
   const listed = async (asked = {}) => (await buy<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { IsArrival: -1, Page: 1, PageSize: 20, ...asked })).Data
     ?.map(({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }) => ({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }))
+  const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', { ReserveOrder: { OrderID, StoreID: seller, Version } })
+  const balances = () => db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account, ItemID', buyer)
+  return { api, buy, db, seller, buyer, goods, reserve, deliver, listed, arrive, balances }
+}
+
+test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
+  const { api, buy, seller, buyer, goods, reserve, listed, arrive, balances } = await shops()
+  await reserve(goods, 10, 10, 30)
   // Whoever has taken a supplier's name is still a stranger: his reservation is nobody's purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
   expect(await listed()).toEqual([])
@@ -24,17 +41,75 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
   expect(await listed({ IsArrival: 1 })).toEqual([])
 
-  const arrive = () => buy('POST', '/salesreserveordertopurchaseorder', { ReserveOrder: { OrderID: 1, StoreID: seller } })
-  expect(await arrive()).toMatchObject({ ret: -1, Data: '本店还没有货品“茶杯”，请先新建' })
+  expect(await arrive(1)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
-  expect(await buy('DELETE', `/sales/reserveorder/1/${seller}`)).toMatchObject({ ret: 205 })
-  expect([await arrive(), await arrive()]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
+  expect(await buy('DELETE', `/sales/reserveorder/1/${seller}`)).toMatchObject({ ret: -1, Data: '该订单已付订金，请联系供应商取消' })
+  expect([await arrive(1), await arrive(1)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: buyer, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 0 }])
-  expect(db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account', buyer))
-    .toMatchObject([{ Account: 'account', Amount: -30 }, { Account: 'stock', ItemID: own, Amount: 10 }, { Account: 'supplier', ItemID: supplier, Amount: 70 }])
+  expect(balances()).toMatchObject([{ Account: 'account', Amount: -30 }, { Account: 'stock', ItemID: own, Amount: 10 }, { Account: 'supplier', ItemID: supplier, Amount: 70 }])
+
+  // The supplier owes all of it now: he neither changes nor deletes it.
+  const order = (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
+  expect(await api('POST', '/sales/reserveorder/v2', { ...order, ReserveOrder: { ...order?.ReserveOrder, EarnestMoney: 0, IsUpdate: 1 } })).toMatchObject({ ret: -1, Data: taken })
+  expect(await api('DELETE', '/sales/reserveorder/1')).toMatchObject({ ret: -1, Data: taken })
 
   // Once the purchase is deleted, the reservation waits again.
   expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect(await listed()).toMatchObject([{ StoreID: seller, IsReserveOrder: 1 }])
-  expect((await arrive()).ret).toBe(201)
+  expect((await arrive(1)).ret).toBe(201)
+})
+
+const taken = '客户已将该订单转为采购单，不能修改或删除'
+
+test('each delivery of a supplier\'s store is taken in once, with its goods, its rate and what was paid for it', async () => {
+  const { api, buy, seller, goods, reserve, deliver, listed, arrive, balances } = await shops()
+  const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
+  const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
+  const order = await reserve(goods, 10, 40, 100)
+  const shown = async () => (await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data
+  const before = await shown()
+  const sale = await deliver(order, 8, 40, 150, 0.9)
+  expect((await arrive(order, before?.ReserveOrder.Version)).ret).toBe(-409)
+  expect(await shown()).toMatchObject({ ReserveOrder: { TotalPriceFinal: 288, EarnestMoney: 250, OrderDate: '2024-05-06T09:00:00' }, ReserveOrderProducts: [{ Amount: 8, Price: 40 }] })
+  expect(await listed()).toMatchObject([{ TotalPriceFinal: 288, IsReserveOrder: 1 }])
+  const { ret, Data: purchase } = await arrive(order)
+  expect(ret).toBe(201)
+  expect(balances()).toMatchObject([{ Account: 'account', Amount: -250 }, { Account: 'stock', ItemID: own, Amount: 8 }, { Account: 'supplier', ItemID: supplier, Amount: 38 }])
+
+  // The other two stay in the list until they come.
+  expect(await listed()).toMatchObject([{ IsReserveOrder: 0 }, { TotalPriceFinal: 80, IsReserveOrder: 1 }])
+  expect(await arrive(order)).toMatchObject({ ret: -1, Data: '供应商还没有发货，发货后才能入库' })
+  const remove = () => api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
+  expect(await remove()).toMatchObject({ ret: -1, Data: '客户已将该单据转为采购单，不能删除' })
+  await deliver(order, 2, 40, 80)
+  expect((await arrive(order)).ret).toBe(201)
+  expect(await listed()).toMatchObject([{ TotalPriceFinal: 80, IsReserveOrder: 0 }, { TotalPriceFinal: 288, IsReserveOrder: 0 }])
+
+  expect((await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: purchase } })).ret).toBe(200)
+  expect(await listed()).toMatchObject([{ IsReserveOrder: 0 }, { TotalPriceFinal: 288, IsReserveOrder: 1 }])
+  expect((await remove()).ret).toBe(200)
+})
+
+test('goods from a supplier are the ones that were copied from his, or have their code or name, in the same size and unit', async () => {
+  const { api, buy, db, buyer, reserve, arrive } = await shops()
+  await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+  const add = async (as: typeof api, goods: object) => (await as<number>('POST', '/product', { ProductName: '花生油', Status: 1, ...goods })).Data ?? 0
+  const small = await add(api, { Spec: '1.8L', BarCode: '6901', UnitID: 1 })
+  const unit = db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", buyer)?.UnitID
+  const box = db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '箱'", buyer)?.UnitID
+  await add(buy, { Spec: '5L', UnitID: unit })
+  await add(buy, { Spec: '1.8L', BarCode: '6901', UnitID: box })
+  const first = await reserve(small, 10, 38)
+  expect(await arrive(first)).toMatchObject({ ret: -1, Values: ['花生油', '1.8L', '个'] })
+  const [named, alike] = [await add(buy, { Spec: '1.8L', UnitID: unit }), await add(buy, { ProductName: '花生油', UnitID: unit })]
+  expect(await arrive(first)).toMatchObject({ ret: -1, Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改' })
+  await buy('DELETE', `/product/${alike}`)
+  const got = async () => {
+    const { Data: OrderID } = await arrive(await reserve(small, 1, 38))
+    return db.get<{ ProductID: number }>('select ProductID from purchaseorderproduct where StoreID = ? and OrderID = ?', buyer, OrderID ?? 0)?.ProductID
+  }
+  expect(await got()).toBe(named)
+  const copy = await add(buy, { ProductName: '鲁花花生油', UnitID: unit })
+  db.update('product', { CopiedFrom: small }, { ProductID: copy })
+  expect(await got()).toBe(copy)
 })

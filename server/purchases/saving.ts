@@ -52,6 +52,8 @@ export const removePurchase = (call: Call, OrderID: number, Version: number) => 
   checkNothingReturned(call, purchaseBack, OrderID)
   removeOrder(call, purchase, OrderID)
   removeFreight(call, OrderID)
-  // A supplier's reservation that it was made from waits again.
-  call.db.run('update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID = ? and CustomerID in (select CustomerID from customer where CustomerStoreID = ?)', OrderID, call.StoreID)
+  // A supplier's reservation or deliveries that it was made of wait again.
+  for (const [table, made] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
+    call.db.run(`update ${table} set ${made} = 0 where ${made} = ? and CustomerID in (select CustomerID from customer where CustomerStoreID = ?)`, OrderID, call.StoreID)
+  }
 }

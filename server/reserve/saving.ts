@@ -28,6 +28,11 @@ export const sentReservation = z.object({
 
 type SentLine = z.infer<typeof sentLine>
 type SentReservation = z.infer<typeof sentReservation>
+/** A reservation as it is stored: with the purchase that its customer's own store has made of the whole order. */
+interface ReservedRow extends ReserveOrder {
+  PurchaseOrderID: number
+}
+
 type KnownLine = Pick<ReserveOrderProduct, 'Amount'> & { SendedAmount: number }
 
 /** A deposit is money in an account; goods and debts follow with the deliveries. */
@@ -69,8 +74,12 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
 const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
   db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID) !== undefined
 
+/** The customer's own store counts on all of it. */
+const checkNotTaken = (order?: ReservedRow) => { if (order?.PurchaseOrderID) refuse('客户已将该订单转为采购单，不能修改或删除') }
+
 export const removeReservation = (books: Books, OrderID: number) => {
   const { db, StoreID } = books
+  checkNotTaken(db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID))
   if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
   for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   unbook(books, 'XSDD', OrderID)
@@ -80,7 +89,8 @@ export const removeReservation = (books: Books, OrderID: number) => {
 export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { IsUpdate: _, Version: _seen, ...order }, ReserveOrderProducts, RequestID }: SentReservation) => {
   const { db, StoreID } = call
   const key = { StoreID, OrderID }
-  const before = db.get<ReserveOrder>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  const before = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  checkNotTaken(before)
   const linesBefore = db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   if (ReserveOrderProducts.some(({ Amount, Price, TotalPrice }) => Math.min(Amount, Price, TotalPrice) < 0)) refuse('数量和金额不能小于零')
   const lines = reservedLines(call, OrderID, ReserveOrderProducts, linesBefore)

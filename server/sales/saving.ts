@@ -127,8 +127,9 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
 }
 
 export const removeSale = (call: Call, OrderID: number, Version: number) => {
-  const { SettledBy, ReserveOrderID } = knownOrder<SaleRow>(call, sale, OrderID, Version)
+  const { SettledBy, ReserveOrderID, CustomerPurchaseID } = knownOrder<SaleRow>(call, sale, OrderID, Version)
   if (SettledBy) refuse('不能删除已被关联的销售单')
+  if (CustomerPurchaseID) refuse('客户已将该单据转为采购单，不能删除')
   checkNothingReturned(call, saleBack, OrderID)
   removeOrder(call, sale, OrderID)
   keepExtraFees(call, OrderID, undefined)

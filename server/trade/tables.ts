@@ -82,7 +82,9 @@ const soldLines = (table: string) => lines(
 )
 
 export const tradeTables = [
-  orders('salesorder', 'CustomerID', ofCustomer, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
+  // A delivery knows the purchase that its customer's own store has made of it.
+  orders('salesorder', 'CustomerID', `${ofCustomer},
+    CustomerPurchaseID integer not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
   orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', `${ofSupplier},
@@ -93,5 +95,6 @@ export const tradeTables = [
   create index if not exists salesreturnorderSale on salesreturnorder (StoreID, SalesOrderID) where SalesOrderID > 0;
   create index if not exists purchasereturnorderPurchase on purchasereturnorder (StoreID, PurchaseOrderID) where PurchaseOrderID > 0;
   create index if not exists salesorderReserved on salesorder (StoreID, ReserveOrderID) where ReserveOrderID > 0;
+  create index if not exists salesorderTaken on salesorder (CustomerPurchaseID) where CustomerPurchaseID > 0;
   create index if not exists purchaseorderSettled on purchaseorder (StoreID, SettledBy) where SettledBy > 0;`,
 ].join('')

@@ -28,6 +28,7 @@ const businesses: Partial<Record<number, { name: string, open: (goods: Product) 
   [-9]: { name: '推广报价业务', open: opening(documents, 4) },
   [-10]: { name: '推广订单业务', open: opening(documents, 4) },
   [-11]: { name: '预订单业务', open: opening('/pages/index/orderList/orderList', 3) },
+  [-13]: { name: '预订单模板业务', open: opening(templates, 2) },
   [-12]: { name: '出入库业务', open: () => navigateTo('/pages/warehouse/warehouseDetail/warehouseDetail') },
 })
 

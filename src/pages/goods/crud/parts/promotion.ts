@@ -1,5 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { Generalize, PriceType } from '#model/promotion.ts'
+import { priceOfKind } from '#src/app/offers/promotions.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What customers read of goods that are promoted. */
@@ -23,12 +24,11 @@ export interface PromotionForm {
   isKnown: boolean
 }
 
-/** Goods that were promoted before start from their last promotion. */
+/** Goods that were promoted before start from their last promotion, at the prices that they have today. Only an offered price that was typed comes back. */
 export const promotionForm = (goods: Product, last?: Generalize): PromotionForm => {
-  const { RetailPrice: price, Introduce = '' } = goods
-  const { ProductName, Spec, SalePrice, OfferPrice, OfferCount, PriceType } = last ?? { ...goods, SalePrice: price, OfferPrice: price, OfferCount: 1, PriceType: 2 }
-  const card = { ProductName, Spec, SalePrice, Introduce }
-  return { card, amend: { ...card }, OfferPrice, OfferCount, PriceType, IsCopy: true, isKnown: last !== undefined }
+  const { ProductName, Spec, OfferPrice, OfferCount, PriceType } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
+  const card = { ProductName, Spec, SalePrice: goods.RetailPrice || last?.SalePrice || 0, Introduce: goods.Introduce ?? '' }
+  return { card, amend: { ...card }, OfferPrice: PriceType === 1 ? OfferPrice : priceOfKind(goods, PriceType), OfferCount, PriceType, IsCopy: true, isKnown: last !== undefined }
 }
 
 export const picturesOf = ({ ImageList, ProductPic }: Product) => (ImageList || ProductPic).split(';').filter(Boolean)

@@ -25,5 +25,5 @@ export const readReserved = async (orderID: number, storeID: number): Promise<Re
   // Whoever takes the goods in is their buyer.
   const OperatorID = storage.get('loginInfo')?.UserID ?? 0
   const form = enteredForm({ ...order, OperatorID, WarehouseID: 0, Pay: order.EarnestMoney }, items)
-  return { ret: 200, Data: { stored, saleShipment: { ...form, amountReceivable: order.TotalPrice, PurchaseExpressFeePrice: freight.Pay } } }
+  return { ret: 200, Data: { stored, saleShipment: { ...form, amountReceivable: order.TotalPriceFinal, PurchaseExpressFeePrice: freight.Pay } } }
 }

@@ -33,6 +33,8 @@ test('an entry replaces the line with its price and specification, else it is a 
   expect(lines).toMatchObject([{ count: 5, Description: '冰的' }])
   expect(shape(withEntry(lines, water(1, 0), prices))).toEqual([[7, 5, 1.5], [7, 1, 0]])
   expect(withEntry(lines, water(1, 1.5, { Spec: '大瓶' }), prices)).toHaveLength(2)
+  // Nobody is offered the same at two prices.
+  expect(withEntry(lines, water(100, 1.2, { Spec: '大瓶' }), { ...prices, isOffer: true })).toMatchObject([{ count: 100, price: 1.2, Spec: '大瓶' }])
 })
 
 test.each([

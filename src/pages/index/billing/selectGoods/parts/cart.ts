@@ -56,14 +56,17 @@ export const summaryOf = (lines: readonly CartLine[]): CartSummary => ({
   money: twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count)))),
 })
 
-const isLineOf = (line: CartLine, goods: CartLine, { countsOnly }: Pick<Mode, 'countsOnly'>) =>
-  line.ProductID === goods.ProductID && (countsOnly || Number(line.price) === goods.price)
+/** Where goods stand in the cart once, whatever they cost. */
+type Single = Pick<Mode, 'countsOnly'> & Partial<Pick<Mode, 'isOffer'>>
+
+const isLineOf = (line: CartLine, goods: CartLine, { countsOnly, isOffer }: Single) =>
+  line.ProductID === goods.ProductID && (countsOnly || isOffer || Number(line.price) === goods.price)
 
 /**
  * Puts as many of the goods into the cart as `count` says: the line at their present price grows or shrinks,
  * and what it can't give comes off the others. Goods in one cart may have several prices, such as those given away.
  */
-export const withCount = (lines: CartLine[], goods: CartLine, count: number, mode: Pick<Mode, 'countsOnly'>): CartLine[] => {
+export const withCount = (lines: CartLine[], goods: CartLine, count: number, mode: Single): CartLine[] => {
   const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
   const change = sum([count, ...own.map(line => -line.count)])
   if (!change) return lines
@@ -74,12 +77,12 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 
-/** The line that an entry goes into: the one with the same price and specification. */
-export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Pick<Mode, 'countsOnly'>) =>
-  lines.find(each => isLineOf(each, entry, mode) && each.Spec === entry.Spec)
+/** The line that an entry goes into: the one with the same price and specification, in an offer the one with the same goods. */
+export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Single) =>
+  lines.find(each => isLineOf(each, entry, mode) && (mode.isOffer || each.Spec === entry.Spec))
 
-export const withEntry = (lines: CartLine[], entry: CartLine, mode: Pick<Mode, 'countsOnly'>): CartLine[] => {
+export const withEntry = (lines: CartLine[], entry: CartLine, mode: Single): CartLine[] => {
   const line = sameLine(lines, entry, mode)
-  const { count, Description, copyDesc, PriceType } = entry
-  return line ? lines.map(other => other === line ? { ...line, count, Description, copyDesc, PriceType } : other) : [...lines, entry]
+  const { count, Description, copyDesc, PriceType, price, Spec } = entry
+  return line ? lines.map(other => other === line ? { ...line, count, Description, copyDesc, PriceType, ...mode.isOffer && { price, Spec } } : other) : [...lines, entry]
 }

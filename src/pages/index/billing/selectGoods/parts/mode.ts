@@ -24,8 +24,10 @@ export interface Mode {
   takesStock: boolean
   /** Under which documents the goods were billed often. */
   often: string
-  /** The cart becomes an offer to customers. */
+  /** The cart belongs to an offer to customers: goods stand in it once, at the price that is offered. */
   isOffer: boolean
+  /** It becomes a new one. */
+  startsOffer: boolean
   /** Only quantities matter: the cart has no sum, and goods stand in it once, whatever their price. */
   countsOnly: boolean
 }
@@ -42,9 +44,9 @@ const priceKind = (column: string | undefined, from: string, isForCustomer: bool
 /** Without a cart that was handed in, goods stand at their retail price. */
 export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCart: boolean): Mode => {
   const { from = '', fromPage, type, customerid, warehouseID } = options
-  const isOffer = options.formDetail === 'true'
+  const startsOffer = options.formDetail === 'true'
   const isTransfer = fromPage === 'transfer'
-  const column = options.ischangePrice === 'true' ? '3' : hasCart || isOffer ? type : undefined
+  const column = options.ischangePrice === 'true' ? '3' : hasCart || startsOffer ? type : undefined
   const prices = priceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
   return {
     prices,
@@ -53,7 +55,8 @@ export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCa
     zero: prices === 'purchase' ? 1 : from === 'sales_sale' || isTransfer ? 2 : 0,
     takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn' || isTransfer,
     often: fromPage ?? from,
-    isOffer,
+    isOffer: startsOffer || options.offered === 'true',
+    startsOffer,
     countsOnly: !prices || options.fromSelectComponent === 'true',
   }
 }
