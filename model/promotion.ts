@@ -48,6 +48,8 @@ export interface GeneralizeOffer {
   Status: boolean
   /** Whether the receiver may copy the goods into his own list. */
   IsCopy: boolean
+  /** In the list of received offers: who sent it. */
+  ShopName?: string
   /** The offer's number. */
   CodeID?: string | number
   /** How often the offer was saved: a phone sends back the one it shows. */
@@ -80,6 +82,8 @@ export interface GeneralizeOfferOrder {
   OrderID: number
   StoreID: number
   StoreName?: string
+  /** The number of whoever ordered, for the seller. */
+  Mobile?: string
   SalesStoreID: number
   SalesStoreName: string
   GeneralizeOfferID: number

@@ -244,6 +244,9 @@ export interface SaleSlip {
   /** What the deposit of a reservation paid. */
   EarnestPay?: number
   Pay: number
+  /** The number of the receipt that paid the rest later, and how much that was; 0 = none. */
+  Receipt: number
+  ReceiptPay: number
 }
 
 export type SlipLine = Pick<SaleOrderProduct, 'ProductName' | 'ProductPic' | 'Spec' | 'Amount' | 'Price' | 'TotalPrice'> & { UnitName: string }

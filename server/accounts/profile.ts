@@ -9,6 +9,7 @@ import { done, refuse, saved } from '#server/answers.ts'
 import { removeStore } from '#server/erase.ts'
 import { int, text, textUpTo } from '#server/fields.ts'
 import { del, get, put, type Call } from '#server/http.ts'
+import { keepKnown } from '#server/parties/suppliers.ts'
 import { isUpload } from '#server/uploads/files.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
@@ -32,6 +33,7 @@ export const profileRoutes = [
     return call.db.transaction(() => {
       if (accountByMobile(call.db, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
+      keepKnown(call)
       call.db.update('user', { Mobile: NewMobile }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)
       return saved()

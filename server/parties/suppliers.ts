@@ -41,6 +41,11 @@ const checked = ({ db, StoreID }: Call, SupplierID: number, fields: z.infer<type
   return { ...fields, SupplierName, Initials, Code: fields.Code || Initials }
 }
 
+/** Whoever changes his number stays the supplier that stores know by the old one. */
+export const keepKnown = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run(`
+  update supplier set KnownUserID = UserID from user
+  where user.UserID = ? and user.Mobile <> '' and KnownUserID = 0 and user.Mobile in (supplier.Mobile, supplier.Tel)`, UserID)
+
 export const supplierRoutes = [
   get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), { right: [Right.seeSuppliers, Right.editGoods] }),
 
@@ -65,7 +70,9 @@ export const supplierRoutes = [
     const stored = supplierOf(call, SupplierID)
     const change = changeOf(sent.InitalPayables, Before?.InitalPayables)
     const supplier = { ...edited(sent, stored, Before), InitalPayables: cents(stored.InitalPayables + change) }
-    if (!call.db.update('supplier', checked(call, SupplierID, supplier), { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
+    // Another number is another person.
+    const isOther = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
+    if (!call.db.update('supplier', { ...checked(call, SupplierID, supplier), ...isOther && { KnownUserID: 0 } }, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
     addOpening(call, 'supplier', SupplierID, change)
     return saved()
   }, { right: Right.editSupplier }),

@@ -41,7 +41,8 @@ export const partyTables = `
     Address text not null default '',
     Description text not null default '',
     Created text not null,
-    InitalPayables real not null default 0
+    InitalPayables real not null default 0,
+    KnownUserID integer not null default 0
   );
   create index if not exists supplierStore on supplier (StoreID, SupplierID);
   insert into sqlite_sequence (name, seq) select 'supplier', 2 where not exists (select 1 from sqlite_sequence where name = 'supplier');

@@ -25,11 +25,11 @@ type OfferedLine = Pick<OfferProduct, 'ID' | 'ProductID' | 'ProductName' | 'Offe
 
 const lineColumns = 'ID, ProductID, ProductName, OfferPrice, Image, Spec, unitName'
 
-/** What a store offers under a number: one goods, which is its own line, or several. */
+/** What a store offers under a number: several goods, or a single one, which is its own line and offered while it is on sale. */
 export const offeredUnder = (db: Db, ID: number) => {
   const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
     select ID, StoreID, ShopName, IsCopy
-    from (select ID, StoreID, IsCopy from generalize union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID) where ID = ?`, ID)
+    from (select ID, StoreID, IsCopy from generalize join product using (StoreID, ProductID) where product.Status = 1 union all select ID, StoreID, IsCopy from generalizeoffer) join store using (StoreID) where ID = ?`, ID)
   ?? refuse('该推广已结束', 404)
   checkOpen(db, offer.StoreID)
   const lines = db.all<OfferedLine>(`

@@ -102,8 +102,8 @@ export const offerRoutes = [
   }, { storeless: true }),
 
   post('/generalize/offer/receive/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
-    columns: 'received.ID, GeneralizeOfferID, OfferName, CodeID, received.Created',
-    from: 'generalizereceive as received join generalizeoffer as offer on offer.ID = GeneralizeOfferID', order: 'received.Created desc, received.ID',
+    columns: 'received.ID, GeneralizeOfferID, OfferName, ShopName, CodeID, received.Created',
+    from: 'generalizereceive as received join generalizeoffer as offer on offer.ID = GeneralizeOfferID join store on store.StoreID = offer.StoreID', order: 'received.Created desc, received.ID',
     where: [['received.StoreID = ?', call.StoreID], createdWithin(Start, End, 'received.Created'), OrderID !== 0 && ['CodeID = ?', OrderID]],
   }, page), everyone),
 

@@ -23,7 +23,7 @@ const order = (call: Call, { GeneralizeOfferOrder: { GeneralizeOfferID }, OfferO
   if (SalesStoreID === StoreID) refuse('不能向自己的店铺下单')
   const lines = OfferOrderProducts.map(({ ID, Price, Count }) => {
     const line = offered.find(each => each.ID === ID)
-    if (line?.OfferPrice !== Price) return refuse('对方刚修改了报价，请重新打开后再下单')
+    if (line?.OfferPrice !== Price) return refuse('对方刚修改了报价，请核对后再下单')
     if (Count <= 0) refuse('货品数量不能为0')
     const { ProductID, ProductName, Spec, unitName, Image } = line
     return { ProductID, ProductName, Spec, unitName, Image, Price, Count }
@@ -71,7 +71,8 @@ export const offerOrderRoutes = [
   get('/generalize/offer/order/:order', ({ db, StoreID, params }) => {
     const ID = Number(params.order)
     return done<GeneralizeOrderInfo>({
-      GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>('select * from generalizeofferorder where ID = ? and StoreID = ?', ID, StoreID) ?? missing(),
+      GeneralizeOfferOrder: db.get<GeneralizeOfferOrder>(`
+        select *, (select Mobile from user where UserID = Creater and SalesStoreID = StoreID) as Mobile from generalizeofferorder where ID = ? and StoreID = ?`, ID, StoreID) ?? missing(),
       OfferOrderProducts: db.all<OfferOrderProduct>('select * from offerorderproduct where StoreID = ? and GeneralizeOfferOrderID = ? order by ID', StoreID, ID),
     })
   }, everyone),

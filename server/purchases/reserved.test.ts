@@ -4,6 +4,7 @@ import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+import { keepKnown } from '#server/parties/suppliers.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
 const shops = async () => {
@@ -28,11 +29,12 @@ const shops = async () => {
     ?.map(({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }) => ({ OrderID, StoreID, SupplierName, TotalPriceFinal, IsReserveOrder }))
   const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', { ReserveOrder: { OrderID, StoreID: seller, Version } })
   const balances = () => db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account, ItemID', buyer)
-  return { api, buy, db, seller, buyer, goods, reserve, deliver, listed, arrive, balances }
+  const sellerOwner = db.get<{ Creator: number }>('select Creator from store where StoreID = ?', seller)?.Creator ?? 0
+  return { api, buy, db, seller, sellerOwner, buyer, goods, reserve, deliver, listed, arrive, balances }
 }
 
 test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
-  const { api, buy, seller, buyer, goods, reserve, listed, arrive, balances } = await shops()
+  const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, arrive, balances } = await shops()
   await reserve(goods, 10, 10, 30)
   // Whoever has taken a supplier's name is still a stranger: his reservation is nobody's purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
@@ -47,6 +49,10 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect([await arrive(1), await arrive(1)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: buyer, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 0 }])
   expect(balances()).toMatchObject([{ Account: 'account', Amount: -30 }, { Account: 'stock', ItemID: own, Amount: 10 }, { Account: 'supplier', ItemID: supplier, Amount: 70 }])
+
+  // Whoever changes his number is still known by the old one.
+  keepKnown({ db, UserID: sellerOwner })
+  db.update('user', { Mobile: '13800000088' }, { UserID: sellerOwner })
 
   // The supplier owes all of it now: he neither changes nor deletes it.
   const order = (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SaleSlip } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 
-const { app, api, customer, goods } = await openTestBooks()
+const { app, api, customer, goods, cash } = await openTestBooks()
 
 const sell = async (path = '/salesorderinfo') => Number((await api(
   'POST', path, { SalesOrder: { CustomerID: customer, TotalPrice: 20, TotalPriceFinal: 18, Desc: '内部备注' }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 18 }] },
@@ -28,6 +28,14 @@ test('a link shows what the receipt says and nothing else, until the sale is del
   expect(JSON.stringify(slip)).not.toMatch(/Cost|Profit|备注|ID"(?<!OrderID")/)
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: first } })
   expect([await look(LinkKey), await look('')].map(reply => reply.ret)).toEqual([404, 404])
+})
+
+test('a link tells which receipt paid a sale later', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: 0, ReceiptPay: 0 })
+  const { Data: receipt } = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 18, SettleAccountID: cash, SalesOrderIDs: String(OrderID) })
+  expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
 })
 
 test('a password stands before everything, also when it is set later, and can\'t be guessed', async () => {

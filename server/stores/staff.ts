@@ -30,12 +30,12 @@ const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
-/** Why a number can't join a store: the app knows the reasons by their codes. */
+/** Why a number can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
 export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
   const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
-    where Mobile = ?`, StoreID, Mobile)
+    where Mobile = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID)`, StoreID, Mobile)
   if (places.some(place => place.StoreID === StoreID)) return -2011
   return places.some(place => !place.same && place.IsValid) ? -2012 : undefined
 }

@@ -9,6 +9,7 @@ it.for([
   ['大米', ['大米']],
   ['东北长粒香米5kg', ['东北长粒', '香米5kg']],
   ['一二三四五六七八', ['一二三四', '五六七八']],
+  ['一二三四，五六', ['一二三', '四，五六']],
   ['👍👍👍👍👍', ['👍👍👍👍', '👍']],
 ] as const)('breaks "%s" where it has to', ([text, lines]) => {
   expect(wrapText({ measureText } as Pen, text, 40)).toEqual(lines)

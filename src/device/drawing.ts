@@ -19,6 +19,8 @@ export const wrapText = (pen: Pen, text: string, width: number) => {
       if (fits(middle)) taken = middle
       else tooMany = middle
     }
+    // No line begins with a mark that closes what stands before it: that letter goes along.
+    while (taken > 1 && /[，。、；：？！）》」”’,.;:?!)]/.test(rest[taken] ?? '')) taken--
     lines.push(rest.slice(0, taken).join(''))
     rest = rest.slice(taken)
   }

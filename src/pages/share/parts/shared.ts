@@ -7,10 +7,11 @@ import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
-export const slipOf = ({ stored: { SalesOrder: order }, saleShipment }: SaleView, ShopName: string): SaleSlip => {
+export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView, ShopName: string): SaleSlip => {
   const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, EarnestPay, Pay } = order
   return {
     IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, EarnestPay, Pay,
+    Receipt: receipt?.OrderID ?? 0, ReceiptPay: receipt ? order.OpenAmount ?? 0 : 0,
     SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
       ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
   }

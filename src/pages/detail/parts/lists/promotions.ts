@@ -10,7 +10,7 @@ import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type DocumentList } from '../documentList.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
-  & Partial<Pick<GeneralizeOffer, 'OfferName' | 'CodeID'> & Pick<GeneralizeOfferOrder, 'OrderID' | 'GeneralizeOfferID' | 'SalesStoreName' | 'StoreName'>>
+  & Partial<Pick<GeneralizeOffer, 'OfferName' | 'CodeID' | 'ShopName'> & Pick<GeneralizeOfferOrder, 'OrderID' | 'GeneralizeOfferID' | 'SalesStoreName' | 'StoreName'>>
 
 interface PromotionKind extends Pick<DocumentList, 'text' | 'add'> {
   key: string
@@ -25,7 +25,7 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
     id: promotion.ID,
     group: '',
     title: title(promotion) ?? '',
-    notes: [String(promotion.CodeID ?? promotion.OrderID ?? ''), formatTime(new Date(promotion.Created * 1000)).slice(0, 16)],
+    notes: [...promotion.ShopName ? [promotion.ShopName] : [], String(promotion.CodeID ?? promotion.OrderID ?? ''), formatTime(new Date(promotion.Created * 1000)).slice(0, 16)],
   }), view)
   return {
     ...list,
@@ -37,7 +37,7 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
 
 export const receivedOffers = promotionList({
   text: txt('收到推广'), key: 'receiveOffer', read: httpGeneralize.getGeneralizReceiveList, title: ({ OfferName }) => OfferName,
-  view: ({ ID, OfferName, GeneralizeOfferID }) => pageUrl('/pages/detail/offer/receiveOffer/receiveOffer', { ID, ShopName: OfferName, GeneralizeOfferID }),
+  view: ({ ID, ShopName, GeneralizeOfferID }) => pageUrl('/pages/detail/offer/receiveOffer/receiveOffer', { ID, ShopName, GeneralizeOfferID }),
 })
 
 export const sentOffers = promotionList({

@@ -98,8 +98,10 @@ const takeCart = (bill: Billing) => {
     if (entry.from === 'purchaseReturn') void meetGoods(bill, entry)
     return
   }
-  // Templates come at the price for everybody.
-  bill.forms[entry.form] = tellRate(form, isTemplate ? withMoreItems(form, pricedFor(buyerOf(bill, entry), taken(cart)), terms) : withCart(form, taken(cart), terms))
+  const lines = taken(cart)
+  // Templates come at the price for everybody: a reservation's goods too, until it is known whose they are.
+  const isPriced = isTemplate && (entry.form !== 'pageItem' || isStoredCustomer(bill.customer))
+  bill.forms[entry.form] = tellRate(form, isTemplate ? withMoreItems(form, isPriced ? pricedFor(buyerOf(bill, entry), lines) : lines, terms) : withCart(form, lines, terms))
   if (isTemplate) void layQuotes(bill, [entry], quotedOnly)
 }
 
