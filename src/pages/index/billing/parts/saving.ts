@@ -1,3 +1,4 @@
+import { computed, reactive, shallowRef } from 'vue'
 import type { Reply, SavedID } from '#model/reply.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
@@ -13,6 +14,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
 import { clearForm, meetBalances, readParty } from './entries.ts'
 import type { Billing } from './kinds/forms.ts'
@@ -48,6 +50,8 @@ const orTap = (notice: Promise<unknown>) => new Promise<void>(end => {
 /** The one way in which every kind of document is saved. `clear` empties what a page doesn't keep for the next one. */
 export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) => {
   const page = usePage()
+  /** The document that was saved last, until its page goes. */
+  const left = shallowRef<Billing>()
   const entering = useDocumentEntry()
   const { tell } = entering
   let isBusy = false
@@ -99,7 +103,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   /** Whoever was chosen stands on the receipt of this document. */
   const sellerOf = ({ OperatorID }: { OperatorID: number }) => OperatorID ? operatorOf(lists.operators, OperatorID)?.name : undefined
 
-  return async (entry: Entry, ending: Ending) => {
+  const save = async (entry: Entry, ending: Ending) => {
     if (isBusy || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
     if (!await alone(() => isAccepted(entry))) return
 
@@ -122,6 +126,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const OrderID = Number(reply.Data)
     const told = tell(entry.saved ?? txt('保存单据成功'))
     pausedUntil = 0
+    if (ending !== 'again') left.value = reactive(copy(bill))
     clearForm(bill, entry.form)
     clear()
     forgetBalances()
@@ -132,5 +137,12 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     await (ending === 'again' ? told : orTap(told))
     if (sms) await tell(sms)
     end(ending, printed && { ...printed(OrderID), UserName }, OrderID)
+    left.value = undefined
+  }
+
+  return {
+    save,
+    /** What the page draws: an emptied bill would look ready for the next one while the page goes. */
+    shown: computed(() => left.value ?? bill),
   }
 }
