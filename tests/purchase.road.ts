@@ -72,8 +72,8 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   await screen.getByText('JHD1').waitFor()
   expect(await field('金额').inputValue()).toBe('12.00')
   await tap('再记一笔')
-  await hears(page, '保存单据成功')
-  expect([await books(), await unpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
+  // What the supplier is owed is read first: the notice of the last document may still stand.
+  await expect.poll(async () => [await books(), await unpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
 
   await screen.getByRole('tab', { name: '退货' }).tap()
   await pick('5', '2.5')
