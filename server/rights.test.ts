@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
+import { ownOnlyRole } from '#server/testRoles.ts'
+
+vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
 const { db, StoreID, signIn, api, customer, goods, cash, bank } = await openTestBooks()
 const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
@@ -28,7 +31,8 @@ test.each([
   ['a seller moves money between accounts', seller, 'POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 1 }, -403],
   ['a seller reads what another\'s customer owes', seller, 'POST', '/customer/checkorder/statisandlist', { CustomerID: customer }, -403],
   ['a seller reports a loss', seller, 'POST', '/scraporder', loss, -403],
-  ['a seller reads a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, -403],
+  ['a seller reads a colleague\'s sale', seller, 'GET', '/salesorderinfo/1', undefined, 200],
+  ['who sees only his own reads a colleague\'s sale', ownOnlyRole, 'GET', '/salesorderinfo/1', undefined, -403],
   ['a seller reads the profit of goods', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
   ['a storekeeper reads what was sold', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
   ['a storekeeper reads who bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1', undefined, -403],

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { CustomerOffer, CustomerOfferLog, QuotedProduct } from '#model/customer.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { joinStore } from '#server/stores/staff.ts'
+import { ownOnlyRole } from '#server/testRoles.ts'
 import { startTestStore } from '#server/testing.ts'
+
+vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
 const shop = async () => {
   const { api, db, signIn, StoreID } = startTestStore()
@@ -49,7 +52,7 @@ test('whoever looks after some customers only sees and changes the quotes of the
   const { api, db, signIn, StoreID, customer, cup, quote } = await shop()
   await quote(cup, 8)
   const UserID = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, UserID, 4, new Date())
+  joinStore(db, StoreID, UserID, ownOnlyRole, new Date())
   const seller = signIn(UserID, StoreID)
   const own = Number((await api('POST', '/customer', { Name: '李四', OperatorID: UserID })).Data)
   const add = async (TargetID: number) => (await seller('POST', '/customer/offer', { ProductID: cup, TargetID, WholesalePrice: 7 })).ret

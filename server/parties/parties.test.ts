@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
@@ -6,7 +6,10 @@ import { addUser } from '#server/accounts/users.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { customerDebt } from '#server/ledger/movements.ts'
 import { joinStore } from '#server/stores/staff.ts'
+import { ownOnlyRole } from '#server/testRoles.ts'
 import { startTestStore } from '#server/testing.ts'
+
+vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
 const shop = () => {
   const store = startTestStore()
@@ -24,7 +27,7 @@ const shop = () => {
 
 test('customers are found by whom they are, what they owe and whose they are', async () => {
   const { api, addCustomer, staff } = shop()
-  const seller = staff(4)
+  const seller = staff(ownOnlyRole)
   const other = await addCustomer('曾国藩', { Receivables: '100.5', CustomerNumber: 'K-1', Mobile: '13900000001', CustomerType: '1', LabelID: '1,11' })
   await addCustomer('重庆饭店', { Receivables: 20, MemberLevel: 2, LabelID: '11', CustomerType: 0, OperatorID: seller.UserID })
   await addCustomer('李四', { Receivables: -5, Tel: '0571-8888', CustomerType: 0 })
@@ -86,7 +89,7 @@ test('what may not be saved or deleted is refused with the code that the app kno
   const idle = await addCustomer('李四', { Receivables: 9 })
   const supplier = await addSupplier('大厂', 10)
   book({ db, StoreID }, { Kind: 'XSD', OrderID: 1, OrderDate: '2024-05-01', Counterparty: 1, CounterpartyID: busy }, [])
-  const seller = staff(4).api
+  const seller = staff(ownOnlyRole).api
   const cases: [ret: number, ...request: Parameters<typeof api>][] = [
     [202, 'POST', '/customer', { Name: '王五', CustomerNumber: ' 1' }],
     [202, 'PUT', '/customer', { CustomerID: idle, Name: '李四', CustomerNumber: '1' }],
@@ -106,7 +109,7 @@ test('what may not be saved or deleted is refused with the code that the app kno
 
 test('staff take back their notes for a day, the owner any', async () => {
   const { api, addCustomer, staff } = shop()
-  const { UserID, api: seller } = staff(4)
+  const { UserID, api: seller } = staff(ownOnlyRole)
   const CustomerID = await addCustomer('张三', { OperatorID: UserID })
   const note = async (FollowUpDate: string) => Number((await seller('POST', '/customer/followuplogpost', { ID: 0, CustomerID, FollowUpContent: '回访', FollowUpDate })).Data)
   const old = await note('2024-05-01 10:00:00')
@@ -114,7 +117,7 @@ test('staff take back their notes for a day, the owner any', async () => {
   // A changed note keeps its day.
   await seller('PUT', '/customer/followuplogpost', { ID: old, FollowUpContent: '回访两次', FollowUpDate: new Date().toISOString() })
   const remove = async (ID: number, as = seller) => (await as('DELETE', `/customer/followuplogdel/${ID}/1`)).ret
-  expect([await remove(old), await remove(old, staff(4).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
+  expect([await remove(old), await remove(old, staff(ownOnlyRole).api), await remove(fresh), await remove(old, api)]).toEqual([-1, -403, 201, 201])
 })
 
 test('money goes on the cards of members, and comes back from all', async () => {

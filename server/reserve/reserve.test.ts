@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
 import { orderedAfter } from '#server/reserve/saving.ts'
 import { joinStore } from '#server/stores/staff.ts'
+import { ownOnlyRole } from '#server/testRoles.ts'
+
+vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
 test.each([
   ['untouched', { Amount: 10, SendedAmount: 4 }, 6, 10],
@@ -75,7 +78,7 @@ test('a reservation that is changed keeps its time on the same day', async () =>
 test('who took a reservation reads its customer, and what he gets as a member', async () => {
   const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
   const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, 4, new Date())
+  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
   const read = async () => (await signIn(seller, StoreID)('GET', `/customer/${customer}`)).ret
   expect(await read()).toBe(-403)
   await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID: seller }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
@@ -85,7 +88,7 @@ test('who took a reservation reads its customer, and what he gets as a member', 
 test('the home screen counts the customers and reservations that the lists behind it show', async () => {
   const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
   const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, 4, new Date())
+  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
   for (const OperatorID of [0, seller]) await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
   await api('POST', '/customer', { Name: '李四', OperatorID: seller })
   await api('POST', '/customer', { Name: '王五' })

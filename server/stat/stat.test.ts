@@ -7,6 +7,9 @@ import { stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { homePeriods } from '#server/stat/home.ts'
 import { joinStore } from '#server/stores/staff.ts'
+import { ownOnlyRole } from '#server/testRoles.ts'
+
+vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
 test.each([
   ['2024-03-01', ['2024-03-01', '2024-03-01'], ['2024-02-29', '2024-02-29'], ['2024-03-01', '2024-03-31'], ['2024-02-01', '2024-02-29']],
@@ -249,7 +252,7 @@ test('whatever moves money in business is an income or an expense, fees without 
 test('behind the record of a customer staff find only what the documents come to that they may see', async () => {
   const { api, signIn, db, StoreID, customer, goods, cash } = await openTestBooks()
   const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, 4, new Date())
+  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const sale = (Amount: number, OperatorID = 0) =>
     api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay: Amount * 10, SettleAccountID: cash, OperatorID }, SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPriceFinal: Amount * 10 }] })
