@@ -6,6 +6,8 @@ export interface Warehouse {
   WarehouseName: string
   /** The keeper. */
   UserID: number
+  /** Empty when there is none, or when he has left. */
+  KeeperName?: string
   StoreID: number
   /** 0 = not in use. */
   Status: Flag

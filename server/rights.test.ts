@@ -13,6 +13,9 @@ await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWare
 
 const reserved = (await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ProductID: goods, Amount: 9, TotalPrice: 9 }] })).Data
 
+const received = { CustomerID: customer, Pay: 3, SettleAccountID: cash }
+const receipt = (await api('POST', '/collectionorder', received)).Data
+
 const [invited, accountant, seller, storekeeper] = [0, 2, 4, 5] as const
 const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
 const loss = { ProductID: goods, ScrapCount: 1 }
@@ -41,7 +44,9 @@ test.each([
   ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
   ['a gift without money is no recharge', seller, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 0, GrantMoney: 500 }, -1],
   ['a storekeeper changes what members get', storekeeper, 'PUT', '/customer/member/setting', { DiscountLevel1: 1 }, -403],
-  ['whoever keeps neither warehouse takes goods back', storekeeper, 'PUT', '/stocktransfer/status/1', '', -403],
+  ['a seller takes goods back to their warehouse', seller, 'PUT', '/stocktransfer/status/1', '', -403],
+  ['an accountant changes a receipt', accountant, 'PUT', '/collectionorder', { ...received, OrderID: receipt }, 204],
+  ['an accountant deletes a receipt', accountant, 'DELETE', `/collectionorder/${receipt}`, undefined, -403],
   ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
 ] as const)('%s', async (_name, RoleID, method, path, body, ret) => {
   const UserID = addUser(db, { UserName: '小李' })

@@ -92,13 +92,13 @@ test('45 sales come page by page; one that is saved meanwhile doubles none', asy
   expect([read.length, new Set(read).size]).toEqual([45, 45])
 })
 
-test('an answer that comes late fills its own list only; a seller sees what he sold', async () => {
+test('an answer that comes late fills its own list only; a seller sees what everybody sold', async () => {
   const seller = store.employ('小李', 4)
   const [own, others] = [await sell(7, '2022-07-01', seller), await sell(9, '2022-07-01')]
-  const { page, screen, row, reads, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,15,16,17,18' })
+  const { page, screen, row, reads, tab } = await open('2022-07-01', { ...store.signIn(seller), roleStr: '1,3,15,16,17,18' })
   await row(own).waitFor()
-  await reads('￥7.00')
-  expect(await row(others).count()).toBe(0)
+  await row(others).waitFor()
+  await reads('￥16.00')
 
   const answers: (() => Promise<void>)[] = []
   await page.route('**/salesorder/statis/list/check/*', call => {

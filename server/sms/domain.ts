@@ -5,7 +5,7 @@ import type { SmsSetting, SmsType } from '#model/store.ts'
 import { done, refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { edited, oldValues } from '#server/edits.ts'
-import { flag, int, text } from '#server/fields.ts'
+import { flag, int, isMobile, text } from '#server/fields.ts'
 import { get, post, put } from '#server/http.ts'
 import { muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
@@ -28,7 +28,7 @@ export const sms: Domain = {
       const { WarningStatus, SmsWarningCount, SmsWarningMobile, StockWarningMobile01, StockWarningMobile02 } = setting
       if (WarningStatus && (SmsWarningCount < 1 || !SmsWarningMobile)) refuse('请先完善短信预警设置')
       const kept = stored && [stored.SmsWarningMobile, stored.StockWarningMobile01, stored.StockWarningMobile02]
-      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02].some(mobile => mobile && !/^1\d{10}$/.test(mobile) && !kept?.includes(mobile))) refuse('请输入有效的手机号码')
+      if ([WarningStatus && SmsWarningMobile, StockWarningMobile01, StockWarningMobile02].some(mobile => mobile && !isMobile(mobile) && !kept?.includes(mobile))) refuse('请输入有效的手机号码')
       if (stored) db.update('smssetting', setting, { StoreID })
       else db.insert('smssetting', { ...setting, StoreID })
       return saved()
@@ -47,7 +47,7 @@ export const sms: Domain = {
 
     // The text is that of a saved note, and goes to whom the note names.
     post('/sms/v1/express', z.object({ ExpressID: text, ToMobile: text }), async (call, { ExpressID, ToMobile }) => {
-      if (!/^1\d{10}$/.test(ToMobile)) refuse('请输入有效的手机号码')
+      if (!isMobile(ToMobile)) refuse('请输入有效的手机号码')
       const note = call.db.get<ExpressSms>(`
         select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
         from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ? order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')

@@ -1,6 +1,6 @@
 import { smsCount } from '#model/express.ts'
 import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
+import { isMobile, stamp } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
 
 export const smsTables = `
@@ -75,7 +75,7 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
 export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
   const { db, StoreID } = call
   const off = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
-  if (off || !/^1\d{10}$/.test(To)) return
+  if (off || !isMobile(To)) return
   const model = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.SmsModelContent ?? ''
   const [start = '', ...rest] = model.split('X')
   const content = rest.reduce((text, part, index) => `${text}${values[index] ?? ''}${part}`, start)

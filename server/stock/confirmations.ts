@@ -11,7 +11,7 @@ import { operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
-import { isWaiting, sendOn } from '#server/stock/twoSteps.ts'
+import { hasTwoSteps, isWaiting, sendOn } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 export const confirmationTables = `
@@ -155,10 +155,10 @@ const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ..
 
 const query = z.object({ ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
 
-const filter = (call: Call, asked: z.infer<typeof query>, table: string, number: string): (Condition | false)[] => [
+const filter = (call: Call, asked: z.infer<typeof query>, table: string, numbers: string): (Condition | false)[] => [
   [`${table}.StoreID = ?`, call.StoreID],
   within(asked.StartDate, asked.EndDate, `${table}.OrderDate`),
-  asked.OrderID !== 0 && [`${number} = ?`, asked.OrderID],
+  asked.OrderID !== 0 && [`? in (${numbers})`, asked.OrderID],
   asked.WarehouseID > 0 && ['WarehouseID = ?', asked.WarehouseID],
   asked.Source !== '' && ['Source = ?', asked.Source],
   asked.OperatorID !== 0 && ['OperatorID = ?', asked.OperatorID],
@@ -184,7 +184,7 @@ const routes = (way: Way) => {
     }, everyone),
 
     post(paths.done, query, (call, asked) => pageOf<StockInOut>(call, {
-      columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
+      columns, from: 'stockinout', where: [['Kind = ?', Kind], ...filter(call, asked, 'stockinout', 'OrderID, ROrderID')], order: 'stockinout.OrderDate desc, OrderID desc',
     }, asked), everyone),
 
     // Goods that entered are answered as a list of one.
@@ -206,6 +206,8 @@ const routes = (way: Way) => {
 
     /** Voids a confirmation; 203 says that it was voided before, 205 that its goods have arrived elsewhere. */
     put(`${paths.cancel}/:orderNumber`, z.unknown(), call => {
+      // Nobody would see what waits again.
+      if (!hasTwoSteps(call)) refuse('出入库管理已关闭，出入库单不能再作废')
       const changes = takeBack(call, way, Number(call.params.orderNumber))
       if (!changes) return { ret: 203 }
       checkStock(call, changes)

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { addUser } from '#server/accounts/users.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+import { joinStore } from '#server/stores/staff.ts'
 
 const openTwoWarehouses = async () => {
   const store = await openTestBooks()
@@ -73,4 +75,50 @@ test('in two steps goods enter a warehouse once they have left the other, and no
   expect(await all()).toEqual({ stock: [100, 0, 0], leave: [40], enter: [], progress: [3, 3] })
   expect(await api('PUT', '/stocktransfer/status/1')).toMatchObject({ ret: 200 })
   expect(await waiting('/stockouts')).toEqual([])
+})
+
+test('a warehouse stays as long as goods are on their way to it', async () => {
+  const { api, branch, transfer } = await openTwoWarehouses()
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  await transfer(40)
+  expect((await api('DELETE', `/warehouse/${branch}`)).ret).toBe(205)
+  await api('PUT', '/stocktransfer/status/1')
+  expect((await api('DELETE', `/warehouse/${branch}`)).ret).toBe(200)
+})
+
+test('once the two steps are given up, what was confirmed stays and a return corrects it', async () => {
+  const { api, goods, cash, state } = await openTwoWarehouses()
+  const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
+  const order = (OrderID: number, Amount: number) => ({
+    SalesOrder: { OrderID, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount }],
+  })
+  await work(1)
+  for (const Amount of [1, 10]) await api('POST', '/salesorderinfo', order(0, Amount))
+  // The second sale leaves first: numbers of both kinds cross.
+  for (const [ROrderID, Amount] of [[2, 10], [1, 1]]) await api('POST', '/stockinout/out', { StockInOut: { ROrderID, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount }] })
+  const found = async (OrderID: number) => (await api<{ ROrderID: number }[]>('POST', '/stockouts/list', { OrderID, PageSize: 20, Page: 1 })).Data?.map(({ ROrderID }) => ROrderID)
+  expect(await found(2)).toContain(2)
+
+  await work(0)
+  expect((await api('PUT', '/stockout/cancel/out/1')).ret).toBe(-1)
+  expect(await api('PUT', '/salesorderinfo', order(2, 8))).toMatchObject({ ret: -1, Data: '货品已出入库，请用退货单更正' })
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 2 } })).toMatchObject({ ret: -1, Data: '货品已出入库，请用退货单更正' })
+  const back = order(0, 2)
+  expect((await api('POST', '/salesreturnorderinfo', { ...back, SalesOrder: { ...back.SalesOrder, SalesOrderID: 2 } })).ret).toBe(201)
+  expect(state()).toEqual([91, 0, 90])
+})
+
+test('a warehouse is kept by its person, and by whoever counts stock while it has none', async () => {
+  const { db, StoreID, signIn, transfer } = await openTwoWarehouses()
+  const [person, storekeeper] = ['老周', '老仓'].map(UserName => {
+    const UserID = addUser(db, { UserName })
+    joinStore(db, StoreID, UserID, 5, new Date())
+    return UserID
+  })
+  db.run('update warehouse set UserID = ?', Number(person))
+  await transfer(1)
+  const takeBack = () => signIn(Number(storekeeper), StoreID)('PUT', '/stocktransfer/status/1')
+  expect(await takeBack()).toMatchObject({ ret: -403, Values: ['老周'] })
+  db.run('update storeuser set IsValid = 0 where UserID = ?', Number(person))
+  expect((await takeBack()).ret).toBe(200)
 })

@@ -10,7 +10,7 @@ import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.t
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
-import { isBegun, bookGoods, unbookGoods } from '#server/stock/twoSteps.ts'
+import { bookGoods, checkNotBegun, unbookGoods } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */
@@ -134,7 +134,7 @@ export const transferRoutes = [
     if (!Status) return { ret: 203 }
     checkKeeper(call, OutWarehouseID, InWarehouseID)
     checkFee(call, Cost)
-    if (isBegun(call, 'DBD', key.OrderID)) refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205)
+    checkNotBegun(call, 'DBD', key.OrderID, () => refuse('该调拨单已存在出入库单，请先作废对应的出入库单再作废', 205))
     call.db.update('stocktransfer', { Status: 0 }, key)
     checkStock(call, unbookGoods(call, 'DBD', key.OrderID))
     return done()

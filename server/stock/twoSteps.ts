@@ -46,10 +46,12 @@ const joined = (movements: readonly Movement[], main: number) => {
 const waitingOf = ({ db, StoreID }: Books, Source: PostingKind, ROrderID: number) => db.all<Goods & { Rest: number }>(`
   select ProductID, WarehouseID, Units, Price, Rest from waitinggoods where StoreID = ? and Source = ? and ROrderID = ? order by ProductID, WarehouseID`, StoreID, Source, ROrderID)
 
+export const hasTwoSteps = ({ db, StoreID }: Books) => db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID) !== undefined
+
 /** A document whose goods moved at once goes on that way; all others follow the store's setting. */
-const movesAtOnce = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
-  !db.get('select 1 from store where StoreID = ? and StockInOut = 1', StoreID)
-  || db.get(`select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`, StoreID, Kind, OrderID) !== undefined
+const movesAtOnce = (books: Books, Kind: PostingKind, OrderID: number) =>
+  !hasTwoSteps(books)
+  || books.db.get(`select 1 from movement where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0`, books.StoreID, Kind, OrderID) !== undefined
 
 /** Goods that entered already keep their way through the warehouse when only their price is corrected. */
 const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
@@ -63,15 +65,20 @@ const correctPrices = (books: Books, Source: PostingKind, ROrderID: number, good
 
 const amountsOf = (goods: readonly Goods[]) => goods.map(({ ProductID, WarehouseID, Units }) => ({ ProductID, WarehouseID, Units }))
 
-/** Whether the warehouse has confirmed some of a document. */
-export const isBegun = (books: Books, Source: PostingKind, ROrderID: number) =>
-  waitingOf(books, Source, ROrderID).some(({ Units, Rest }) => Units !== Rest)
+/** What the warehouse has confirmed, if only in part, is neither changed nor taken back. */
+export const checkNotBegun = (books: Books, Source: PostingKind, ROrderID: number, refuseInTwoSteps: () => never) => {
+  if (waitingOf(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
+  if (hasTwoSteps(books)) refuseInTwoSteps()
+  // Once the two steps are given up, confirmations stay: another document puts right what they moved.
+  if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，请用退货单更正')
+  refuse('货品已出入库，请另开单据更正')
+}
 
 const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
   const { db, StoreID } = books
   const before = waitingOf(books, Source, ROrderID)
   if (isDeepStrictEqual(amountsOf(before), amountsOf(goods))) return correctPrices(books, Source, ROrderID, goods)
-  if (isBegun(books, Source, ROrderID)) refuse('货品已出入库，请先作废出入库单')
+  checkNotBegun(books, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
 }

@@ -1,4 +1,6 @@
 import { z } from 'zod'
+import { isKeptBy, keepersOf } from '#model/keepers.ts'
+import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
 import { everyone, forbid, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
@@ -27,10 +29,17 @@ const seed = (db: Db, StoreID: number) => {
   db.insert('warehouse', { StoreID, WarehouseName: '主仓库', Rank: 1, IsMain: 1 })
 }
 
+const columns = `*, coalesce((
+  select UserName from storeuser join user using (UserID) where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
+
 /** The owner, store masters and a warehouse's keeper confirm and void what moves there. */
 export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
-  const keeps = call.db.get('select 1 from warehouse where StoreID = ? and UserID = ? and WarehouseID in (select value from json_each(?))', call.StoreID, call.UserID, JSON.stringify(WarehouseIDs))
-  if (!keeps && !may(call)) forbid()
+  if (may(call)) return
+  const kept = call.db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? and WarehouseID in (select value from json_each(?))`, call.StoreID, JSON.stringify(WarehouseIDs))
+  if (kept.some(warehouse => isKeptBy(warehouse, call.UserID, may(call, Right.checkStock)))) return
+  const names = keepersOf(kept)
+  if (names) refuse('权限不足，需要仓库管理员或老板权限：{}', -403, names)
+  forbid()
 }
 
 const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, Status: flag, Rank: int, Desc: text })
@@ -39,7 +48,7 @@ export const warehouses: Domain = {
   tables,
   seeds: { warehouse: seed },
   routes: [
-    get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>('select * from warehouse where StoreID = ? order by Rank, WarehouseID', StoreID)), everyone),
+    get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
 
     // Saves a new warehouse and one that comes back changed.
     post('/warehouse', record, (call, { WarehouseID: sentID, ...body }) => {
@@ -57,7 +66,9 @@ export const warehouses: Domain = {
       const { db, StoreID, params } = call
       const WarehouseID = Number(params.warehouse)
       if (WarehouseID === mainWarehouse(db, StoreID)) refuse('主仓库不能删除', 205)
-      if (isStocked(call, WarehouseID) || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('已发生业务数据，无法直接删除', 205)
+      // Goods that a transfer still carries lie nowhere yet.
+      const isAwaiting = db.get('select 1 from stocktransfer where StoreID = ? and Status <> 0 and ? in (OutWarehouseID, InWarehouseID) limit 1', StoreID, WarehouseID) !== undefined
+      if (isAwaiting || isStocked(call, WarehouseID) || referencesTo(call, 'WarehouseID', WarehouseID, ['warehouse', 'product']).length) refuse('仓库已有业务数据，不能删除；不再使用时请关闭“状态”', 205)
       return db.run('delete from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? done() : refuse('该仓库不存在或已被删除')
     }, { only: 'owner' }),
   ],

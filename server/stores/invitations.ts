@@ -8,11 +8,11 @@ import { created, refuse } from '#server/answers.ts'
 import { get, type Call } from '#server/http.ts'
 import { digestOf, hindrance, joinStore } from '#server/stores/staff.ts'
 
-/** The share card names the owner alone: it invites to the store that he is in. */
+/** The card names the owner's store. Older ones name him alone: they invite to the store that he is in. */
 const invitingStore = ({ db, params }: Call) => {
   const store = db.get<{ StoreID: number, ShopName: string, Status: number }>(`
     select StoreID, ShopName, store.Status from store join user on user.UserID = Creator
-    where Creator = ? order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter))
+    where Creator = ?1 and ?2 in (0, StoreID) order by StoreID = LastStoreID desc, store.Status desc, StoreID limit 1`, Number(params.inviter), Number(params.store ?? 0))
   // The page takes -1 for a code that is on its way.
   return store?.Status === 0 ? refuseDisabled(-403) : store
 }
@@ -31,10 +31,10 @@ const invite = async (call: Call) => {
 }
 
 export const invitationRoutes = [
-  get('/storeuser/acceptinvite/:inviter/:mobile', invite, { open: true, waits: true }),
-  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile', invite, { open: true, waits: true }),
+  get('/storeuser/acceptinvite/:inviter/:mobile/:store?', invite, { open: true, waits: true }),
+  get('/storeuser/acceptinvite/resendsms/:inviter/:mobile/:store?', invite, { open: true, waits: true }),
 
-  get('/storeuser/checkacceptinvitecodev1/:inviter/:mobile/:code', async call => {
+  get('/storeuser/checkacceptinvitecodev1/:inviter/:mobile/:code/:store?', async call => {
     const { db, now, services, params } = call
     const { mobile = '', code = '' } = params
     const store = invitingStore(call)

@@ -6,12 +6,12 @@ import { everyone } from '#server/access.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, addUser } from '#server/accounts/users.ts'
+import { accountByMobile, addUser, type Account } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { madeBefore, note, takeBack } from '#server/entries.ts'
-import { flag, int, stamp, text, textUpTo } from '#server/fields.ts'
+import { flag, int, isMobile, stamp, text, textUpTo } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/roles.ts'
 import { isUpload } from '#server/uploads/files.ts'
@@ -36,9 +36,14 @@ export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
     where Mobile = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID)`, StoreID, Mobile)
-  if (places.some(place => place.StoreID === StoreID)) return -2011
+  const here = places.find(place => place.StoreID === StoreID)
+  if (here) return here.IsValid ? -2011 : refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', -2013)
   return places.some(place => !place.same && place.IsValid) ? -2012 : undefined
 }
+
+/** No code reaches a short number: the owner who made its account takes back whom he let go, as long as nobody else has him. */
+const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker === UserID && !isMobile(account.Mobile)
+  && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
@@ -115,9 +120,14 @@ export const staffRoutes = [
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
+      const known = accountByMobile(db, Mobile)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
-      if (accountByMobile(db, Mobile)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
-      const UserID = note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
+      if (known && !mayTakeBack(call, known)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      if (known) {
+        db.update('user', { UserName, PasswordHash, Status: 1 }, { UserID: known.UserID })
+        endOtherSessions(db, known.UserID)
+      }
+      const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created()
     })

@@ -5,6 +5,8 @@ import { prove } from '#server/accounts/codes.ts'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { digestOf } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -18,7 +20,7 @@ const shop = () => {
   const member = async (mobile: string) => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === mobile)
   const smsCode = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
   const join = (mobile: string) => call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/${mobile}/${smsCode()}`)
-  return { ...store, invite, signIn, member, join }
+  return { ...store, signInAs: store.signIn, invite, signIn, member, smsCode, join }
 }
 
 test('staff sign in with the rights of their role, until they leave', async () => {
@@ -76,6 +78,32 @@ test('nobody takes over an account by adding its number to a store', async () =>
   // It is still his when he leaves.
   expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
   expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
+})
+
+test('staff without a mobile of their own come back through the owner who made their account, and through nobody else', async () => {
+  const { db, api, invite, signIn, member, signInAs, StoreID } = shop()
+  await invite('888888')
+  const { UserID, StoreUserID } = await member('888888') ?? {}
+  await api('DELETE', `/storeuser/${StoreUserID}`)
+  const rival = addUser(db, { UserName: '别人' })
+  const elsewhere = signInAs(rival, createStore(db, rival, { ShopName: '对门' }, storeSeeds))
+  expect((await elsewhere('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '888888' })).ret).toBe(-1)
+  expect((await invite('888888')).ret).toBe(201)
+  expect((await member('888888'))?.UserID).toBe(UserID)
+  expect(await signIn('888888')).toMatchObject({ User: { StoreID } })
+})
+
+test('an invitation leads to the store that it names, and who has left hears why he can\'t join', async () => {
+  const { db, owner, call, api, invite, member, smsCode, StoreID } = shop()
+  const second = createStore(db, owner, { ShopName: '分店' }, storeSeeds)
+  db.update('user', { LastStoreID: second }, { UserID: owner })
+  await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000004/${StoreID}`)
+  expect((await call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/13900000004/${smsCode()}/${StoreID}`)).ret).toBe(201)
+  expect(db.all("select StoreID from storeuser join user using (UserID) where Mobile = '13900000004'")).toEqual([{ StoreID }])
+
+  await invite('13900000001')
+  await api('PUT', '/storeuser/info', { ...await member('13900000001'), IsValid: false })
+  expect(await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001/${StoreID}`)).toMatchObject({ ret: -2013 })
 })
 
 test('an invited person joins with a code, once and without rights', async () => {

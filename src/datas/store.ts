@@ -47,10 +47,11 @@ export const httpStore = {
   updateStoreUserInfo: (user: Edited<StoreUser>) => put('/storeuser/info', user),
   delStoreUser: (storeUserID: number) => del(`/storeuser/${storeUserID}`),
   postMobileInviteV1: (invitation: StaffInvitation) => post('/v1/storeuser/invitev1', invitation),
-  getAcceptInvite: (inviterID: number, mobile: string) => anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}`),
-  checkAcceptInviteCode: (inviterID: number, mobile: string, code: string) =>
-    anonymous.get<{ ReturnResult: number }>(`/storeuser/checkacceptinvitecodev1/${inviterID}/${seg(mobile)}/${seg(code)}`),
-  regainGetCode: (inviterID: number, mobile: string) => anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${seg(mobile)}`),
+  // Older cards name no store (0): they lead to the one that the owner is in.
+  getAcceptInvite: (inviterID: number, mobile: string, storeID: number) => anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}/${storeID}`),
+  checkAcceptInviteCode: (inviterID: number, mobile: string, code: string, storeID: number) =>
+    anonymous.get<{ ReturnResult: number }>(`/storeuser/checkacceptinvitecodev1/${inviterID}/${seg(mobile)}/${seg(code)}/${storeID}`),
+  regainGetCode: (inviterID: number, mobile: string, storeID: number) => anonymous.get(`/storeuser/acceptinvite/resendsms/${inviterID}/${seg(mobile)}/${storeID}`),
 
   getStoreSetting: () => get<StoreSetting>('/storesetting'),
   /** 404: the store never set anything. */

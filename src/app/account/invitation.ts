@@ -11,7 +11,7 @@ export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? ''
   const mobile = storage.get('loginInfo')?.Mobile ?? ''
   return device.sharing.share({
     title: `${mobile}${translateTxt('邀请您加入店铺[')}${storeName}]`,
-    path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', { userId: storage.get('userId') ?? 0, storeName, mobile }),
+    path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', { userId: storage.get('userId') ?? 0, storeID: storage.get('loginInfo')?.StoreID ?? 0, storeName, mobile }),
   })
 }
 

@@ -16,10 +16,10 @@ export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
   const { tell, send, finish } = useEntry()
 
   /** The fee goes back to its account, which not everybody may do. */
-  return async (call: () => Promise<Reply>, { mayKeep = true, fee = 0 }: { mayKeep?: boolean, fee?: number }) => {
-    const lacking = mayKeep && fee ? txt('没有相关权限') : txt('siml_whous权限不足')
-    if (!mayKeep || fee && !may(Right.otherExpense)) return void tell(lacking)
-    const refusalOf = (reply: Reply) => reply.ret === -403 ? lacking : troubleOf(reply, reply.ret === 205 ? held : undefined)
+  return async (call: () => Promise<Reply>, { refusal, fee = 0 }: { refusal?: string, fee?: number }) => {
+    if (refusal) return void tell(refusal)
+    if (fee && !may(Right.otherExpense)) return void tell(txt('没有相关权限'))
+    const refusalOf = (reply: Reply) => troubleOf(reply, reply.ret === 205 ? held : undefined)
     if (!await showModal({ content: translateTxt(question), danger: true })) return
     let isRepeated = false
     const isVoid = await send(async () => {

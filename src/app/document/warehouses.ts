@@ -1,13 +1,16 @@
 import { computed, shallowRef } from 'vue'
 import type { Product } from '#model/goods.ts'
+import { isKeptBy, keepersOf } from '#model/keepers.ts'
 import type { Reply } from '#model/reply.ts'
+import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
-import { nameTxt } from '#src/app/language.ts'
+import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { txt } from '#src/utils/written.ts'
 
 const currentStore = () => storage.get('loginInfo')?.StoreID
 
@@ -53,8 +56,12 @@ export const useWarehouses = () => {
   return {
     inUse: computed(() => all.value.filter(({ Status }) => Status !== 0)),
     nameOf: (warehouseID?: number) => nameTxt(all.value.find(({ WarehouseID }) => WarehouseID === warehouseID)?.WarehouseName),
-    /** Whether this person confirms and voids what moves in one of them: its keeper, the owner and the store's masters do. */
-    mayKeep: (...warehouses: (number | undefined)[]) =>
-      may() || all.value.some(({ WarehouseID, UserID }) => warehouses.includes(WarehouseID) && UserID === storage.get('loginInfo')?.UserID),
+    /** Why this person neither confirms nor voids what moves in these; nothing for the keeper of one of them, the owner and the store's masters. */
+    keepingRefusal: (...warehouses: (number | undefined)[]) => {
+      const asked = all.value.filter(({ WarehouseID }) => warehouses.includes(WarehouseID))
+      if (may() || asked.some(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, may(Right.checkStock)))) return undefined
+      const names = keepersOf(asked)
+      return names ? fillTxt(txt('权限不足，需要仓库管理员或老板权限：{}'), names) : translateTxt(txt('siml_whous权限不足'))
+    },
   }
 }

@@ -10,7 +10,7 @@ export type StockRow = StockTransfer | WaitingStock | StockInOut
 
 interface Warehouses {
   nameOf: (warehouseID?: number) => string
-  mayKeep: (warehouseID?: number) => boolean
+  keepingRefusal: (warehouseID?: number) => string | undefined
 }
 
 export const idOf = (row: StockRow) => 'Source' in row
@@ -18,7 +18,7 @@ export const idOf = (row: StockRow) => 'Source' in row
   : `DBD${row.OrderID}`
 
 /** A row as it is drawn, and where a tap on it leads. */
-export const shownRow = (row: StockRow, { nameOf, mayKeep }: Warehouses): { title: string, note: string, count?: number, isPart?: boolean, url: Url } => {
+export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses): { title: string, note: string, count?: number, isPart?: boolean, url: Url } => {
   if (!('Source' in row)) {
     return {
       title: `${nameOf(row.OutWarehouseID)} → ${nameOf(row.InWarehouseID)}`,
@@ -37,7 +37,7 @@ export const shownRow = (row: StockRow, { nameOf, mayKeep }: Warehouses): { titl
   }
   const warehouseID = row.OutWarehouseID ?? row.InWarehouseID
   // Who keeps the warehouse comes to confirm; all others may look.
-  const page = mayKeep(warehouseID) ? '/pages/warehouse/newOutOrInOrder/newOutOrInOrder' : '/pages/warehouse/waitOutInStockDetail/waitOutInStockDetail'
+  const page = keepingRefusal(warehouseID) ? '/pages/warehouse/waitOutInStockDetail/waitOutInStockDetail' : '/pages/warehouse/newOutOrInOrder/newOutOrInOrder'
   return {
     title: source,
     note: row.ProductNames,
