@@ -8,6 +8,7 @@ import { apiRoot } from '#server/app.ts'
 import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
 import { measureReports } from './reports.ts'
 import { middle, typical, within, type Row } from './row.ts'
+import { measureStrangers, openSmallStore } from './strangers.ts'
 
 const measuredSales = 1000
 const phones = 4
@@ -74,6 +75,7 @@ export const measureServer = async (): Promise<Row[]> => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
   console.log('Writing a store with 1,000,000 sale lines …')
   const token = buildLargeStore(folder)
+  const small = openSmallStore(folder)
   const server = startServer(folder)
   try {
     const [greeting] = await once(server.stdout, 'data')
@@ -106,6 +108,8 @@ export const measureServer = async (): Promise<Row[]> => {
 
     const reports = await measureReports(ask)
     const memory = Number(execFileSync('ps', ['-o', 'rss=', '-p', String(server.pid)])) / 1024
+    const strangers = await measureStrangers(
+      (path, body) => fetch(`${api}${path}`, { method: 'POST', body }).then(reply => reply.text()), () => ask('/salesorderinfo', sale()), small, server.pid ?? 0)
     server.kill()
     await once(server, 'exit')
 
@@ -122,6 +126,7 @@ export const measureServer = async (): Promise<Row[]> => {
       within(`looking for documents in two years of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       ...reports,
       { what: 'memory of the server after all that', measured: `${memory.toFixed(0)} MB`, target: 'below 200 MB', reached: memory < 200 },
+      ...strangers,
     ]
   } finally {
     server.kill()
