@@ -147,7 +147,7 @@ export type UploadPurpose = keyof typeof uploadPaths
 
 /** Answers the path under which the server keeps the file, relative to `API_URL`. */
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
-  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file'))
+  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig.StoreID))
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
 export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>

@@ -23,15 +23,17 @@ const send = async (url: string, init: RequestInit, timeout: number): Promise<un
   }
 }
 
+const naming = (store?: number) => store ? { store: String(store) } : undefined
+
 export const request = ({ method, url, body, id, phone, store, timeout = requestTimeout }: Call) => send(url, {
   method,
   body,
-  headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...store && { store: String(store) } },
+  headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(store) },
 }, timeout)
 
 /** Sends one file as the form field "file". */
-export const upload = (url: string, file: Blob, name: string) => {
+export const upload = (url: string, file: Blob, name: string, store?: number) => {
   const form = new FormData()
   form.append('file', file, name)
-  return send(url, { method: 'POST', body: form }, fileTimeout)
+  return send(url, { method: 'POST', body: form, headers: naming(store) }, fileTimeout)
 }

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import type { Product } from '#model/goods.ts'
+import type { Generalize } from '#model/promotion.ts'
+import { promotionForm } from './promotion.ts'
+
+const cup = { ProductID: 1, ProductName: '茶杯', Spec: '', RetailPrice: 15, WholesalePrice: 11, AgentPrice: 10 } as Product
+const last = { ProductName: '白瓷茶杯', Spec: '350ml', SalePrice: 12, OfferPrice: 12, OfferCount: 6 } as Generalize
+
+test.each([
+  ['at their retail price', undefined, 15],
+  ['again at what they cost today', { ...last, PriceType: 3 } as const, 11],
+  ['again at a price that was typed', { ...last, PriceType: 1 } as const, 12],
+])('goods are promoted %s', (_, before, OfferPrice) => {
+  expect(promotionForm(cup, before)).toMatchObject({ OfferPrice, card: { ProductName: before?.ProductName ?? '茶杯', SalePrice: 15 } })
+})
