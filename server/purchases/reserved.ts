@@ -97,7 +97,7 @@ const reservedFor = (call: Call, OrderID: number, SellerID: number, seen = 0) =>
   const deliveries = sales.filter(({ CustomerPurchaseID }) => !CustomerPurchaseID)
   const lines = deliveries.length
     ? linesOf(call, 'saleorderproduct', 'line.Amount, TotalPrice, TotalPriceFinal', SellerID, deliveries.map(sold => sold.OrderID))
-    : linesOf(call, 'reserveorderproduct', `line.Amount - SendedAmount as Amount, ${toCome} as TotalPrice, ${toCome} as TotalPriceFinal`, SellerID, [OrderID])
+    : linesOf(call, 'reserveorderproduct', `round(line.Amount - SendedAmount, 4) as Amount, ${toCome} as TotalPrice, ${toCome} as TotalPriceFinal`, SellerID, [OrderID])
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
   const money = deliveries.length
     ? { TotalPriceFinal: cents(sumOf(deliveries, ({ Due }) => Due)), EarnestMoney: cents(sumOf(deliveries, ({ Paid }) => Paid)) }

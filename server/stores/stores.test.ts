@@ -80,6 +80,16 @@ test('nobody takes over an account by adding its number to a store', async () =>
   expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
 })
 
+test('whoever has a shop of his own may work for one other', async () => {
+  const { db, owner, call, join } = shop()
+  createStore(db, addUser(db, { UserName: '摊主', Mobile: '13900000004' }), { ShopName: '水果摊' }, storeSeeds)
+  const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000004`)).ret
+  expect([await ask(owner), (await join('13900000004')).ret]).toEqual([201, 201])
+  const rival = addUser(db, { UserName: '别人' })
+  createStore(db, rival, { ShopName: '对门' }, storeSeeds)
+  expect(await ask(rival)).toBe(-2012)
+})
+
 test('staff without a mobile of their own come back through the owner who made their account, and through nobody else', async () => {
   const { db, api, invite, signIn, member, signInAs, StoreID } = shop()
   await invite('888888')
