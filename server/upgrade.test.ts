@@ -33,11 +33,11 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
 test('codes of goods lose the blanks around them, unless other goods have the same', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
-  const codes = [' 6901\n', '6902 ', '6902', '']
+  const codes = [' 6901\n', '6901 ', '6902 ', '6902', '']
   for (const BarCode of codes) db.insert('product', { StoreID: 1, ProductName: '茶', BarCode, Created: '' })
   db.exec('pragma user_version = 6')
   bringUpToDate(db)
-  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6902 ', '6902', ''])
+  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6901 ', '6902 ', '6902', ''])
 })
 
 test('initials lose their marks, so that names stand in the order of their letters', () => {

@@ -23,8 +23,11 @@ const costSales = (db: Db) => {
 const trimCodes = (db: Db) => {
   for (const column of ['BarCode', 'ProductNumber']) {
     const trimmed = `trim(product.${column}, char(9, 10, 13, 32, 160, 12288))`
-    db.run(`update product set ${column} = ${trimmed} where ${column} <> ${trimmed}
-      and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`)
+    // One after the other: two codes may differ in their blanks alone.
+    for (const { ProductID } of db.all<{ ProductID: number }>(`select ProductID from product where ${column} <> ${trimmed}`)) {
+      db.run(`update product set ${column} = ${trimmed} where ProductID = ?
+        and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`, ProductID)
+    }
   }
 }
 

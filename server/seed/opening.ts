@@ -1,3 +1,4 @@
+import { checkDigit } from '#model/barCodes.ts'
 import { round } from '#model/rounding.ts'
 import { addUser } from '#server/accounts/users.ts'
 import type { Db } from '#server/db.ts'
@@ -10,11 +11,9 @@ import { createStore } from '#server/stores/newStore.ts'
 import { smsKinds } from '#server/sms/storeSms.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
-/** The thirteenth digit makes the weighted sum of all a multiple of ten. */
 const barCode = (index: number) => {
   const digits = `697${String(410_120_000 + index * 37)}`
-  const sum = [...digits].reduce((total, digit, place) => total + Number(digit) * (place % 2 ? 3 : 1), 0)
-  return `${digits}${(10 - sum % 10) % 10}`
+  return `${digits}${checkDigit(digits)}`
 }
 
 const tenths = (price: number) => round(price, 1)

@@ -1,7 +1,7 @@
 import type { Db } from '#server/db.ts'
 import { stamp } from '#server/fields.ts'
 import { masterRole } from '#server/roles.ts'
-import { plant, type StoreSeeds } from '../seeds.ts'
+import { plant, type StoreSeeds } from '#server/seeds.ts'
 
 interface StoreFields {
   ShopName: string
