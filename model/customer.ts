@@ -5,6 +5,9 @@ import type { Flag, PageQuery } from './reply.ts'
 export const WalkInRetailCustomerID = 1
 export const WalkInWholesaleCustomerID = 2
 
+/** The parties of the counter, whoever they are, have no debts, cards or points. Suppliers that are stored begin behind them too. */
+export const atCounter = (PartyID: number) => PartyID <= WalkInWholesaleCustomerID
+
 /** The price class: 0 retail, 1 wholesale, 2 agent. */
 export type CustomerType = 0 | 1 | 2
 

@@ -1,7 +1,7 @@
 import { cents, round } from './rounding.ts'
 
 /** Some goods of a document, at one price. */
-export interface PricedGoods {
+interface PricedGoods {
   ProductID: number
   Price: number
   Amount: number

@@ -31,6 +31,9 @@ export const forbid = () => refuse('没有相关权限', -403)
 /** Whether the caller holds a permission; without a number, whether he is owner or master. */
 export const may = ({ Role, isMaster, roleStr }: Caller, right?: number) => rolejudge(Role, isMaster, roleStr, right)
 
+/** Whose records somebody sees, 0 = everybody's: who lacks the right to all of them sees his own, whatever the phone asks for. */
+export const operatorSeen = (call: Caller, seeAll: number, asked = 0) => may(call, seeAll) ? asked : call.UserID
+
 /** Goods move without a right to money; what their moving costs, and its way back, ask for it. */
 export const checkFee = (call: Caller, fee: number) => {
   if (fee && !may(call, Right.otherExpense)) forbid()

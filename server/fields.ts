@@ -87,6 +87,9 @@ const two = (number: number) => String(number).padStart(2, '0')
 export const stamp = (date: Date) =>
   `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
 
+/** The same moment in Unix seconds, as some records hold it. */
+export const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
+
 const rewritten = (value: unknown) => {
   const written = String(value)
   const compact = /^(\d{4})(\d{2})(\d{2})?$/.exec(written)
@@ -131,6 +134,9 @@ export const dated = (sent: string, now: Date) => {
   if (sent && !isDay(sent)) refuse('这个日期不存在，请重新选择')
   return sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
 }
+
+/** Where a person chooses the day alone: it gets the time of saving. */
+export const datedNow = (sent: string, now: Date) => dated(sent, now).slice(0, 10) + stamp(now).slice(10)
 
 /** A field that means something else than 0 when it is missing. */
 export const preset = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>

@@ -1,4 +1,5 @@
-import { Right, rolejudge } from '#model/rights.ts'
+import { Right } from '#model/rights.ts'
+import { may } from '#server/access.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 
 /** What goods cost the store, and what it earns with them, travels only to those who are shown it. */
@@ -16,8 +17,7 @@ const shownWith: Readonly<Record<string, number>> = {
 }
 
 /** The names of these figures that a caller is not shown. */
-export const hiddenFrom = ({ Role, isMaster, roleStr }: Caller) =>
-  Object.keys(shownWith).filter(name => !rolejudge(Role, isMaster, roleStr, shownWith[name]))
+export const hiddenFrom = (caller: Caller) => Object.keys(shownWith).filter(name => !may(caller, shownWith[name]))
 
 /** Empties figures wherever they stand in an answer. */
 export const hide = (value: unknown, names: readonly string[]) => {

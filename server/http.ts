@@ -44,14 +44,14 @@ interface Handling {
 
 export type Guard = Access & Handling
 
+type Answer = Reply | Promise<Reply>
+
 export type Route = Guard & {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   path: string
   body?: z.ZodType
-  run: (call: Call, body: unknown) => Reply | Promise<Reply>
+  run: (call: Call, body: unknown) => Answer
 }
-
-type Answer = Reply | Promise<Reply>
 
 /** An address whose answer names who made each document, and holds no costs but for those who are shown them. */
 const route = (method: Route['method'], path: string, guard: Guard, run: Route['run'], body?: z.ZodType): Route => ({

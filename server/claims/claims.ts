@@ -10,7 +10,7 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import { claimItemOf } from '#server/claims/items.ts'
 import { remember } from '#server/claims/remarks.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
-import { ids, int, money, paging, pictures, sought, stamp, text } from '#server/fields.ts'
+import { ids, int, money, paging, pictures, seconds, sought, stamp, text } from '#server/fields.ts'
 import { del, post, put, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
@@ -45,8 +45,6 @@ export const claimTables = `
   create index if not exists expensesinvoiceDate on expensesinvoice (StoreID, OrderDate);`
 
 const reimbursed = 1
-
-const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
 
 /** Phones name a day by its midnight in UTC, wherever they are; any other moment counts by the shop's clock. 0 is no day. */
 const dayOf = (time: number) => {

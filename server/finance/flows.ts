@@ -3,12 +3,13 @@ import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
+import { operatorSeen } from '#server/access.ts'
 import { done } from '#server/answers.ts'
 import { int, moment, paging, sought, text } from '#server/fields.ts'
 import { post, type Call } from '#server/http.ts'
+import { accountNamed } from '#server/ledger/named.ts'
 import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
 import { holds } from '#server/search.ts'
-import { operatorSeen } from '#server/trade/orderLists.ts'
 
 interface Title {
   name: string
@@ -54,7 +55,7 @@ const order = 'movement.OrderDate desc, Kind, OrderID desc'
 /** What a list of funds says of each document; `Pay` is how it shows the money. */
 export const fundColumns = (Pay: string) => `
   ${titleColumns}, movement.OrderDate, OrderID, Counterparty, CounterpartyID, CounterpartyName, ItemID as SettleAccountID, ${Pay} as Pay,
-  (select SettleAccountName from settleaccount where SettleAccountID = ItemID) as SettleAccountName`
+  ${accountNamed('ItemID')} as SettleAccountName`
 
 interface Titled {
   Kind: DocumentTypeCode

@@ -1,17 +1,18 @@
 import { z } from 'zod'
+import { atCounter } from '#model/customer.ts'
 import type { MemberLog } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
+import { operatorSeen } from '#server/access.ts'
 import { refuse, saved } from '#server/answers.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { post, put, type Call } from '#server/http.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
-import { settleAccountOf } from '#server/ledger/named.ts'
+import { accountNamed, settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { operatorSeen, seenCustomer } from '#server/parties/customers.ts'
+import { seenCustomer } from '#server/parties/customers.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
 import { tellOf } from '#server/sms/tell.ts'
-import { atCounter } from '#server/trade/parties.ts'
 
 /** Money put on members' cards; a refund is one below zero. */
 export const rechargeTables = `
@@ -59,7 +60,7 @@ const logs = {
   all: {
     from: 'memberrecharge',
     columns: `OrderID as LogID, 'recharge' as LogType, Pay, GrantPoints, GrantMoney, PayType,
-      (select SettleAccountName from settleaccount where SettleAccountID = PayType) as SettleAccountName`,
+      ${accountNamed('PayType')} as SettleAccountName`,
   },
   sales: {
     from: 'salesorder',
@@ -92,6 +93,6 @@ export const rechargeRoutes = [
 
   post('/customer/member/logs', logQuery, (call, asked) => {
     if (asked.ID) seenCustomer(call, asked.ID)
-    return memberLog(call, asked, asked.ID ? 0 : operatorSeen(call, 0))
+    return memberLog(call, asked, asked.ID ? 0 : operatorSeen(call, Right.seeAllCustomers))
   }, { right: Right.seeCustomers }),
 ]

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { atCounter } from '#model/customer.ts'
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -15,7 +16,7 @@ import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals } from '#server/paged.ts'
 import { accountName, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
-import { atCounter, namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
 import { purchaseBack, renewOpen, saleBack, type WayBack } from '#server/trade/returns.ts'
 
 /** Money from a customer, or to a supplier, that may settle sales or purchases. */

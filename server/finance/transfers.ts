@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { AccountTransfer } from '#model/finance.ts'
 import { created, refuse } from '#server/answers.ts'
-import { int, moment, money, paging, stamp, text } from '#server/fields.ts'
+import { datedNow, int, moment, money, paging, text } from '#server/fields.ts'
 import { post } from '#server/http.ts'
 import { overdrawn, book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { settleAccountOf } from '#server/ledger/named.ts'
+import { accountNamed, settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf, totals, within, type Condition } from '#server/paged.ts'
 
@@ -25,8 +25,6 @@ export const transferTables = `
 
 const sent = z.object({ OrderDatetime: moment, Desc: text, Amount: money, FromAccountID: int, TargetAccountID: int, RequestID: text })
 
-const accountNamed = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
-
 export const transferRoutes = [
   post('/accounttransfer', sent, (call, { RequestID, OrderDatetime, ...transfer }) => {
     const { db, StoreID, UserID: OperatorID, now } = call
@@ -36,8 +34,7 @@ export const transferRoutes = [
     for (const ID of [FromAccountID, TargetAccountID]) settleAccountOf(call, ID, Amount)
 
     const AccountTransferID = takeNumber(call, 'ZZ', RequestID)
-    // The person chooses the day; the time is that of saving.
-    const OrderDate = (OrderDatetime || stamp(now)).slice(0, 10) + stamp(now).slice(10)
+    const OrderDate = datedNow(OrderDatetime, now)
     const changes = book(call, { Kind: 'ZZ', OrderID: AccountTransferID, OrderDate, OperatorID, RequestID },
       [account(FromAccountID, -Amount), account(TargetAccountID, Amount)])
     if (overdrawn(changes, 'account')) refuse('转出账户余额不足')

@@ -96,7 +96,7 @@ export const goodsLists = [
   get('/products', ({ db, StoreID }) =>
     done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), { ...everyone, reads: true }),
 
-  post('/ProductDataSummarizingGet', z.object({ Name: text, Zero: int }), (call, { Name }) => {
+  post('/ProductDataSummarizingGet', z.object({ Name: text }), (call, { Name }) => {
     const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
       select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, folded(Name)) ?? {}
     return done({ TotalCost: stockValue(call, TotalCost) })

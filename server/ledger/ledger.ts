@@ -29,7 +29,7 @@ export interface Change {
   Balance: number
 }
 
-const keepsStock = ({ db, StoreID }: Books, ProductID: number) =>
+export const keepsStock = ({ db, StoreID }: Books, ProductID: number) =>
   db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
 
 /** What a document pays for one piece of some goods, all its lines together: some may be free. */

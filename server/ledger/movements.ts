@@ -1,4 +1,4 @@
-import { WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { atCounter } from '#model/customer.ts'
 import type { DocumentTypeCode } from '#model/document.ts'
 import { round } from '#model/rounding.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
@@ -43,7 +43,7 @@ export const account = (SettleAccountID: number, amount: number) => movement('ac
 
 /** Walk-in parties carry no debt, card or points. */
 const ofCustomer = (Account: Account) => (CustomerID: number, amount: number) =>
-  movement(Account, CustomerID, CustomerID > WalkInWholesaleCustomerID ? amount : 0)
+  movement(Account, CustomerID, atCounter(CustomerID) ? 0 : amount)
 
 export const customerDebt = ofCustomer('customer')
 export const card = ofCustomer('card')

@@ -20,6 +20,9 @@ export const operatorOf = ({ db, StoreID, UserID }: Call, OperatorID: number) =>
   return known ? OperatorID : refuse('所选员工已不在本店，请重新选择')
 }
 
+/** What the account in a column is called, for a select. */
+export const accountNamed = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`
+
 /** The account that money moves through; a document without money may leave it out. */
 export const settleAccountOf = ({ db, StoreID }: Call, SettleAccountID: number, amount: number) => {
   if (db.get('select 1 from settleaccount where SettleAccountID = ? and StoreID = ?', SettleAccountID, StoreID)) return SettleAccountID

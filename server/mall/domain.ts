@@ -4,7 +4,7 @@ import { everyone } from '#server/access.ts'
 import { refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { madeBefore, note } from '#server/entries.ts'
-import { int, moment, money, paging, text } from '#server/fields.ts'
+import { int, moment, money, paging, seconds, text } from '#server/fields.ts'
 import { post } from '#server/http.ts'
 import { pageOf, within } from '#server/paged.ts'
 
@@ -69,7 +69,7 @@ export const mall: Domain = {
       if (sent.ExpressPrice < 0) refuse('金额不能小于零')
       const isCorrected = madeBefore({ entry }, 'shoporder') === OrderID
       if (!isCorrected && !db.get('select 1 from shoporder where StoreID = ? and OrderID = ? and Status = ?', StoreID, OrderID, toShip)) refuse('这个订单已经发货，或已不存在')
-      db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: Math.floor(now.getTime() / 1000) }, { StoreID, OrderID })
+      db.update('shoporder', { ...sent, ExpressOrderNum, Status: shipped, SendTime: seconds(now) }, { StoreID, OrderID })
       note(entry, 'shoporder', 'OrderID', OrderID)
       return saved()
     }, everyone),

@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
+import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { forbid, may } from '#server/access.ts'
+import { forbid, may, operatorSeen } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { keepRecord } from '#server/entries.ts'
@@ -51,21 +51,18 @@ const matching = `StoreID = ?1
 
 const notes = 'select FollowUpContent from followuplog where followuplog.StoreID = customer.StoreID and followuplog.CustomerID = customer.CustomerID order by ID desc limit 1'
 
-/** Who may not see everybody's customers sees his own, whatever the phone asks for. */
-export const operatorSeen = (call: Call, asked: number) => may(call, Right.seeAllCustomers) ? asked : call.UserID
-
 /** A single record is for whoever finds it in the list, and for whoever sold to this customer or took his reservation. */
 export const seenCustomer = (call: Call, CustomerID: number) => {
   const { db, StoreID, UserID } = call
   const customer = customerOf(call, CustomerID)
-  if (may(call, Right.seeAllCustomers) || customer.OperatorID === UserID || CustomerID <= WalkInWholesaleCustomerID) return customer
+  if (may(call, Right.seeAllCustomers) || customer.OperatorID === UserID || atCounter(CustomerID)) return customer
   const served = (orders: 'salesorder' | 'reserveorder') =>
     db.get(`select 1 from ${orders} where StoreID = ? and CustomerID = ? and OperatorID = ? limit 1`, StoreID, CustomerID, UserID) !== undefined
   return served('salesorder') || served('reserveorder') ? customer : forbid()
 }
 
 const page = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
-  const values = [call.StoreID, folded(asked.CustomerName), folded(asked.Mobile), asked.CustomerType, operatorSeen(call, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type]
+  const values = [call.StoreID, folded(asked.CustomerName), folded(asked.Mobile), asked.CustomerType, operatorSeen(call, Right.seeAllCustomers, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
   return pageOf<Customer>(call, {
     columns: `${columns}, coalesce((${notes}), '') as FollowUpContent`, from: 'customer', where: [[matching, ...values], [condition]], order: `${order} CustomerID desc`,
@@ -99,7 +96,7 @@ export const customerRoutes = [
   post('/customer/havecustomerfollowuplogget', query, (call, asked) => page(call, asked, `exists (${notes})`), { right: Right.seeCustomers }),
 
   get('/customers', call => {
-    const operator = operatorSeen(call, 0)
+    const operator = operatorSeen(call, Right.seeAllCustomers)
     return done(allOf<Customer>(call, {
       columns, from: 'customer', where: [['StoreID = ?', call.StoreID], operator !== 0 && ['OperatorID = ?', operator]], order: 'CustomerID desc',
     }))
@@ -111,7 +108,7 @@ export const customerRoutes = [
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
     const before = partyBefore(call, 'customer')
     // Who sees his own customers only would lose sight of one who is nobody's.
-    const customer = { ...body, OperatorID: body.OperatorID || operatorSeen(call, 0) }
+    const customer = { ...body, OperatorID: body.OperatorID || operatorSeen(call, Right.seeAllCustomers) }
     const CustomerID = keepRecord(call, 'customer', { CustomerID: before }, { ...checked(call, before, customer), InitalReceivables: Receivables, Created: stamp(call.now) })
     addOpening(call, 'customer', CustomerID, Receivables)
     addOpening(call, 'card', CustomerID, CardBalance)
@@ -143,5 +140,5 @@ export const customerRoutes = [
   // Of all that the person finds in the list.
   get('/store/customer/receivables/sum', call => done(call.db.get<{ Sum: number }>(`
     select total(Units) / 10000 as Sum from balance join customer on customer.StoreID = balance.StoreID and CustomerID = ItemID
-    where balance.StoreID = ?1 and Account = 'customer' and (?2 = 0 or OperatorID = ?2)`, call.StoreID, operatorSeen(call, 0))?.Sum ?? 0), { right: Right.seeCustomers }),
+    where balance.StoreID = ?1 and Account = 'customer' and (?2 = 0 or OperatorID = ?2)`, call.StoreID, operatorSeen(call, Right.seeAllCustomers))?.Sum ?? 0), { right: Right.seeCustomers }),
 ]

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { FollowUpLog } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import { userOf } from '#server/accounts/users.ts'
 import { created, refuse, saved } from '#server/answers.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
 import { int, moment, paging, stamp, text } from '#server/fields.ts'
@@ -28,9 +29,8 @@ export const followUpRoutes = [
 
   post('/customer/followuplogpost', note, (call, body) => {
     const { db, UserID, now } = call
-    const { UserName } = db.get<{ UserName: string }>('select UserName from user where UserID = ?', UserID) ?? { UserName: '' }
     return created(keepRecord(call, 'followuplog', { ID: madeBefore(call, 'followuplog') }, {
-      ...body, CustomerName: seenCustomer(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: UserName, FollowUpDate: body.FollowUpDate || stamp(now),
+      ...body, CustomerName: seenCustomer(call, body.CustomerID).Name, FollowUpID: UserID, FollowUpName: userOf(db, UserID).UserName, FollowUpDate: body.FollowUpDate || stamp(now),
     }))
   }, { right: Right.seeCustomers }),
 

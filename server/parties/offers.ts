@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { listPrices, WalkInWholesaleCustomerID, type CustomerOffer, type CustomerOfferLog, type CustomerType, type QuotedProduct } from '#model/customer.ts'
+import { atCounter, listPrices, type CustomerOffer, type CustomerOfferLog, type CustomerType, type QuotedProduct } from '#model/customer.ts'
 import { folded } from '#model/folding.ts'
 import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
-import { everyone, may } from '#server/access.ts'
+import { everyone, may, operatorSeen } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { keepRecord, takeBack } from '#server/entries.ts'
 import { int, limits, money, paging, stamp, text } from '#server/fields.ts'
@@ -11,7 +11,7 @@ import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { customerOf, operatorSeen, seenCustomer } from '#server/parties/customers.ts'
+import { customerOf, seenCustomer } from '#server/parties/customers.ts'
 
 /**
  * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
@@ -51,7 +51,7 @@ const removeQuote = ({ db, StoreID }: Call, TargetID: number, ProductID: number)
   db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ?', StoreID, TargetID, ProductID)
 
 const addOne = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
-  if (quote.TargetID <= WalkInWholesaleCustomerID) refuse('请选择客户')
+  if (atCounter(quote.TargetID)) refuse('请选择客户')
   seenCustomer(call, quote.TargetID)
   describe(call, { ProductID: quote.ProductID, ProductName })
   return add(call, quote)
@@ -82,7 +82,7 @@ const listPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType)
  */
 export const followPrices = (call: Call, { CustomerID, isReserved }: Buyer, lines: readonly { ProductID: number, Price: number }[]) => {
   const { db, StoreID } = call
-  if (CustomerID <= WalkInWholesaleCustomerID || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
+  if (atCounter(CustomerID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
   takeBack(call, 'customeroffer')
   const { CustomerType } = customerOf(call, CustomerID)
   const ownType = isReserved && CustomerType ? 1 : CustomerType
@@ -151,7 +151,7 @@ export const offerRoutes = [
     select ${quote}, Name, ProductName
     from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     where ?3 = 0 or customer.OperatorID = ?3
-    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorSeen(call, 0))), everyone),
+    order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorSeen(call, Right.seeAllCustomers))), everyone),
 
   post('/product/offer/list/page', z.object({ ...paging, CustomerID: int, ProductTypeID: int, ProductName: text, OnlyUntyped: z.boolean().optional() }), (call, asked) => {
     seeQuotes(call, asked.CustomerID)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
-import { longText, text, written } from '#server/fields.ts'
+import { longText, seconds, text, written } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 
 export const printTables = `
@@ -47,7 +47,7 @@ export const templateRoutes = [
   }, everyone),
 
   post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), ({ db, StoreID, now }, { PrintType, ...body }) => {
-    const fields = { ...body, Created: Math.floor(now.getTime() / 1000) }
+    const fields = { ...body, Created: seconds(now) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })
     return created()
   }, everyone),

@@ -1,3 +1,4 @@
+import { atCounter } from '#model/customer.ts'
 import { openPayable } from '#model/openAmount.ts'
 import { forbid } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
@@ -9,7 +10,7 @@ import type { PurchaseRow, SentPurchase, SentPurchaseReturn } from '#server/purc
 import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
 import { bookGoods } from '#server/stock/twoSteps.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { atCounter, namedSupplier } from '#server/trade/parties.ts'
+import { namedSupplier } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
 import { checkKept, checkNothingReturned, checkReturn, openLessReturns, purchaseBack, renewOpen, startOf } from '#server/trade/returns.ts'
 

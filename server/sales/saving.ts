@@ -1,3 +1,4 @@
+import { atCounter } from '#model/customer.ts'
 import { openAmount } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { forbid } from '#server/access.ts'
@@ -18,7 +19,7 @@ import { tellOf } from '#server/sms/tell.ts'
 import { bookGoods } from '#server/stock/twoSteps.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 import { knownOrder, removeOrder, sale, salesReturn, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
-import { atCounter, namedCustomer } from '#server/trade/parties.ts'
+import { namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
 import { checkKept, checkNothingReturned, checkReturn, openLessReturns, renewOpen, saleBack, startOf } from '#server/trade/returns.ts'
 

@@ -6,24 +6,27 @@ import { done, refuse, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { flag, int, isMobile, text } from '#server/fields.ts'
-import { get, post, put } from '#server/http.ts'
+import { get, post, put, type Call } from '#server/http.ts'
 import { muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 0,
 }
 
+const settingOf = ({ db, StoreID }: Call) => db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID)
+
 export const sms: Domain = {
   tables: smsTables,
   seeds: { messages: muteMembers },
   routes: [
-    get('/sms/smssetting', ({ db, StoreID }) => done(db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID) ?? unset), { only: 'master' }),
+    get('/sms/smssetting', call => done(settingOf(call) ?? unset), { only: 'master' }),
 
     put('/sms/smssetting', z.object({
       SmsWarningMobile: text, SmsWarningCount: int, StockWarningMobile01: text, StockWarningMobile02: text,
       BusinessOfDayMobile01: text, BusinessOfDayMobile02: text, WarningStatus: flag, Before: oldValues,
-    }), ({ db, StoreID }, { Before, ...sent }) => {
-      const stored = db.get<SmsSetting>('select * from smssetting where StoreID = ?', StoreID)
+    }), (call, { Before, ...sent }) => {
+      const { db, StoreID } = call
+      const stored = settingOf(call)
       const setting = stored ? edited(sent, stored, Before) : sent
       const { WarningStatus, SmsWarningCount, SmsWarningMobile, StockWarningMobile01, StockWarningMobile02 } = setting
       if (WarningStatus && (SmsWarningCount < 1 || !SmsWarningMobile)) refuse('请先完善短信预警设置')

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow } from '#model/stat.ts'
-import { int, paging, readMoment, text } from '#server/fields.ts'
+import { paging, readMoment, text } from '#server/fields.ts'
 import { memberLog } from '#server/finance/recharges.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { balance } from '#server/parties/parties.ts'
-import { customerName, listed, period, soldOrders, sum } from '#server/stat/sold.ts'
+import { customerName, listed, pageInPath, period, soldOrders, sum } from '#server/stat/sold.ts'
 
 const recharges = {
   columns: `CustomerID, ${customerName('memberrecharge')}, ${sum('Pay')} as Pay`,
@@ -21,8 +21,6 @@ const spendings = {
 /** One page of members, and what all of them come to. */
 const members = <Row>(call: Call, source: Source, figure: string, asked: { Page: number, PageSize: number }) =>
   ({ ...pageOf<Row>(call, source, asked), ...totals<{ Sum: number }>(call, { ...source, group: undefined, columns: `${sum(figure)} as Sum` }) })
-
-export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })
 
 const byRecharge = { right: Right.memberRecharge }
 const bySpending = { right: Right.memberConsumption }

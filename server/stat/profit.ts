@@ -2,15 +2,13 @@ import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitFlowRow, ProfitRow, ProfitTotal } from '#model/stat.ts'
-import { may } from '#server/access.ts'
+import { may, operatorSeen } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
 import { done } from '#server/answers.ts'
 import { limits, paging, text } from '#server/fields.ts'
 import { get, post, type Call, type Guard } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
-import { pageInPath } from '#server/stat/members.ts'
-import { customerName, eightDigits, listed, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
-import { operatorSeen } from '#server/trade/orderLists.ts'
+import { customerName, eightDigits, listed, pageInPath, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 const figures = `${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit`
@@ -20,7 +18,7 @@ const guard = { right: Right.profitStatistics }
 /** Also behind a customer's record: who is shown no profits finds there what the documents add up to that he may see. */
 const ofCustomers = { right: [Right.profitStatistics, Right.seeCustomers] }
 const seenOrders = `(select * from ${soldOrders} where ?4 in (0, OperatorID))`
-const operator = (call: Call) => may(call, Right.profitStatistics) ? 0 : operatorSeen(call, Right.seeAllSales, 0)
+const operator = (call: Call) => may(call, Right.profitStatistics) ? 0 : operatorSeen(call, Right.seeAllSales)
 
 const byCustomer = {
   columns: `CustomerID, ${customerName('sold')}, ${figures}`, from: `${seenOrders} as sold`, group: 'CustomerID', order: 'Profit desc, CustomerID',

@@ -8,8 +8,7 @@ import { int, limits, paging, readMoment, text } from '#server/fields.ts'
 import { subtree } from '#server/goods/records.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
-import { pageInPath } from '#server/stat/members.ts'
-import { boughtFlow, boughtLines, boughtOrders, customerName, eightDigits, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import { boughtFlow, boughtLines, boughtOrders, customerName, eightDigits, pageInPath, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }

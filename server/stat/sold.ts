@@ -2,7 +2,7 @@ import type { DayFigure } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
 import { done, refuse } from '#server/answers.ts'
-import { readMoment, range } from '#server/fields.ts'
+import { int, readMoment, range } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
@@ -106,3 +106,6 @@ export const period = ({ StoreID }: Call, start: string | undefined, end: string
   const { from, to } = range(day(start), day(end))
   return [StoreID, from, to] as const
 }
+
+/** Which page of a list its address names. */
+export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })

@@ -6,7 +6,7 @@ import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, Scrap
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
+import { datedNow, int, moment, num, paging, range, sought, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { unitCost } from '#server/ledger/cost.ts'
@@ -64,11 +64,10 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const WarehouseID = warehouseOf(call, loss.WarehouseID)
   const StoreCountBefore = balanceOf(call, 'stock', ProductID, WarehouseID)
   if (ScrapCount > StoreCountBefore) refuse('报损数量不能大于库存数量')
-  // Phones name the day alone: what broke this evening lay among the goods that came in at noon.
-  const entered = stamp(now)
-  const OptionalDate = (loss.OptionalDate || entered).slice(0, 10) + entered.slice(10)
+  // What broke this evening lay among the goods that came in at noon.
+  const OptionalDate = datedNow(loss.OptionalDate, now)
   db.insert('scraporder', {
-    ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: entered,
+    ...loss, ProductName, UnitID, StoreID, ScrapOrderID, WarehouseID, OptionalDate, Operator, Created: stamp(now),
     StoreCountBefore, StoreCountAfter: round(StoreCountBefore - ScrapCount, 4), LossMoney: cents(ScrapCount * unitCost(call, ProductID, OptionalDate)),
   })
   book(call, { Kind: 'BS', OrderID: ScrapOrderID, OrderDate: OptionalDate, OperatorID: Operator, RequestID }, [stock(ProductID, WarehouseID, -ScrapCount)])

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { refuse } from '#server/answers.ts'
-import { book, reprice, unbook, type Posting } from '#server/ledger/ledger.ts'
+import { book, keepsStock, reprice, unbook, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
@@ -88,8 +88,7 @@ export const bookGoods = (books: Books, posting: Posting, movements: readonly Mo
   const { db, StoreID } = books
   const { Kind, OrderID } = posting
   if (!waitingOf(books, Kind, OrderID).length && movesAtOnce(books, Kind, OrderID)) return book(books, posting, movements)
-  const waits = ({ Account, ItemID }: Movement) =>
-    Account === 'stock' && db.get('select 1 from product where StoreID = ? and ProductID = ? and IsZeroStock = 0', StoreID, ItemID) !== undefined
+  const waits = ({ Account, ItemID }: Movement) => Account === 'stock' && keepsStock(books, ItemID)
   // What a transfer brings waits at its other end once it has left.
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
   wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))

@@ -3,7 +3,7 @@ import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import type { StoreConfig, StoreSetting } from '#model/store.ts'
-import { everyone, may } from '#server/access.ts'
+import { everyone, may, operatorSeen } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { flag, text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
@@ -33,8 +33,8 @@ const figures = `
 
 export const storeSettingRoutes = [
   get('/storesetting', call => {
-    const { db, StoreID, UserID } = call
-    const found = db.get<StoreSetting>(figures, StoreID, may(call, Right.seeAllCustomers) ? 0 : UserID, ownerSeen(call)) ?? refuse('该店铺不存在或已被删除')
+    const { db, StoreID } = call
+    const found = db.get<StoreSetting>(figures, StoreID, operatorSeen(call, Right.seeAllCustomers), ownerSeen(call)) ?? refuse('该店铺不存在或已被删除')
     // The money lines are for the owner and store masters.
     const money = may(call) ? { TotalCost: cents(found.TotalCost) } : { TotalCost: 0, CustomerDebt: 0, SupplierDebt: 0, ReserveOrderTotalPrice: 0 }
     return done<StoreSetting>({ ...found, ...money, SMSCount: smsLeft(call) })

@@ -4,7 +4,7 @@ import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { note, takeBack } from '#server/entries.ts'
-import { paging, stamp, text } from '#server/fields.ts'
+import { paging, seconds, stamp, text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { answerTables } from '#server/repeats.ts'
@@ -51,7 +51,7 @@ export const system: Domain = {
     // Whoever opens a notice has read it.
     get('/notice/:notice', ({ db, params, UserID, now }) => {
       const notice = db.get<SystemNotice>('select *, UserName as OperatorName from notice where NoticeID = ?', params.notice) ?? refuse('该记录不存在或已被删除', 404)
-      db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, Math.floor(now.getTime() / 1000))
+      db.run('insert or ignore into noticeread (NoticeID, UserID, ReadTime) values (?, ?, ?)', notice.NoticeID, UserID, seconds(now))
       return done(notice)
     }, { storeless: true }),
 

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { ProductHistoryLine } from '#model/goods.ts'
-import { everyone, may } from '#server/access.ts'
+import { everyone, operatorSeen } from '#server/access.ts'
 import { done } from '#server/answers.ts'
 import { versionOf } from '#server/edits.ts'
 import { int, moment, paging, preset, sought, text } from '#server/fields.ts'
 import { post, type Call } from '#server/http.ts'
+import { accountNamed } from '#server/ledger/named.ts'
 import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
 import { holds } from '#server/search.ts'
 import type { Trade } from '#server/trade/orders.ts'
@@ -19,9 +20,6 @@ export const orderQuery = z.object({
 })
 
 type Asked = z.infer<typeof orderQuery>
-
-/** Whoever may not see everybody's documents sees the own ones, whatever the phone asks for. */
-export const operatorSeen = (call: Call, seeAll: number, asked: number) => may(call, seeAll) ? asked : call.UserID
 
 const parties = {
   CustomerName: `CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Name')})`,
@@ -46,8 +44,7 @@ export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Ki
   ] satisfies (Condition | false)[]
 }
 
-export const accountName = (table: string) =>
-  `(select SettleAccountName from settleaccount where settleaccount.SettleAccountID = ${table}.SettleAccountID) as SettleAccountName`
+export const accountName = (table: string) => `${accountNamed(`${table}.SettleAccountID`)} as SettleAccountName`
 
 interface OrderList {
   path: string
@@ -81,7 +78,7 @@ const day = 'partition by substr(OrderDate, 1, 10)'
 /** In which documents goods were sold, bought or returned, each with what its whole day comes to. */
 export const goodsHistory = (path: string, { orders, lines, party, seeAll }: Trade) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
-    const OperatorID = operatorSeen(call, seeAll, 0)
+    const OperatorID = operatorSeen(call, seeAll)
     return pageOf<ProductHistoryLine>(call, {
       columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,
         round(sum(Amount) over (${day}), 4) as DayAmount, round(sum(${lines}.TotalPriceFinal) over (${day}), 2) as DayMoney`,

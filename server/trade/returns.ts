@@ -47,7 +47,7 @@ const returnsOf = ({ db, StoreID }: Call, { returns, sourceID }: WayBack, OrderI
   db.all<TradedRow>(`select * from ${returns.orders} where StoreID = ? and ${sourceID} = ? and ${sourceID} > 0 and OrderID <> ?`, StoreID, OrderID, except)
 
 /** What can still come back of a document; `except` is the return that is looked at. */
-export const returnableOf = (call: Call, way: WayBack, order: TradedRow, except?: number): Returnable => {
+const returnableOf = (call: Call, way: WayBack, order: TradedRow, except?: number): Returnable => {
   const { SalesOtherIncome, SalesOtherExpend, EarnestPay } = { ...nothing, ...order }
   const all = traded(call, way.source, order)
   const settled = order.SettledBy ? order.OpenAmount : 0

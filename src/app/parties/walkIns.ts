@@ -1,4 +1,4 @@
-import { WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { nameTxt } from '#src/app/language.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
@@ -9,7 +9,7 @@ export const WalkInRetailCustomer: ChosenCustomer = { CustomerID: WalkInRetailCu
 export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWholesaleCustomerID, Name: txt('批发客户'), CustomerType: 1 }
 export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: txt('零散供应商') }
 
-export const isStoredCustomer = (customer?: ChosenCustomer) => (customer?.CustomerID ?? 0) > WalkInWholesaleCustomerID
+export const isStoredCustomer = (customer?: ChosenCustomer) => !atCounter(customer?.CustomerID ?? 0)
 
 /** Whose document it is: each kind belongs to customers or to suppliers. */
 export type Party = ChosenCustomer | ChosenSupplier

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { WalkInWholesaleCustomerID } from '#model/customer.ts'
+import { atCounter } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { arrearsOf, type PrintOrderInfo } from '#src/app/print/printing.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -22,7 +22,7 @@ const readSupplier = async ({ order }: Receipt) => {
 
 const readCustomer = async ({ order }: Receipt) => {
   const { CustomerID = 0 } = order
-  if (CustomerID <= WalkInWholesaleCustomerID) {
+  if (atCounter(CustomerID)) {
     order.CustomerMobile = ''
     order.AccumulativeArrears = undefined
     return
