@@ -37,6 +37,7 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   const shrink = (Amount: number, fields = {}) => api('PUT', '/salesorderinfo', sales([line(Amount, 10)], { OrderID: sale, ...fields }))
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
   expect(await shrink(0.5)).toMatchObject({ ret: -1, Data: '【茶杯】已退货，数量不能少于:1' })
+  expect(await shrink(13, { TotalPriceFinal: 49.99 })).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
   expect(await shrink(5, { CustomerID: other })).toMatchObject({ ret: -1, Data: '该单据已有退货，不能更换客户或供应商' })
 
   // The receipt asks for what is left; once it is gone, so is what came back meanwhile.

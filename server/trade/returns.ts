@@ -105,7 +105,7 @@ export const checkReturn = (call: Call, way: WayBack, from: TradedRow, before: T
 }
 
 /** Refuses to make a document smaller than what came back of it, or to give it to somebody else. */
-export const checkKept = (call: Call, way: WayBack, before: TradedRow, order: Partial<TradedRow>, lines: readonly Goods[], linesBefore: readonly Goods[]) => {
+export const checkKept = (call: Call, way: WayBack, before: TradedRow, order: Pick<TradedRow, 'TotalPriceFinal'> & Partial<TradedRow>, lines: readonly Goods[], linesBefore: readonly Goods[]) => {
   const returns = returnsOf(call, way, before.OrderID)
   if (!returns.length) return
   if (order[way.partyID] !== before[way.partyID]) refuse('该单据已有退货，不能更换客户或供应商')
@@ -115,6 +115,9 @@ export const checkKept = (call: Call, way: WayBack, before: TradedRow, order: Pa
     const kept = now?.get(ProductID) ?? 0
     if (kept < back && kept < (then?.get(ProductID) ?? 0)) refuse('【{}】已退货，数量不能少于:{}', -1, returned.find(line => line.ProductID === ProductID)?.ProductName ?? '', back)
   }
+  // What came back was given back at the rate of then.
+  const worth = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
+  if (order.TotalPriceFinal < Math.min(worth, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
 }
 
 export const checkNothingReturned = (call: Call, way: WayBack, OrderID: number) => {

@@ -66,3 +66,10 @@ test('two people change the lines of one sale: what each changed, added and stru
   expect(mergedLines(today, { loaded, typed }).map(({ ProductID, count, goodsMoney }) => [ProductID, count, goodsMoney]))
     .toEqual([[1, 2, 20], [2, 7, 70], [6, 1, 10], [5, 9, 90], [8, 1, 10]])
 })
+
+test('goods that were added, and saved though no answer came, aren\'t added again when somebody else has changed the document since', () => {
+  const loaded = taken([goods(1, { OrderProductID: 1 })])
+  const typed = taken([goods(1, { OrderProductID: 1 }), goods(2, { count: 3 })])
+  const today = taken([goods(1, { OrderProductID: 1, count: 5 }), goods(2, { OrderProductID: 2, count: 3 })])
+  expect(mergedLines(today, { loaded, typed })).toEqual(today)
+})

@@ -119,9 +119,13 @@ export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed
     if (!before) return [line]
     return after ? [withMoney(withChanges(line, { loaded: before, typed: after }))] : []
   })
+  // What was added here may stand there already: it was saved, and the answer got lost.
+  const added = today.filter(line => !sameIn(loaded, line))
+  const isSaved = ({ OrderProductID, ProductID, count, goodsMoney }: BillLine) =>
+    !OrderProductID && added.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
   const entered = typed.filter(line => {
     const before = sameIn(loaded, line)
-    return !sameIn(today, line) && (!before || Object.keys(changedFrom(before, line)).length > 0)
+    return !sameIn(today, line) && !isSaved(line) && (!before || Object.keys(changedFrom(before, line)).length > 0)
   })
   return [...kept, ...entered]
 }
