@@ -65,6 +65,8 @@ test('a quantity keeps its four decimals, and a line the size that was written f
   })
   await api('PUT', '/product', { ProductID: service, Spec: '上门', Before: { Spec: '' } })
   expect(await read(ID)).toMatchObject([{ Count: 1.2346, Spec: '大杯' }, { Spec: '上门' }])
+  // Whoever wants to delete the goods is led to this kind of templates.
+  expect(await api('DELETE', `/product/${service}`)).toMatchObject({ ret: 205, Amount: -13 })
   expect((await api('DELETE', `/model/order/${ID}`)).ret).toBe(200)
 })
 
