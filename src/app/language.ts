@@ -4,7 +4,7 @@ import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
-import { tellLargeIn } from '#src/utils/numbers.ts'
+import { tellLargeIn, type LargeFigures } from '#src/utils/numbers.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -22,8 +22,7 @@ interface Language {
   /** Words stand apart. */
   spaced?: true
   rightToLeft?: true
-  /** In which unit large figures are told, and its name. */
-  large: [number, string]
+  large: LargeFigures
   load: () => Promise<{ languageMap: Record<string, string> }>
 }
 
@@ -31,19 +30,21 @@ const chinese: Language = {
   name: asWritten('简体中文'),
   value: 'zh_CN',
   tag: 'zh-CN',
-  large: [10_000, asWritten('万')],
+  large: { unit: 10_000, name: asWritten('万') },
   load: async () => ({ languageMap: sentences }),
 }
 
-const thousands: Language['large'] = [1000, 'K']
+const thousands: LargeFigures = { unit: 1000, name: 'K' }
+/** A day's sales are millions of đồng. */
+const millions: LargeFigures = { unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000 }
 
 /** In the order in which people choose them. Pages are written in Simplified Chinese, so its pack holds only the long messages. */
 export const languageList: Language[] = [
   chinese,
-  { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: [10_000, asWritten('萬')], load: () => import('#src/static/lang/zh_TW.ts') },
+  { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: { unit: 10_000, name: asWritten('萬') }, load: () => import('#src/static/lang/zh_TW.ts') },
   { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: thousands, load: () => import('#src/static/lang/en_US.ts') },
   { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands, load: () => import('#src/static/lang/zh_UEY.ts') },
-  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, large: thousands, load: () => import('#src/static/lang/vi_VN.ts') },
+  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, large: millions, load: () => import('#src/static/lang/vi_VN.ts') },
 ]
 
 const code = shallowRef(chinese.value)
@@ -73,7 +74,7 @@ export const colonTxt = (chinese = '：') => {
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
-const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库'])
+const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库', '现金', '微信', '支付宝', '银行卡'])
 
 /** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` characters. */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
@@ -135,7 +136,7 @@ const change = async (value: string) => {
   const { languageMap } = await load()
   words.value = new Map(Object.entries(languageMap))
   code.value = value
-  tellLargeIn(...large)
+  tellLargeIn(large)
   document.documentElement.lang = tag
   Locale.add({ 'zh-CN': controlTexts() })
 }

@@ -40,26 +40,30 @@ export const decimalCount = (value: number | string) => {
 export const isNumber = (text: string | number) =>
   /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)
 
-let largeUnit = 10_000
-let largeName: string = asWritten('万')
-
-/** The unit in which the phone's language tells large figures, with its name. */
-export const tellLargeIn = (unit: number, name: string) => {
-  largeUnit = unit
-  largeName = name
+/** How a language tells large figures. */
+export interface LargeFigures {
+  unit: number
+  /** The unit's name. */
+  name: string
+  /** Where large figures are everyday ones, they stand in full up to here, and without decimals. */
+  inFullTo?: number
 }
 
-const inLargeUnits = (value: number) => changeTwoDecimal(value / largeUnit) + largeName
+let large: LargeFigures = { unit: 10_000, name: asWritten('万') }
 
-/** Money with two decimals, beyond 1,000,000 in the language's large unit. */
+export const tellLargeIn = (figures: LargeFigures) => { large = figures }
+
+const largeFigure = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0) ? value.toFixed(0) : changeTwoDecimal(value / large.unit) + large.name
+
+/** Money with two decimals, beyond 1,000,000 as the language tells large figures. */
 export const formatNumToUnit = (value: unknown) => {
   const number = leadingNumber(value)
-  return Math.abs(number) > 1_000_000 ? inLargeUnits(number) : changeTwoDecimal(number)
+  return Math.abs(number) > 1_000_000 ? largeFigure(number) : changeTwoDecimal(number)
 }
 
-/** A count: whole, beyond 10,000 in the language's large unit. */
+/** A count: whole, beyond 10,000 as the language tells large figures. */
 export const formInt = (value: unknown) => {
   const whole = Math.trunc(leadingNumber(value))
   if (Number.isNaN(whole)) return ''
-  return whole > 10_000 || whole < -10_000_000 ? inLargeUnits(whole) : String(whole)
+  return whole > 10_000 || whole < -10_000_000 ? largeFigure(whole) : String(whole)
 }

@@ -37,6 +37,9 @@ test('names are looked up by id, whether number or text; the last record counts'
 })
 
 test('large figures are told in the unit of the language', () => {
-  tellLargeIn(1000, 'K')
-  expect([formatNumToUnit(1_500_000), formatNumToUnit(999_999)]).toEqual(['1500.00K', '999999.00'])
+  const told = [999_999.5, 1_500_000, 4_805_207_750.4]
+  tellLargeIn({ unit: 1000, name: 'K' })
+  expect(told.map(formatNumToUnit)).toEqual(['999999.50', '1500.00K', '4805207.75K'])
+  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000 })
+  expect([...told.map(formatNumToUnit), formInt(12_345)]).toEqual(['999999.50', '1500000', '4805.21tr', '12345'])
 })

@@ -1,5 +1,5 @@
 import type { ExpensesInvoice, ExpensesInvoiceStatus } from '#model/claim.ts'
-import { textOverflow, translateTxt } from '#src/app/language.ts'
+import { nameTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -34,7 +34,7 @@ const row = drawing<ExpensesInvoice>(claim => {
     tag: states[claim.Status],
     notes: [`BX${claim.InvoiceNo}`, translateTxt(claim.ExpensesInvoiceTypeName ?? ''), `${month}-${day}`, claim.Desc],
     amount: claim.Price,
-    aside: textOverflow(claim.SettleAccountName, 8),
+    aside: nameTxt(claim.SettleAccountName, 8),
   }
 }, claim => pageUrl(claim.Status === 2 ? '/pages/detail/baoxiao/weibaoxiao/weibaoxiao' : '/pages/detail/baoxiao/yibaoxiao/yibaoxiao', { info: JSON.stringify(claim) }))
 

@@ -73,7 +73,7 @@ const orderList = <Row extends Order>({ code, view, otherView, of, moves, sign =
     tag: tag?.(order),
     notes: [`${code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,
-    aside: textOverflow(order.SettleAccountName, 8),
+    aside: nameTxt(order.SettleAccountName, 8),
   }), order => otherView?.(order) ?? pageUrl(view, { orderID: order.OrderID }))
 
   const readSum = async (query: Query) => {

@@ -39,7 +39,7 @@ const row = drawing<SalesOrder>(sale => ({
   labels: shownLabels(sale),
   notes: [`XSD${sale.OrderID}`, textOverflow(removeComma(sale.ProductNames), 10)],
   amount: sum([sale.TotalPriceFinal, sale.SalesOtherIncome]),
-  aside: textOverflow(sale.SettleAccountName, 8),
+  aside: nameTxt(sale.SettleAccountName, 8),
 }), ({ OrderID }) => pageUrl('/pages/detail/sales/saleOrder/saleOrder', { orderID: OrderID }))
 
 const readLabels = async () => {
