@@ -2,5 +2,8 @@
 export const withoutMarks = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
+/** A text as receipt printers write it: they lack most letters with marks, and give the others twice the room. */
+export const printable = (text: string) => text.normalize('NFC').replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
+
 /** A text as searches compare it: in small letters, without their marks and without blanks. */
 export const folded = (text: string) => withoutMarks(text).toLowerCase().replace(/\p{Zs}/gu, '')

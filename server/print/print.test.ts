@@ -19,9 +19,9 @@ test('a receipt becomes printer bytes, whole or in pieces that each hold whole c
   }
 })
 
-test('letters that a printer lacks lose their marks only', async () => {
-  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"Đạm ổi"')).Data ?? []
-  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('Dam oi')
+test('letters lose their marks, also those that printers have: they would be twice as wide', async () => {
+  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"Đạm à"')).Data ?? []
+  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('Dam a')
 })
 
 test('the text of a label keeps its blanks', async () => {

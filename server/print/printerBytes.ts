@@ -1,21 +1,16 @@
 import iconv from 'iconv-lite'
 import { checkDigit } from '#model/barCodes.ts'
-import { withoutMarks } from '#model/folding.ts'
+import { printable } from '#model/folding.ts'
 
 /** A Bluetooth printer takes this much in one write. */
 const pieceSize = 20
-
-/** Letters that GBK lacks, as most of the Vietnamese ones, are printed without their marks. */
-const printable = (letter: string) => iconv.decode(iconv.encode(letter, 'gbk'), 'gbk') === letter
-  ? letter
-  : withoutMarks(letter)
 
 /**
  * Receipt printers read GBK. Of the control characters only the line feed stays: no name of goods gives the printer
  * commands, and a receipt's columns are filled with blanks already, so that its tabs would push them apart.
  */
 export const textBytes = (text: string) =>
-  iconv.encode(text.replace(/[\x00-\x09\x0b-\x1f\x7f]/g, '').replaceAll('¥', '￥').replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, printable), 'gbk')
+  iconv.encode(printable(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, '').replaceAll('¥', '￥'), 'gbk')
 
 /** A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle. */
 export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=.*\n\t\t\r)/, '')

@@ -23,6 +23,8 @@ interface Language {
   spaced?: true
   rightToLeft?: true
   large: LargeFigures
+  /** Says the day of a month before the month. */
+  dayFirst?: true
   load: () => Promise<{ languageMap: Record<string, string> }>
 }
 
@@ -44,7 +46,7 @@ export const languageList: Language[] = [
   { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: { unit: 10_000, name: asWritten('萬') }, load: () => import('#src/static/lang/zh_TW.ts') },
   { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: thousands, load: () => import('#src/static/lang/en_US.ts') },
   { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands, load: () => import('#src/static/lang/zh_UEY.ts') },
-  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, large: millions, load: () => import('#src/static/lang/vi_VN.ts') },
+  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: millions, load: () => import('#src/static/lang/vi_VN.ts') },
 ]
 
 const code = shallowRef(chinese.value)
@@ -58,6 +60,9 @@ export const language = readonly(code)
 export const translateTxt = (text: string) => words.value.get(text) || chineseWords.get(text) || text
 
 setTranslator(translateTxt)
+
+/** The text in Chinese, for what stays so in every language. */
+export const chineseTxt = (text: string) => chineseWords.get(text) ?? text
 
 /** The current language's entry of the list. */
 export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese

@@ -1,6 +1,7 @@
 import type { SaleSlip } from '#model/sales.ts'
+import { sum } from '#src/utils/compute.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
-import { changeTwoDecimal } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A caption with its value; the caption is looked up where it is shown. */
@@ -12,12 +13,12 @@ export interface SlipRow {
 export const headRows = ({ ShopName, OrderID, Operator, CustomerName, OrderDate }: SaleSlip): SlipRow[] => [
   { label: txt('商家'), value: ShopName },
   { label: txt('单号'), value: OrderID },
-  { label: txt('销售'), value: Operator },
+  { label: txt('siml_单据销售'), value: Operator },
   { label: txt('客户'), value: CustomerName },
   { label: txt('时间'), value: formatDatetime(OrderDate) },
 ]
 
-export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) => changeTwoDecimal(lines.reduce((total, { Amount }) => total + Amount, 0))
+export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) => toFixed(sum(lines.map(({ Amount }) => Amount)), 4)
 
 export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice && TotalPriceFinal ? `${changeTwoDecimal(TotalPriceFinal / TotalPrice * 100)}%` : '100%'

@@ -37,8 +37,10 @@ const daysBetween = (start: string, end: string) => {
 
 const pointOf = (key: string, value: number): TrendPoint => {
   const [year, month, day] = [key.slice(0, 4), key.slice(4, 6), key.slice(6)]
-  const label = day ? `${month}/${day}` : `${year}/${month}`
-  return { key, label, name: getLanguage().spaced ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
+  const { spaced, dayFirst } = getLanguage()
+  const parts = day ? [month, day] : [year, month]
+  const label = (dayFirst ? parts.toReversed() : parts).join('/')
+  return { key, label, name: spaced ? label : day ? asWritten(`${month}月${day}日`) : asWritten(`${year}年${month}月`), value }
 }
 
 /** More days than this are told by month. */

@@ -99,4 +99,7 @@ export const languageMap = {
   'siml_单位斤': '斤',
   'siml_单位公斤': '公斤',
   'siml_单据货品': '选择货品',
+  'siml_单据销售': '销售',
+  'siml_转账日期': '下单日期',
+  'siml_批量发货数': '批量设置 发货数',
 }

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { Place, usualReceipt, type ReceiptTemplate } from '#model/print.ts'
+import { speak } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { templateFor, type Receipt } from './receipt.ts'
 import { receiptText } from './receiptText.ts'
+
+vi.stubGlobal('document', { documentElement: {} })
 
 const water: PrintedLine = { ProductID: 1, ProductName: '矿泉水', ProductPic: '', Amount: 24, UnitName: '瓶', Price: 1.5, TotalPrice: 36 }
 
@@ -103,7 +106,7 @@ test.each<[what: string, line: Partial<PrintedLine>, paper: '1' | '2', row: stri
   ['narrow characters in the name', { ProductName: 'A4纸' }, '2', 'A4纸\t               \t24瓶\t     \t1.5\t      \t36\n'],
   ['a blank, a dot and brackets in the name', { ProductName: '可乐 1.5L(大)' }, '2', '可乐 1.5L(大\t       \t24瓶\t     \t1.5\t      \t36\n)\n'],
   ['a unit of two characters', { UnitName: '公斤' }, '1', '矿泉水\t     \t24公斤\t \t1.5\t    \t36\n'],
-  ['a long quantity and price', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1', '矿泉水\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
+  ['figures that need the whole line', { Amount: 1250.5, Price: 1234.56, TotalPrice: 1543817.28 }, '1', '矿泉水\n\t     \t1250.5瓶\t \t1234.56\t \t1543817.28\n'],
   ['no unit', { UnitName: '', Amount: 3 }, '1', '矿泉水\t     \t3\t      \t1.5\t    \t36\n'],
   ['a unit that is not printed', {}, '1', '矿泉水\t     \t24\t     \t1.5\t    \t36\n', without(Place.unit)],
 ])('a row of goods: %s', (_, line, paper, row, template) => {
@@ -133,4 +136,30 @@ test('a deposit stands before the money that was paid', () =>
 test('a sum of many millions stays in its line', () => {
   const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } }).split('\n').find(each => each.startsWith('总计'))
   expect(line?.replaceAll('\t', '')).toBe('总计        2400     12345678.00')
+})
+
+test('a Vietnamese receipt has no marks, and breaks neither words nor figures', async () => {
+  await speak('vi_VN')
+  const pepper = { ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5 }
+  const rice = { ...water, ProductName: 'Gạo thơm Jasmine Long An loại 1 bao 25kg', Amount: 2, UnitName: '袋', Price: 312000, TotalPrice: 624000 }
+  const lines = text({ ...sale, order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 }, products: [pepper, rice] }).replace(/[\t\r]/g, '').split('\n')
+  await speak('zh_CN')
+  const table = lines.findIndex(line => line.startsWith('---'))
+  expect(lines.slice(1, 3)).toEqual(['            Don ban', 'Khach hang: Khach le'])
+  expect(lines.slice(table + 1, table + 7)).toEqual([
+    'San pham',
+    '      So luong Don gia Tong tien',
+    'Tieu Phu Quoc',
+    '      12.355 kg 223500 2761342.5',
+    'Gao thom   2 tui  312000 624000',
+    'Jasmine Long An loai 1 bao 25kg',
+  ])
+  expect(lines.filter(line => line.length > 32)).toEqual([])
+})
+
+test('printers have no Uyghur letters: the paper stays Chinese', async () => {
+  const chinese = text(sale)
+  await speak('zh_UEY')
+  expect(text(sale)).toBe(chinese)
+  await speak('zh_CN')
 })

@@ -1,64 +1,18 @@
+import { printable } from '#model/folding.ts'
 import { Place, type ReceiptTemplate } from '#model/print.ts'
+import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
+import { blanks, cutName, gapsOf, middle, papers, widthOf, wrapped } from './paper.ts'
 import { depositOf, isPurchase, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
-/** The blanks beside a text, by the text's length; longer texts get the last number. */
-type Blanks = readonly number[]
-
-interface Paper {
-  /** Narrow characters in a line. */
-  width: number
-  /** Characters of a goods' name in front of its figures; the rest follows in a line of its own. */
-  nameLength: number
-  shopName: Blanks
-  orderType: Blanks
-  footer: Blanks
-  /** How wide the columns in front of the amounts are, in narrow characters. */
-  columns: { name: number, quantity: number, price: number }
-  /** Before the total quantity and the total amount. */
-  totals: readonly [number, number]
-}
-
-/** By the phone's setting: 58 and 80 mm. */
-const papers: Record<'1' | '2', Paper> = {
-  1: {
-    width: 32,
-    nameLength: 5,
-    shopName: [15, 15, 14, 13, 12, 11, 11, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0],
-    orderType: [13, 13, 13, 13, 13, 11],
-    footer: [10, 10, 10, 10, 10, 10, 10, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1],
-    columns: { name: 11, quantity: 7, price: 7 },
-    totals: [8, 7],
-  },
-  2: {
-    width: 48,
-    nameLength: 9,
-    shopName: [23, 23, 22, 21, 20, 19, 17, 15, 13, 11, 10, 8, 6, 4, 2, 1, 0],
-    orderType: [21, 21, 21, 21, 21, 19],
-    footer: [18],
-    columns: { name: 19, quantity: 9, price: 9 },
-    totals: [16, 11],
-  },
-}
-
-const blanks = (count = 0) => ' '.repeat(count)
-const beside = (text: string, table: Blanks) => blanks(table[Math.min(text.length, table.length - 1)])
-
-/** Chinese characters are twice as wide as Latin ones. */
-const widthOf = (text: string) => text.replace(/[^\x20-\x7e]/g, '  ').length
-/** The text with the blanks that fill its column: at least one. */
-const filled = (text: string, width: number) => `${text}\t${blanks(Math.max(1, width - widthOf(text)))}`
-
-const words = asWritten({
+const words = txt({
   customer: '客户', supplier: '供应商', number: '单号', date: '日期', operator: '操作员', phone: '客户电话', address: '客户地址',
   goods: '商品', quantity: '数量', price: '单价', amount: '金额', total: '总计', none: '无',
 })
-
-const said = (name: string, value: string | number) => `${name}：${value}\n`
 
 /** The order in which the entries follow the goods. */
 const entries = [
@@ -66,6 +20,9 @@ const entries = [
   Place.debt, Place.totalDebt, Place.remark, Place.express, Place.printTime,
 ]
 const storeEntries = [Place.storePhone, Place.storeAddress]
+
+/** Receipt printers have no Arabic letters: there the paper speaks Chinese. */
+export const isPaperChinese = () => Boolean(getLanguage().rightToLeft)
 
 interface Printer {
   paper: '1' | '2'
@@ -83,56 +40,69 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
   const shows = (place: Place) => Boolean(printContent[place]?.selected)
   const divider = `${'-'.repeat(paper.width)}\n`
 
+  const isChinese = isPaperChinese()
+  const isSpaced = !isChinese && getLanguage().spaced
+  const say = (text: string) => isChinese ? chineseTxt(text) : printable(translateTxt(text))
+  const named = (name = '') => isChinese ? name : printable(nameTxt(name))
+  const counted = (count: number, unit: string) => isChinese ? `${count}${unit}` : printable(quantityTxt(count, unit))
+  const said = (name: string, value: string | number) => isSpaced
+    ? `${wrapped(printable(`${say(name)}${colonTxt()}${value}`), paper)}\n`
+    : `${say(name)}：${value}\n`
+
   const head = () => {
-    const shopName = storeInfo?.ShopName ?? ''
-    const orderType = getOrderType(receipt.orderType) ?? ''
+    const shopName = printable(storeInfo?.ShopName ?? '')
+    const orderType = say(getOrderType(receipt.orderType) ?? '')
     const contact = [
-      ...shows(Place.customerPhone) ? [`${words.phone}：${order.CustomerMobile ?? ''}`] : [],
-      ...shows(Place.customerAddress) ? [`${words.address}：${order.CustomerAddress ?? ''}`] : [],
+      ...shows(Place.customerPhone) ? [said(words.phone, order.CustomerMobile ?? '')] : [],
+      ...shows(Place.customerAddress) ? [said(words.address, order.CustomerAddress ?? '')] : [],
     ]
-    return `\t\t${blanks(printer.inPieces ? 8 : 0)}${beside(shopName, paper.shopName)}${shopName || Title}\n`
-      + `\t\t\r${beside(orderType, paper.orderType)}${orderType}\n`
-      + (isPurchase(receipt) ? said(words.supplier, order.SupplierName ?? '') : said(words.customer, order.CustomerName))
+    return `\t\t${blanks(printer.inPieces ? 8 : 0)}${middle(shopName, paper, isSpaced ? undefined : paper.shopName)}${shopName || Title}\n`
+      + `\t\t\r${middle(orderType, paper, isSpaced ? undefined : paper.orderType)}${orderType}\n`
+      + (isPurchase(receipt) ? said(words.supplier, named(order.SupplierName)) : said(words.customer, named(order.CustomerName)))
       + said(words.number, numberOf(receipt))
       + said(words.date, order.OrderDate)
       + said(words.operator, receipt.UserName)
-      + `${contact.join('\n')}\n`
+      + (contact.join('') || '\n')
   }
 
-  const columns = (name: string, quantity: string, price: string, amount: string | number) =>
-    `${[filled(name, paper.columns.name), filled(quantity, paper.columns.quantity), filled(price, paper.columns.price), amount].join('\t')}\n`
-  const { goods, quantity, price, amount: sum } = words
-  const columnHead = `${filled(goods, paper.columns.name)}\t${[quantity, price].map(word => `${word}${blanks(paper.columns.quantity - widthOf(word))}\t`).join('')}${sum}\n`
-
-  const row = ({ ProductName, Amount, UnitName = '', Price, TotalPrice }: PrintedLine) => {
-    const rest = ProductName.slice(paper.nameLength)
-    const quantity = `${Amount}${shows(Place.unit) ? UnitName : ''}`
-    return `${columns(ProductName.slice(0, paper.nameLength), quantity, String(Price), TotalPrice)}${rest && `${rest}\n`}`
+  /** A row of the table. A name that leaves its figures no room gets a line of its own. */
+  const row = (name: string, figures: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
+    const { start, rest } = cutName(name, paper)
+    const beside = gapsOf([start, ...figures], paper)
+    const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], gapsOf(['', ...figures], paper)]
+    const line = cells.map((cell, place) => place < gaps.length ? `${cell}${place ? behindFigure : '\t'}${gaps[place]}\t` : `${cell}\n`).join('')
+    return beside.fits ? `${line}${rest && `${wrapped(rest, paper)}\n`}` : `${wrapped(name, paper)}\n${line}`
   }
+
+  const goodsRow = ({ ProductName, Amount, UnitName = '', Price, TotalPrice }: PrintedLine) =>
+    row(printable(ProductName), [counted(Amount, shows(Place.unit) ? UnitName : ''), String(Price), String(TotalPrice)])
 
   const table = () => {
     const [before, between] = paper.totals
-    const [count, amount] = [String(toFixed(order.Count, 4)), changeTwoDecimal(order.TotalPrice)]
+    const [total, count, amount] = [say(words.total), String(toFixed(order.Count, 4)), changeTwoDecimal(order.TotalPrice)]
     // Large sums move to the left: the line is not to wrap.
-    const free = paper.width - widthOf(words.total + count + amount)
+    const free = paper.width - widthOf(total + count + amount)
     const gap = Math.max(1, Math.min(between, free - before))
-    const totals = [words.total, blanks(Math.max(1, Math.min(before, free - gap))), count, blanks(gap), amount]
-    return `${divider}${columnHead}${products.map(row).join('')}${divider}${totals.join('\t')}\n\n`
+    const totals = [total, blanks(Math.max(1, Math.min(before, free - gap))), count, blanks(gap), amount]
+    const columnHead = row(say(words.goods), [say(words.quantity), say(words.price), say(words.amount)], '')
+    return `${divider}${columnHead}${products.map(goodsRow).join('')}${divider}${totals.join('\t')}\n\n`
   }
 
-  const remarks = products.filter(({ Desc }) => Desc).map(({ ProductName, Desc }) => ` \t${ProductName.slice(0, paper.nameLength)}(${Desc})\n`)
+  const remarks = products.filter(({ Desc }) => Desc).map(({ ProductName, Desc }) => ` \t${cutName(printable(ProductName), paper).start}(${Desc})\n`)
   const values: Partial<Record<Place, string>> = {
     ...valuesOf(receipt),
+    [Place.account]: named(receipt.accountName),
     [Place.discountRate]: `${order.discountRate ?? 100}%`,
     [Place.totalDebt]: String(order.AccumulativeArrears ?? ''),
     [Place.remark]: remarks.join('') + order.Desc,
-    [Place.express]: order.ExpressID || words.none,
+    [Place.express]: order.ExpressID || say(words.none),
   }
   const list = (places: Place[]) => places.filter(shows)
     .flatMap(place => [...place === Place.paid ? depositOf(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
     .map(({ name, value }) => said(name, value)).join('')
 
+  const foot = printable(printFoot)
   return head() + table()
     + list(entries) + (isPurchase(receipt) ? '' : divider) + list(storeEntries)
-    + `\t${beside(printFoot, paper.footer)}\t\r${printFoot}\n\n\n`
+    + `\t${middle(foot, paper, isSpaced ? undefined : paper.footer)}\t\r${foot}\n\n\n`
 }

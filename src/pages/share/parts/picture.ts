@@ -1,5 +1,6 @@
 import type { SaleSlip } from '#model/sales.ts'
 import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/slip.ts'
+import { chineseTxt } from '#src/app/language.ts'
 import { storedPicture } from '#src/components/storedPicture.ts'
 import { drawPicture, fillRoundRect, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
 import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
@@ -30,8 +31,9 @@ const drawRowCard = (pen: Pen, top: number, rows: readonly SlipRow[]) => {
   for (const [place, { label, value }] of rows.entries()) {
     const y = top + place * rowHeight
     if (place) rule(pen, y - 0.5)
-    write(pen, label, left, y + 30)
-    write(pen, String(value), right, y + 30, { align: 'right', most: right - left - pen.measureText(label).width - 12 })
+    const caption = chineseTxt(label)
+    write(pen, caption, left, y + 30)
+    write(pen, String(value), right, y + 30, { align: 'right', most: right - left - pen.measureText(caption).width - 12 })
   }
   return height
 }
