@@ -80,7 +80,7 @@ export const languageMap: Record<string, string> = {
   'siml_单位米': 'mét',
   'siml_单位袋': 'túi',
   'siml_单据货品': 'Sản phẩm',
-  'siml_单据销售': 'Nhân viên bán hàng',
+  'siml_单据销售': 'Nhân viên kinh doanh',
   'siml_单据非修改': 'Phiếu chưa ở chế độ chỉnh sửa, vui lòng nhấn nút “Chỉnh sửa” ở phía dưới!',
   'siml_去开单并保存': 'Bạn có chắc chắn muốn lập đơn và lưu mẫu này không?',
   'siml_地址要求': 'Địa chỉ cần ghi rõ tòa nhà, tầng hoặc số phòng',
