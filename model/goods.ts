@@ -104,6 +104,9 @@ export interface Unit {
   Code: string
 }
 
+/** How deep categories go. */
+export const categoryLevels = 4
+
 export interface ProductType {
   ProductTypeID: number
   StoreID: number

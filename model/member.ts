@@ -1,4 +1,5 @@
 import type { NewEntry, PageQuery } from './reply.ts'
+import { round } from './rounding.ts'
 
 export interface MemberSetting {
   MemberSettingID: number
@@ -18,6 +19,9 @@ export interface MemberSetting {
   /** The most points that one sale may spend. */
   PointMax: number
 }
+
+/** The points that an amount earns. */
+export const pointsEarned = (amount: number, { Point }: Pick<MemberSetting, 'Point'>) => Math.trunc(round(amount * Point, 6))
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */
 export interface MemberRecharge extends NewEntry {

@@ -18,18 +18,19 @@ export const checkLists = (body: unknown) => {
 
 const unquote = (text: string) => /^(["'])([\s\S]*)\1$/.exec(text)?.[2] ?? text
 
-const parsed = (raw: string): unknown => {
+/** What a text says as JSON; nothing when it is none. */
+export const readJson = (text: string): unknown => {
   try {
-    return JSON.parse(raw)
+    return JSON.parse(text)
   } catch {
-    return unquote(raw)
+    return undefined
   }
 }
 
 /** Phones send JSON, but also bare numbers, and texts in double quotes, in single ones or in none. */
 export const readBody = (raw: string, asText = false): unknown => {
   if (asText) return unquote(raw)
-  const body = parsed(raw)
+  const body = readJson(raw)
   checkLists(body)
-  return body
+  return body === undefined ? unquote(raw) : body
 }

@@ -1,3 +1,4 @@
+import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 
 /** A record that came of an entry, by its table and its number there. */
@@ -31,6 +32,11 @@ export const madeBefore = ({ entry }: Pick<Writing, 'entry'>, table: string) =>
 export const note = (entry: Entry | undefined, table: string, column: string, number: number) => {
   entry?.made.push({ table, key: { [column]: number } })
   return number
+}
+
+/** Refuses a name that another record of its kind bears in the store, or in all stores (0). `own` is the number of the record itself. */
+export const checkName = ({ db, StoreID }: Writing, table: string, column: string, name: string, own: number) => {
+  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${column} = ? and rowid <> ?`, StoreID, name, own)) refuse('该名称已存在，请换一个', 202)
 }
 
 /** Adds a record, or changes the one whose number the key names; answers its number. */

@@ -7,7 +7,7 @@ import { int, text } from '#server/fields.ts'
 import { itemNamed, type NamedItem } from '#server/finance/itemTypes.ts'
 import { del, get, put, type Call } from '#server/http.ts'
 
-const item: NamedItem = { table: 'expensesinvoicetype', ID: 'ID', name: 'Name' }
+const item: NamedItem = { table: 'expensesinvoicetype', name: 'Name' }
 
 /** The stores' own items are numbered from 100 on. */
 export const claimItemTables = `

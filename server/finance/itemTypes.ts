@@ -2,22 +2,21 @@ import { z } from 'zod'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
+import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 
 /** Where the items of a kind of document are kept. Those of store 0 are there for all. */
 export interface NamedItem {
   table: string
-  ID: string
   name: string
 }
 
 /** The name of an item as it is kept: short, and the only one in its list. */
-export const itemNamed = ({ db, StoreID }: Call, { table, ID, name }: NamedItem, own: number, typed: string) => {
+export const itemNamed = (call: Call, { table, name }: NamedItem, own: number, typed: string) => {
   const found = typed.trim() || refuse('名称不能为空')
   if ([...found].length > 5) refuse('内容太长，最多{}个字', -1, 5)
-  if (db.get(`select 1 from ${table} where StoreID in (0, ?) and ${name} = ? and ${ID} <> ?`, StoreID, found, own)) refuse('该名称已存在，请换一个', 202)
+  checkName(call, table, name, found, own)
   return found
 }
 

@@ -3,7 +3,7 @@ import { folded } from '#model/folding.ts'
 import type { Brand } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
+import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
 import { int, paging, text } from '#server/fields.ts'
 import { del, post, put, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
@@ -11,9 +11,9 @@ import { holds } from '#server/search.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 
-const checked = ({ db, StoreID }: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
+const checked = (call: Call, { BrandID, BrandName, BrandUrl }: z.infer<typeof fields>) => {
   const name = BrandName.trim() || refuse('请输入品牌名称')
-  if (db.get('select 1 from brand where StoreID = ? and BrandName = ? and BrandID <> ?', StoreID, name, BrandID)) refuse('该名称已存在，请换一个', 202)
+  checkName(call, 'brand', 'BrandName', name, BrandID)
   return { BrandName: name, BrandUrl }
 }
 

@@ -1,13 +1,11 @@
 import { z } from 'zod'
-import type { ProductType } from '#model/goods.ts'
+import { categoryLevels, type ProductType } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
-
-const levels = 4
 
 const all = ({ db, StoreID }: Call) => db.all<ProductType>('select * from producttype where StoreID = ? order by ProductTypeID', StoreID)
 
@@ -28,7 +26,7 @@ const renewPaths = (call: Call) => {
   const categories = all(call)
   for (const { ProductTypeID, Path } of categories) {
     const line = lineage(categories, ProductTypeID)
-    if (line.length > levels) refuse('分类不能超过5级')
+    if (line.length > categoryLevels) refuse('分类不能超过5级')
     const above = line.slice(0, -1).map(one => `${one.ProductTypeID},`).join('')
     if (Path !== (above && `,${above}`)) call.db.update('producttype', { Path: above && `,${above}` }, { ProductTypeID })
   }

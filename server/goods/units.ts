@@ -3,7 +3,7 @@ import type { Unit } from '#model/goods.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { keepRecord, madeBefore, takeBack } from '#server/entries.ts'
+import { checkName, keepRecord, madeBefore, takeBack } from '#server/entries.ts'
 import { int, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { referencesTo } from '#server/references.ts'
@@ -30,9 +30,9 @@ export const unitRoutes = [
     return created(unitNamed(call, UnitName))
   }, everyone),
 
-  put('/unit', z.object({ UnitID: int, UnitName: name }), ({ db, StoreID }, { UnitID, UnitName }) => {
-    if (db.get('select 1 from unit where StoreID = ? and UnitName = ? and UnitID <> ?', StoreID, UnitName, UnitID)) refuse('该名称已存在，请换一个', 202)
-    return db.update('unit', { UnitName }, { UnitID, StoreID }) ? saved() : refuse('该记录不存在或已被删除')
+  put('/unit', z.object({ UnitID: int, UnitName: name }), (call, { UnitID, UnitName }) => {
+    checkName(call, 'unit', 'UnitName', UnitName, UnitID)
+    return call.db.update('unit', { UnitName }, { UnitID, StoreID: call.StoreID }) ? saved() : refuse('该记录不存在或已被删除')
   }, everyone),
 
   del('/unit/:unit', call => {

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { CustomerLabel } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { created, done, refuse } from '#server/answers.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
+import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
 import { text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 
@@ -12,7 +12,7 @@ export const labelRoutes = [
   post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, { LabelName }) => {
     const ID = madeBefore(call, 'customerlabel')
     if (!LabelName || LabelName.length > 4) refuse('请输入1到4个字的标签')
-    if (call.db.get('select 1 from customerlabel where StoreID = ? and LabelName = ? and ID <> ?', call.StoreID, LabelName, ID)) refuse('该名称已存在，请换一个', 202)
+    checkName(call, 'customerlabel', 'LabelName', LabelName, ID)
     return created(keepRecord(call, 'customerlabel', { ID }, { LabelName }))
   }, { right: Right.seeCustomers }),
 ]

@@ -5,7 +5,7 @@ import { cents } from '#model/rounding.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
-import { keepRecord } from '#server/entries.ts'
+import { checkName, keepRecord } from '#server/entries.ts'
 import { int, money, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
@@ -34,9 +34,9 @@ const record = z.object({
   SupplierName: text, Code: text, Linkman: text, Tel: text, Mobile: text, Address: text, Description: text, InitalPayables: money,
 })
 
-const checked = ({ db, StoreID }: Call, SupplierID: number, fields: z.infer<typeof record>) => {
+const checked = (call: Call, SupplierID: number, fields: z.infer<typeof record>) => {
   const SupplierName = fields.SupplierName.trim() || refuse('请输入供应商名称')
-  if (db.get('select 1 from supplier where StoreID = ? and SupplierName = ? and SupplierID <> ?', StoreID, SupplierName, SupplierID)) refuse('该名称已存在，请换一个', 202)
+  checkName(call, 'supplier', 'SupplierName', SupplierName, SupplierID)
   const Initials = initials(SupplierName, 'party')
   return { ...fields, SupplierName, Initials, Code: fields.Code || Initials }
 }

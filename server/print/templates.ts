@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
+import { readJson } from '#server/body.ts'
 import { longText, seconds, text, written } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 
@@ -29,15 +30,7 @@ const receipt = z.object({
   printFoot: written,
 })
 
-const parsed = (json: string): unknown => {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return undefined
-  }
-}
-
-const template = longText.refine(json => receipt.safeParse(parsed(json)).success)
+const template = longText.refine(json => receipt.safeParse(readJson(json)).success)
 
 export const templateRoutes = [
   get('/print/template/:printType', ({ db, StoreID, params }) => {

@@ -4,10 +4,9 @@ import type { OfferProduct } from '#model/promotion.ts'
 import { checkOpen } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
+import { seconds } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
 import type { Condition } from '#server/paged.ts'
-
-export const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
 
 /** Nobody finds one offer by another. */
 export const newID = () => randomInt(1, 2 ** 48 - 1)

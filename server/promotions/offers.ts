@@ -5,12 +5,12 @@ import { checkOpen, everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
-import { flag, int, moment, num, paging, pictures, sought, text } from '#server/fields.ts'
+import { flag, int, moment, num, paging, pictures, seconds, sought, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf } from '#server/paged.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
-import { createdWithin, newID, receive, seconds, unitOf } from '#server/promotions/offered.ts'
+import { createdWithin, newID, receive, unitOf } from '#server/promotions/offered.ts'
 
 const sent = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),

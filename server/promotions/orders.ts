@@ -5,11 +5,11 @@ import { everyone } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { keepRecord, madeBefore, takeBack } from '#server/entries.ts'
-import { int, moment, num, paging, sought } from '#server/fields.ts'
+import { int, moment, num, paging, seconds, sought } from '#server/fields.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf } from '#server/paged.ts'
-import { createdWithin, offeredUnder, seconds } from '#server/promotions/offered.ts'
+import { createdWithin, offeredUnder } from '#server/promotions/offered.ts'
 
 const sent = z.object({
   GeneralizeOfferOrder: z.object({ GeneralizeOfferID: int }),

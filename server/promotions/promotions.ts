@@ -4,10 +4,10 @@ import { Right } from '#model/rights.ts'
 import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
-import { flag, int, longText, num, pictures, text } from '#server/fields.ts'
+import { flag, int, longText, num, pictures, seconds, text } from '#server/fields.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
-import { newID, receive, seconds, unitOf } from '#server/promotions/offered.ts'
+import { newID, receive, unitOf } from '#server/promotions/offered.ts'
 
 type Row = Omit<Generalize, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
 

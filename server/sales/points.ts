@@ -1,5 +1,5 @@
-import type { MemberSetting } from '#model/member.ts'
-import { cents, round } from '#model/rounding.ts'
+import { pointsEarned, type MemberSetting } from '#model/member.ts'
+import { cents } from '#model/rounding.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
 import { memberSettingOf } from '#server/parties/memberSettings.ts'
@@ -32,7 +32,7 @@ export const pointsOfSale = (call: Call, order: Order, before: Order | undefined
     else if (PointPay > terms.PointMax) refuse('输入积分不能大于最大可用积分')
     else if (PointTransPrice > cents(PointPay / terms.PointPay)) refuse('积分抵扣的金额有误')
   }
-  const earned = terms ? Math.trunc(round(order.TotalPriceFinal * terms.Point, 6)) : 0
+  const earned = terms ? pointsEarned(order.TotalPriceFinal, terms) : 0
   return Math.min(order.Point, Math.max(earned, before?.CustomerID === order.CustomerID ? before.Point : 0))
 }
 

@@ -6,7 +6,7 @@ import { everyone, forbid, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
+import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
 import { flag, int, text } from '#server/fields.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
@@ -55,7 +55,7 @@ export const warehouses: Domain = {
       const { db, StoreID } = call
       const WarehouseID = sentID || madeBefore(call, 'warehouse')
       const WarehouseName = body.WarehouseName.trim() || refuse('请输入仓库名称')
-      if (db.get('select 1 from warehouse where StoreID = ? and WarehouseName = ? and WarehouseID <> ?', StoreID, WarehouseName, WarehouseID)) refuse('该名称已存在，请换一个', 202)
+      checkName(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID)
       if (!WarehouseID) return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...body, WarehouseName }))
       const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除')
       // The main warehouse is always in use: documents that name none mean it.

@@ -3,9 +3,9 @@ import { Right } from '#model/rights.ts'
 import { documentTemplateTypes, type DocumentTemplateType, type SavedDocumentTemplate } from '#model/template.ts'
 import { forbid, may } from '#server/access.ts'
 import { created, refuse } from '#server/answers.ts'
-import { checkLists } from '#server/body.ts'
+import { checkLists, readJson } from '#server/body.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
-import { formText, paging, text } from '#server/fields.ts'
+import { formText, paging, seconds, text } from '#server/fields.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
 import { post, type Call } from '#server/http.ts'
 import { mostForms } from '#server/limits.ts'
@@ -39,16 +39,8 @@ const typeOf = (call: Call) => {
   return may(call, rights[type]) ? type : forbid()
 }
 
-const readForm = (written: string): unknown => {
-  try {
-    return JSON.parse(written)
-  } catch {
-    return undefined
-  }
-}
-
 const form = formText.refine(written => {
-  const value = readForm(written)
+  const value = readJson(written)
   checkLists(value)
   return typeof value === 'object' && value !== null
 })
@@ -57,7 +49,7 @@ const form = formText.refine(written => {
 const shownTo = (call: Call, written: string) => {
   const names = hiddenFrom(call)
   if (!names.length) return written
-  const value = readForm(written)
+  const value = readJson(written)
   hide(value, names)
   return JSON.stringify(value)
 }
@@ -68,7 +60,7 @@ export const formTemplateRoutes = [
   post('/template/:type', z.object({ TemplateName: text, TemplateValue: form }), (call, { TemplateName, TemplateValue }) => {
     const TemplateType = typeOf(call)
     return created(keepRecord(call, 'documenttemplate', { ID: madeBefore(call, 'documenttemplate') }, {
-      TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue, CreatedDate: Math.floor(call.now.getTime() / 1000),
+      TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue, CreatedDate: seconds(call.now),
     }))
   }, guard),
 

@@ -5,7 +5,7 @@ import { everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion } from '#server/edits.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
-import { flag, ids, int, money, num, paging, text } from '#server/fields.ts'
+import { flag, ids, int, money, num, paging, seconds, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
@@ -64,7 +64,7 @@ const save = (call: Call, table: Table, { ID: sentID, ...sent }: z.infer<typeof 
   const { db, StoreID, UserID: Creater, now } = call
   const ModelName = sent.ModelName.trim() || refuse('请输入模板名称')
   if (!goods.length && table !== 'offermodel') refuse('请先选择货品')
-  const UpdateDate = Math.floor(now.getTime() / 1000)
+  const UpdateDate = seconds(now)
   const ID = sentID || madeBefore(call, table)
   if (ID) {
     const before = stored(call, table, ID)

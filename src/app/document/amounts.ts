@@ -1,4 +1,4 @@
-import type { MemberSetting } from '#model/member.ts'
+import { pointsEarned, type MemberSetting } from '#model/member.ts'
 import { goesBack } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -48,7 +48,7 @@ export const memberRate = (terms: Terms) => {
 const pointsFor = (amount: number, terms: Terms) => {
   const found = hasPoints(terms) ? member(terms) : undefined
   if (!found) return 0
-  const points = Math.trunc(multiplication(amount, found.setting.Point))
+  const points = pointsEarned(amount, found.setting)
   return terms.isReturn ? Math.max(0, Math.min(points, found.MemberPoints ?? points)) : points
 }
 

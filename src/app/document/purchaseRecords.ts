@@ -1,3 +1,4 @@
+import { openPayable } from '#model/openAmount.ts'
 import type { PurchaseExpressFee, PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredParty, WalkInSupplier } from '#src/app/parties/walkIns.ts'
@@ -42,17 +43,16 @@ export const purchaseExpressFee = (form: GoodsForm, supplier: ChosenSupplier, { 
 /** A saved purchase or return, as it is printed. */
 export const printedPurchase = (OrderID: number, { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo, form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean): PrintOrderInfo => {
   const known = isStoredParty(supplier)
-  const { TotalPriceFinal, Pay, SupplierName } = PurchaseOrder
-  const debt = isReturn ? Pay - TotalPriceFinal : TotalPriceFinal - Pay
+  const debt = openPayable(PurchaseOrder)
   return {
     orderType: isReturn ? 'TJHD' : 'JHD',
     isReturn: isReturn ? '1' : '0',
     order: {
       ...PurchaseOrder,
       OrderID,
-      CustomerName: SupplierName,
+      CustomerName: PurchaseOrder.SupplierName,
       discountRate: twoDecimal(form.discountRate),
-      AccumulativeArrears: known ? sum([supplier.Payables, debt]) : 0,
+      AccumulativeArrears: known ? sum([supplier.Payables, isReturn ? -debt : debt]) : 0,
       CustomerMobile: known ? supplier.Mobile : '',
       CustomerAddress: known ? supplier.Address : '',
     },

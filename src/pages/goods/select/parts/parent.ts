@@ -1,7 +1,5 @@
-import type { ProductType } from '#model/goods.ts'
+import { categoryLevels, type ProductType } from '#model/goods.ts'
 import { txt } from '#src/utils/written.ts'
-
-const mostLevels = 4
 
 /** The ids of a category and of all above it, from the top down; the top level itself (0) has none. */
 const lineage = (types: readonly ProductType[], id: number): number[] => {
@@ -25,5 +23,5 @@ export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, Pa
   const line = lineage(types, parentID)
   if (line.includes(ProductTypeID)) return txt('siml_gdsCatg子类别')
   const isMove = parentID !== 0 && parentID !== ParentID
-  return isMove && line.length + height(types, ProductTypeID) > mostLevels ? txt('分类不能超过5级') : undefined
+  return isMove && line.length + height(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
 }
