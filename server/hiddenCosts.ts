@@ -2,7 +2,7 @@ import { Right } from '#model/rights.ts'
 import { may } from '#server/access.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
 
-/** What goods cost the store, and what it earns with them, travels only to those who are shown it. */
+/** What goods cost the store, what it earns with them and what it owes for them travels only to those who are shown it. */
 const shownWith: Readonly<Record<string, number>> = {
   UnitCost: Right.seeStockCost,
   CostPrice: Right.seeStockCost,
@@ -14,6 +14,8 @@ const shownWith: Readonly<Record<string, number>> = {
   Profit: Right.profitStatistics,
   TotalCost: Right.profitStatistics,
   TotalProfit: Right.profitStatistics,
+  Payables: Right.seeSuppliers,
+  InitalPayables: Right.seeSuppliers,
 }
 
 /** The names of these figures that a caller is not shown. */

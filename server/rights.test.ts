@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
@@ -83,6 +84,14 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   expect(shown.map(({ ret }) => ret)).toEqual(shown.map(() => 200))
   expect(shown.filter(reply => figures.test(JSON.stringify(reply)))).toEqual([])
   expect((await read(api)).filter(reply => figures.test(JSON.stringify(reply)))).toHaveLength(shown.length)
+})
+
+test('whoever puts goods in order reads whose they are, not what the store owes him', async () => {
+  const UserID = addUser(db, { UserName: '老仓' })
+  joinStore(db, StoreID, UserID, storekeeper, new Date())
+  await api('POST', '/supplier', { SupplierName: '瓷厂', Payables: 50 })
+  const owed = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data?.find(({ SupplierName }) => SupplierName === '瓷厂')?.Payables
+  expect([await owed(api), await owed(signIn(UserID, StoreID))]).toEqual([50, 0])
 })
 
 test('whoever counts goods reads how many are missing, not what they are worth', async () => {

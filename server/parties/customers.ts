@@ -107,8 +107,9 @@ export const customerRoutes = [
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
     const before = partyBefore(call, 'customer')
-    // Who sees his own customers only would lose sight of one who is nobody's.
-    const customer = { ...body, OperatorID: body.OperatorID || operatorSeen(call, Right.seeAllCustomers) }
+    // Salespeople look after the customers whom they enter; who sees his own only would lose sight of one who is nobody's.
+    const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
+    const customer = { ...body, OperatorID: body.OperatorID || (isOwn ? call.UserID : 0) }
     const CustomerID = keepRecord(call, 'customer', { CustomerID: before }, { ...checked(call, before, customer), InitalReceivables: Receivables, Created: stamp(call.now) })
     addOpening(call, 'customer', CustomerID, Receivables)
     addOpening(call, 'card', CustomerID, CardBalance)

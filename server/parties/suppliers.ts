@@ -3,6 +3,7 @@ import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
+import { may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
@@ -50,10 +51,12 @@ export const supplierRoutes = [
   get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text }), (call, asked) => {
+    // Whom the store owes nothing tells no list to those who aren't shown debts.
+    const seesDebts = may(call, Right.seeSuppliers)
     // The other way round than for customers: 1 ascends.
-    const order = asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
+    const order = seesDebts && asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
     return pageOf<Supplier>(call, {
-      columns, from: 'supplier', where: [[matching, call.StoreID, folded(asked.SupplierName), asked.Payables]], order: `${order} SupplierID desc`,
+      columns, from: 'supplier', where: [[matching, call.StoreID, folded(asked.SupplierName), seesDebts && asked.Payables]], order: `${order} SupplierID desc`,
     }, asked)
   }, { right: [Right.seeSuppliers, Right.editGoods] }),
 
