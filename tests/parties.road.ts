@@ -122,7 +122,7 @@ test('suppliers come page by page, and a page that got lost comes with the next 
   expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, place) => [place, `供应商${45 - place}`]))
 }, 60_000)
 
-test('a seller finds everybody's customers; who owes nothing is left out on demand', async () => {
+test('a seller finds all customers; who owes nothing is left out on demand', async () => {
   const seller = store.signIn(store.employ('小李', 4))
   const add = (Name: string, Receivables: number, OperatorID = seller.userId) => store.ask<number>('POST', '/customer', { Name, Receivables, OperatorID })
   await add('张记便利店', 20)
