@@ -48,6 +48,7 @@ test('another day brings the time of now; goods that were struck out go along wi
 
 test('an edit may spend again what the sale took, but not the points that it earned', () => {
   expect(customerBefore(customer, order)).toMatchObject({ CardBalance: 130, MemberPoints: 28, Receivables: 50 })
+  expect(customerBefore({ ...customer, MemberPoints: 0 }, order)).toMatchObject({ MemberPoints: 0 })
   expect(customerBefore({ ...customer, CustomerID: 6 }, order)).toMatchObject({ CardBalance: 100, MemberPoints: 40, Receivables: 90 })
 })
 

@@ -76,7 +76,8 @@ export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isRe
   return {
     ...customer,
     CardBalance: sum([customer.CardBalance, before.card]),
-    MemberPoints: sum([customer.MemberPoints, before.points]),
+    // Those that the sale earned may be spent by now.
+    MemberPoints: Math.max(0, sum([customer.MemberPoints, before.points])),
     Receivables: sum([customer.Receivables, before.debt]),
   }
 }
