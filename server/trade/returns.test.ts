@@ -44,6 +44,9 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 230, SettleAccountID: cash, SalesOrderIDs: `${sale}` })
   expect(receipt).toMatchObject({ ret: 201 })
   expect((await saleOf(sale))?.Returnable).toMatchObject({ TotalPriceFinal: 330, Pay: 330 })
+  const paid = { ret: -1, Data: '原单据已结清，请先删除关联的收款单或付款单' }
+  expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID: first } })).toMatchObject(paid)
+  expect(await edit([line(1, 50)], { Pay: 1 })).toMatchObject(paid)
   const second = Number((await giveBack(sale, [line(3, 10)])).Data)
   await api('DELETE', `/collectionorder/${Number(receipt.Data)}`)
   expect([balances().customer, await unpaid()]).toEqual([200, [[sale, 200]]])

@@ -87,6 +87,14 @@ export const startOf = <Header extends { WarehouseID: number }>(call: Call, way:
   return { from, header: { ...header, [way.sourceID]: OrderID, WarehouseID: from && !before ? inUse(call, from.WarehouseID) : header.WarehouseID } }
 }
 
+/** Refuses that a return takes less off a debt, or nothing any more, once the rest of it was paid: what is owed again would stand on no list of open documents. */
+const checkPaid = (call: Call, way: WayBack, from: TradedRow | undefined, before: TradedRow | undefined, takenOff = 0) => {
+  const owed = before ? takenOffDebt(before) - takenOff : 0
+  if (!from?.SettledBy || owed <= 0) return
+  const open = openLessReturns(call, way, from.OrderID, way.openOf({ ...nothing, ...from }))
+  if (cents(open + owed) > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
+}
+
 type Goods = Pick<SentLine, 'ProductID' | 'ProductName' | 'Amount'>
 
 /** Refuses a return that takes more than its document still has. What it took before may stay, or become less. */
@@ -102,6 +110,7 @@ export const checkReturn = (call: Call, way: WayBack, from: TradedRow, before: T
   const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice' | 'Point', limit = left[field]) => now[field] > Math.max(limit, then[field])
   if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsFor(left, now.PointTransPrice))) refuse('退回会员卡和积分的金额不能大于其支付的金额')
   if (isMore('Point')) refuse('扣回积分不能大于该单获得的积分')
+  checkPaid(call, way, from, before, takenOffDebt(order))
 }
 
 /** Refuses to make a document smaller than what came back of it, or to give it to somebody else. */
@@ -126,6 +135,7 @@ export const checkNothingReturned = (call: Call, way: WayBack, OrderID: number) 
 
 export const removeReturn = (call: Call, way: WayBack, OrderID: number, Version: number) => {
   const order = knownOrder<TradedRow>(call, way.returns, OrderID, Version)
+  checkPaid(call, way, storedOrder<TradedRow>(call, way.source, order[way.sourceID] ?? 0), order)
   removeOrder(call, way.returns, OrderID)
   renewOpen(call, way, order[way.sourceID] ?? 0)
 }

@@ -418,6 +418,7 @@ export const languageMap: Record<string, string> = {
   '单据小票': 'Receipt',
   '单据已作废，无需重复操作': 'The document has already been voided. No need to do it again.',
   '历史': 'History',
+  '原单据已结清，请先删除关联的收款单或付款单': 'The original order is fully paid. Please delete the linked receipt or payment first',
   '原总价': 'Original Total',
   '原货品': 'Original Products',
   '原货品与新货品不能是相同的货品': 'The original product and the new product cannot be the same.',

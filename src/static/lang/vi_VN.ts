@@ -418,6 +418,7 @@ export const languageMap: Record<string, string> = {
   '单据小票': 'Biên lai',
   '单据已作废，无需重复操作': 'Phiếu đã hủy, không cần thao tác lại',
   '历史': 'Lịch sử',
+  '原单据已结清，请先删除关联的收款单或付款单': 'Đơn gốc đã trả hết, vui lòng xóa đơn thu tiền hoặc đơn thanh toán đã liên kết trước',
   '原总价': 'Tổng tiền gốc',
   '原货品': 'Sản phẩm gốc',
   '原货品与新货品不能是相同的货品': 'Sản phẩm gốc và sản phẩm mới không được giống nhau',
