@@ -4,8 +4,8 @@ import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
+import { digestOf } from '#server/accounts/passwords.ts'
 import { openDb } from '#server/db.ts'
-import { digestOf } from '#server/stores/staff.ts'
 import { startServer, testFolder } from '#server/testProcess.ts'
 
 test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {

@@ -108,3 +108,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 }
 
 export type Db = ReturnType<typeof openDb>
+
+/** The tables that have a column: what holds for all of them needs no line for a new one. */
+export const tablesWith = (db: Db, column: string) => db.all<{ name: string }>(`
+  select tables.name from pragma_table_list as tables join pragma_table_info(tables.name) as columns
+  where tables.schema = 'main' and tables.type = 'table' and columns.name = ?`, column).map(({ name }) => name)

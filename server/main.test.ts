@@ -2,7 +2,7 @@ import { connect } from 'node:net'
 import { expect, test } from 'vitest'
 import type { LoginResult } from '#model/user.ts'
 import type { Reply } from '#model/reply.ts'
-import { digestOf } from '#server/stores/staff.ts'
+import { digestOf } from '#server/accounts/passwords.ts'
 import { startServer, testFolder } from '#server/testProcess.ts'
 
 test('an empty server opens its demo store, and its log never tells a secret', async () => {

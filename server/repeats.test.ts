@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { prove } from '#server/accounts/codes.ts'
+import { digestOf } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
-import { digestOf, joinStore } from '#server/stores/staff.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const { app, db, owner, StoreID, api } = startTestStore()

@@ -1,11 +1,8 @@
-import type { Db } from '#server/db.ts'
+import { tablesWith, type Db } from '#server/db.ts'
 
-/** Whether a document of any store names a person as who made it. A new table needs no line here. */
-const isNamed = (db: Db, UserID: number) =>
-  db.all<{ name: string, column: string }>(`
-    select tables.name, columns.name as column from pragma_table_list as tables join pragma_table_info(tables.name) as columns
-    where tables.schema = 'main' and tables.type = 'table' and columns.name in ('OperatorID', 'Operator')`)
-    .some(({ name, column }) => db.get(`select 1 from "${name}" where "${column}" = ? limit 1`, UserID))
+/** Whether a document of any store names a person as who made it. */
+const isNamed = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>
+  tablesWith(db, column).some(table => db.get(`select 1 from "${table}" where "${column}" = ? limit 1`, UserID)))
 
 /** Ends an account. Of whoever made documents that a store keeps, the name stays, and nothing else. */
 export const closeAccount = (db: Db, UserID: number) => {

@@ -1,4 +1,4 @@
-import { randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { callerName, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy, type Asker } from '#server/accounts/phones.ts'
@@ -17,6 +17,8 @@ const derive = (turn: string, digest: string, salt: string) => inTurn(turn, () =
 const itself: Pick<Call, 'UserID' | 'address'> = { UserID: 0, address: '' }
 
 /** Phones never send a password but its MD5 digest, in capitals. */
+export const digestOf = (password: string) => createHash('md5').update(password).digest('hex').toUpperCase()
+
 const digestForm = /^[0-9A-F]{32}$/
 
 export const readDigest = (text: string) => {

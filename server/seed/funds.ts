@@ -1,6 +1,6 @@
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
-import { stamp } from '#server/fields.ts'
+import { seconds, stamp } from '#server/fields.ts'
 import type { Shop } from '#server/seed/opening.ts'
 import type { Chance } from '#server/seed/random.ts'
 import type { Unpaid } from '#server/seed/trading.ts'
@@ -71,7 +71,7 @@ export const treasurerOf = ({ hand, customers, suppliers, salespeople, account, 
     for (const [day, ExpensesInvoiceTypeID, Price, Desc] of errands) {
       if (day !== at.getDate()) continue
       hand(at, 'POST /expenses/invoice', {
-        ExpensesInvoiceTypeID, ClerkID: salespeople[day % salespeople.length], Price, ExpensesTime: Math.floor(at.getTime() / 1000), Status: at < daysBefore(now, 10) ? 1 : 2,
+        ExpensesInvoiceTypeID, ClerkID: salespeople[day % salespeople.length], Price, ExpensesTime: seconds(at), Status: at < daysBefore(now, 10) ? 1 : 2,
         PayeeAccountTypeID: account('微信'), Desc,
       })
     }

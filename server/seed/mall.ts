@@ -1,7 +1,7 @@
 import type { ShopOrderStatus } from '#model/mall.ts'
 import type { Db } from '#server/db.ts'
 import { sumOf } from '#server/amounts.ts'
-import { stamp } from '#server/fields.ts'
+import { seconds, stamp } from '#server/fields.ts'
 import { demoGoods } from '#server/seed/catalogue.ts'
 
 interface MallOrder {
@@ -35,7 +35,7 @@ export const placeMallOrders = (db: Db, StoreID: number, now: Date) => {
     const OrderID = db.insert('shoporder', {
       StoreID, Status: status, CustomerName: name, OrderDate: stamp(at(hours)), Receiver: name, ReceiverPhone: phone, ReceivesAddress: address, TotalPrice, TotalPriceFinal: TotalPrice,
       ...status >= 1 && { PayTime: stamp(at(hours - 0.1)) },
-      ...status === 2 && { SendTime: Math.floor(at(hours - 5).getTime() / 1000), Express: '中通快递', ExpressOrderNum: `7831${phone.slice(1)}`, ExpressPrice: 5 },
+      ...status === 2 && { SendTime: seconds(at(hours - 5)), Express: '中通快递', ExpressOrderNum: `7831${phone.slice(1)}`, ExpressPrice: 5 },
     })
     for (const [Place, line] of lines.entries()) db.insert('shoporderproduct', { StoreID, OrderID, Place, ...line })
   }

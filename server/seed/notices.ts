@@ -1,5 +1,5 @@
 import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
+import { seconds, stamp } from '#server/fields.ts'
 
 const welcome = `<p>欢迎使用Vantrel。三步就能开始：</p>
 <p>1. 在“货品”里录入货品和价格；</p><p>2. 用“进货”登记到店的货品，库存随之增加；</p><p>3. 用“出货”开单收款，欠款、库存和利润自动算好。</p>`
@@ -12,7 +12,7 @@ const ofTheStore = [
 /** What hangs on the board. All of it is read, so that nothing covers the home screen at the first visit. */
 export const pinNotices = (db: Db, StoreID: number, owner: number, now: Date) => {
   const ago = (days: number) => new Date(now.getTime() - days * 86_400_000)
-  db.insert('notice', { Title: '欢迎使用Vantrel', Content: welcome, UserName: 'Vantrel', Created: Math.floor(ago(30).getTime() / 1000) })
+  db.insert('notice', { Title: '欢迎使用Vantrel', Content: welcome, UserName: 'Vantrel', Created: seconds(ago(30)) })
   for (const [days, Title, Context] of ofTheStore) {
     const NoticeID = db.insert('storenotice', { StoreID, Title, Context, UserName: '刘敏', Created: stamp(ago(days)) })
     db.insert('storenoticeread', { StoreID, NoticeID, UserID: owner })

@@ -1,12 +1,12 @@
 import { refuseDisabled } from '#server/access.ts'
 import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
-import { easyPassword, hashPassword } from '#server/accounts/passwords.ts'
+import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import { created, refuse } from '#server/answers.ts'
 import { get, type Call } from '#server/http.ts'
-import { digestOf, hindrance, joinStore } from '#server/stores/staff.ts'
+import { hindrance, joinStore } from '#server/stores/staff.ts'
 
 /** The card names the owner's store. Older ones name him alone: they invite to the store that he is in. */
 const invitingStore = ({ db, params }: Call) => {

@@ -1,9 +1,8 @@
-import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { everyone } from '#server/access.ts'
-import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
+import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser, type Account } from '#server/accounts/users.ts'
@@ -47,8 +46,6 @@ const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker ==
 
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
-
-export const digestOf = (password: string) => createHash('md5').update(password).digest('hex').toUpperCase()
 
 const knownRole = (RoleID: number) => storeRoles.some(role => role.RoleID === RoleID)
 

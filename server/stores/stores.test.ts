@@ -2,12 +2,11 @@ import { expect, test } from 'vitest'
 import type { Store, StoreUser } from '#model/store.ts'
 import type { LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
-import { hashPassword } from '#server/accounts/passwords.ts'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { digestOf } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const key = '0'.repeat(32)
