@@ -5,6 +5,7 @@ it.each([
   ['XSD', 0, 'XSD7'],
   ['XSD', 1, 'XTD7'],
   ['JHD', 1, 'JTD7'],
+  ['YDD', 0, 'XSDD7'],
 ] as const)('names a document of %s (return: %i) as it is printed', (OrderType, IsReturn, number) => {
   expect(numberOf({ OrderType, IsReturn, OrderID: 7 })).toBe(number)
 })

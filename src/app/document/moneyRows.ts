@@ -33,7 +33,7 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
   KDD: express,
   XSYF: express,
   XSYFD: express,
-  YDD: ({ OrderID }) => pageUrl('/pages/index/orderList/crud/orderInfo', { id: OrderID, status: 0 }),
+  XSDD: ({ OrderID }) => pageUrl('/pages/index/orderList/crud/orderInfo', { id: OrderID, status: 0 }),
   CZD: recharge,
   SRD: fund('/pages/detail/funds/income/income'),
   ZCD: fund('/pages/detail/funds/expense/expense'),
@@ -43,10 +43,10 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
   ZC: to('/pages/assemble/assembleInfo/assembleInfo', 'assembleID'),
 }
 
-/** Returns stand in lists of money under the code of what they give back. */
+/** Returns stand in lists of money under the code of what they give back; the deposit of a reservation has one of its own. */
 const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }
 
-const codeOf = ({ OrderType, IsReturn }: MoneyRow) => IsReturn && returnCodes[OrderType] || OrderType
+const codeOf = ({ OrderType, IsReturn }: MoneyRow) => IsReturn && returnCodes[OrderType] || (OrderType === 'YDD' ? 'XSDD' : OrderType)
 
 /** The number of a document as it is printed. */
 export const numberOf = (row: MoneyRow) => `${codeOf(row)}${row.OrderID}`
