@@ -1,4 +1,3 @@
-import { parentPort, workerData } from 'node:worker_threads'
 import { refusalOf } from '#server/answers.ts'
 import { readBody } from '#server/body.ts'
 import { openDb } from '#server/db.ts'
@@ -7,7 +6,8 @@ import type { Call } from '#server/http.ts'
 import type { Found, Question } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
 
-const db = openDb(workerData, { readOnly: true })
+const [,, file = ''] = process.argv
+const db = openDb(file, { readOnly: true })
 const routes = new Map(domains.flatMap(domain => domain.routes).filter(({ reads }) => reads).map(route => [`${route.method} ${route.path}`, route]))
 
 const none = (): never => { throw new Error('A request that only reads needs nothing from outside') }
@@ -24,4 +24,6 @@ const answer = ({ route, raw, ...question }: Question): Found => {
   }
 }
 
-parentPort?.on('message', (question: Question) => parentPort?.postMessage(answer(question)))
+process.on('message', (question: Question) => process.send?.(answer(question)))
+// Who stops the server often means all its processes: this one answers first, and ends with the server.
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
