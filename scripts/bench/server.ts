@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { apiRoot } from '#server/app.ts'
 import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
+import { memoryOf } from './memory.ts'
 import { measureReports } from './reports.ts'
 import { middle, typical, within, type Row } from './row.ts'
 import { measureStrangers, openSmallStore } from './strangers.ts'
@@ -107,9 +108,8 @@ export const measureServer = async (): Promise<Row[]> => {
     for (const [path, asked] of searches) lists.push(await typical(9, () => ask(path, JSON.stringify({ Page: 1, PageSize: 20, ...asked }))))
 
     const reports = await measureReports(ask)
-    const memory = Number(execFileSync('ps', ['-o', 'rss=', '-p', String(server.pid)])) / 1024
-    const strangers = await measureStrangers(
-      (path, body) => fetch(`${api}${path}`, { method: 'POST', body }).then(reply => reply.text()), () => ask('/salesorderinfo', sale()), small, server.pid ?? 0)
+    const memory = memoryOf(server.pid)
+    const strangers = await measureStrangers(api, () => ask('/salesorderinfo', sale()), small, server.pid)
     server.kill()
     await once(server, 'exit')
 
@@ -125,7 +125,10 @@ export const measureServer = async (): Promise<Row[]> => {
       },
       within(`looking for documents in two years of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       ...reports,
-      { what: 'memory of the server after all that', measured: `${memory.toFixed(0)} MB`, target: 'below 200 MB', reached: memory < 200 },
+      {
+        what: 'memory of the server after all that, and of the reader while somebody looks at reports',
+        measured: `${memory.own.toFixed(0)} MB, ${memory.started.toFixed(0)} MB`, target: 'below 200 MB each', reached: Math.max(memory.own, memory.started) < 200,
+      },
       ...strangers,
     ]
   } finally {

@@ -1,59 +1,43 @@
-import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { floods, type SmallStore } from './floods.ts'
+import { memoryOf } from './memory.ts'
 import type { Row } from './row.ts'
 
-/** A free account with a store and one goods of its own. */
-export const openSmallStore = (folder: string) => {
+export const openSmallStore = (folder: string): SmallStore => {
   const db = openDb(join(folder, 'store.db'))
   const owner = addUser(db, { UserName: '李四', Mobile: '13800000002' })
   const StoreID = createStore(db, owner, { ShopName: '街角' }, storeSeeds)
   const ProductID = db.insert('product', { StoreID, ProductName: '茶', IsZeroStock: 1, Created: '' })
+  const SettleAccountID = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ?', StoreID)?.SettleAccountID ?? 0
   const token = openSession(db, owner, StoreID)
   db.close()
-  return { token, ProductID }
+  return { token, ProductID, SettleAccountID }
 }
 
-type Small = ReturnType<typeof openSmallStore>
-type Send = (path: string, body: string) => Promise<unknown>
-
-/** What costs the server most of all that callers may send without end: hashes, remembered answers, and documents of 500 lines. */
-const floods: readonly { what: string, path: (store: Small) => string, body: (store: Small) => object }[] = [
-  { what: 'strangers who register', path: () => '/user/regsiter', body: () => ({ GUID: 'x', Mobile: '13900000009', Password: '0123456789ABCDEF'.repeat(2) }) },
-  { what: 'strangers who guess codes', path: () => '/verifycode/image/check', body: () => ({ Guid: 'x', ImageCode: 'x', RequestID: `${Math.random()}`.padEnd(16_000, 'x') }) },
-  {
-    what: 'sales of 500 lines by another store', path: ({ token }) => `/salesorderinfo/${token}`,
-    body: ({ ProductID }) => ({ SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1 }, SaleOrderProducts: Array(500).fill({ ProductID, Amount: 1, Price: 1 }) }),
-  },
-]
-
-const phones = 100
-const sales = 20
-
-const memoryOf = (pid: number) => Number(execFileSync('ps', ['-o', 'rss=', '-p', String(pid)])) / 1024
+const sales = 100
 
 /** How long the slowest sale takes, and how much memory the server, while a hundred phones at a time ask for all they can. */
-export const measureStrangers = async (send: Send, sell: () => Promise<unknown>, store: Small, pid: number): Promise<Row[]> => {
+export const measureStrangers = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
   const rows: Row[] = []
-  for (const { what, path, body } of floods) {
-    let isOn = true
-    const flood = Array.from({ length: phones }, async () => {
-      while (isOn) await send(path(store), JSON.stringify(body(store)))
-    })
+  for (const { what } of floods) {
+    const flood = new Worker(new URL('./flood.ts', import.meta.url), { workerData: { what, api, store } })
+    await once(flood, 'message')
     let [slowest, memory] = [0, 0]
     for (let sold = 0; sold < sales; sold++) {
       const start = performance.now()
       await sell()
       slowest = Math.max(slowest, performance.now() - start)
-      memory = Math.max(memory, memoryOf(pid))
+      memory = Math.max(memory, memoryOf(pid).own)
     }
-    isOn = false
-    await Promise.all(flood)
-    rows.push({ what: `the slowest sale during a flood: ${what}`, measured: `${slowest.toFixed(0)} ms, ${memory.toFixed(0)} MB`, target: 'within 200 ms, 400 MB', reached: slowest <= 200 && memory < 400 })
+    await flood.terminate()
+    rows.push({ what: `the slowest of ${sales} sales during a flood: ${what}`, measured: `${slowest.toFixed(0)} ms, ${memory.toFixed(0)} MB`, target: 'within 200 ms, 400 MB', reached: slowest <= 200 && memory < 400 })
   }
   return rows
 }

@@ -1,0 +1,18 @@
+import { parentPort, workerData } from 'node:worker_threads'
+import { floods } from './floods.ts'
+
+/** A hundred phones that ask for all they can, in a thread of their own: whoever sells meanwhile waits for the server only. */
+const phones = 100
+const { what, api, store } = workerData
+
+for (const flood of floods) {
+  if (flood.what !== what) continue
+  const send = async () => (await fetch(api + flood.path(store), { method: flood.method, body: JSON.stringify(flood.body(store)) })).json()
+  const { ret, Msg } = await send()
+  if (ret !== flood.ret) throw new Error(`${what}: ${ret} ${Msg}`)
+  const goOn = async () => {
+    while (true) await send()
+  }
+  for (let phone = 0; phone < phones; phone++) void goOn()
+  parentPort?.postMessage('on')
+}
