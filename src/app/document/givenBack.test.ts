@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { MemberSetting } from '#model/member.ts'
+import { returnRate } from '#model/returns.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { settled, withItemsAt, withMoreItems, withPoints, withRate, type Terms } from './amounts.ts'
+import { newGoodsForm } from './forms.ts'
+import { taken } from './lines.ts'
+import { feeRecord, salesOrderInfo } from './records.ts'
+
+/** The same numbers in every run. */
+const seeded = (seed: number) => () => (seed = seed * 16807 % 2147483647) / 2147483647
+
+test('however a sale was paid, once all of it has come back piece by piece the customer has paid for its fees alone, and owes what he hadn\'t', async () => {
+  const { api, customer: CustomerID, goods, cash, balances } = await openTestBooks()
+  await api('PUT', '/customer/member/setting', { Point: 0, DiscountLevel1: 9.7 })
+  const memberSetting = (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
+  const random = seeded(7)
+  const upTo = (most: number) => Math.round(random() * most * 100) / 100
+  const line = (count: number, price: number) => ({ ProductID: goods, ProductName: '茶杯', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, count, price })
+  const before = balances()
+
+  for (let turn = 0; turn < 30; turn++) {
+    const customer = (await api<Customer>('GET', `/customer/${CustomerID}`)).Data
+    if (!customer) throw new Error('no customer')
+    const terms: Terms = { customer, memberSetting, isReturn: false, defaultReceive: false }
+    const choices = { customer, OperatorID: 0, WarehouseID: 0, SettleAccountID: cash }
+    const otherIncomeAmount = turn % 3 ? 0 : upTo(20)
+    const bill = withRate(withMoreItems(newGoodsForm(), taken([line(1 + Math.floor(random() * 5), upTo(40)), line(1.5, upTo(9))]), terms), 60 + upTo(40), terms)
+    const form = withPoints(settled({ ...bill, otherIncome: { ...feeRecord({}), otherIncomeAmount }, typedDebit: upTo(10) }, terms), turn % 3 === 1, terms)
+    const realIncome = Math.min(form.realIncome, upTo(turn % 2 ? 50 : 5))
+    const sold = await api<number>('POST', '/salesorderinfo', salesOrderInfo({ ...form, realIncome }, choices, false))
+    expect(sold).toMatchObject({ ret: 201 })
+
+    const left = async () => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sold.Data}`)).Data?.Returnable
+    for (let returnable = await left(); returnable?.Lines.length; returnable = await left()) {
+      const back = returnable.Lines.slice(0, 1).map(({ Amount, Price }) => line(Math.min(Amount, 2), Price))
+      const returned = withItemsAt(returnRate(returnable), { ...newGoodsForm(), returnable, SalesOrderID: sold.Data }, taken(back), { ...terms, isReturn: true })
+      expect(await api('POST', '/salesreturnorderinfo', salesOrderInfo(returned, choices, true))).toMatchObject({ ret: 201 })
+    }
+    const after = balances()
+    const kept = Math.min(otherIncomeAmount, realIncome + form.memberDebit)
+    expect(after).toMatchObject({ stock: before.stock, points: before.points })
+    expect(after.cash - before.cash + before.card - after.card).toBeCloseTo(kept, 2)
+    expect(after.customer - before.customer).toBeCloseTo(otherIncomeAmount - kept, 2)
+    Object.assign(before, after)
+  }
+})
