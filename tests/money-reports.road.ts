@@ -90,7 +90,7 @@ test('a loss stands in its report with its reason, also over the end of a year, 
   await reads('鸡蛋', '5.00')
 })
 
-test('staff are shown the reports of their rights, and of a customer what they sold him', async () => {
+test('staff are shown the reports of their rights, and of a customer what he bought without the profit', async () => {
   const seller = store.employ('小李', 4)
   const { ProductID } = await store.addGoods({ ProductName: '茶杯', UnitCost: 4, Amount: 100 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店', OperatorID: seller })
@@ -103,8 +103,8 @@ test('staff are shown the reports of their rights, and of a customer what they s
   const person = { ...store.signIn(seller), roleStr: '1,15,16,17,18,26' }
   const { page, reads, tap } = await open(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, person)
   await tap('利润统计')
-  await reads('老张小吃店利润统计', '￥11.00')
-  expect(await page.locator(top).getByText(/毛利|成本|23\.00/).count()).toBe(0)
+  await reads('老张小吃店利润统计', '￥34.00', '￥11.00', '￥23.00')
+  expect(await page.locator(top).getByText(/毛利|成本/).count()).toBe(0)
 
   const lead = await open(`${reports}/memberConsumptionStat/memberConsumptionStat`, { ...store.signIn(store.employ('小杨', 6)), roleStr: '33,36,39,40' })
   await lead.reads('会员消费', '￥380.00')
