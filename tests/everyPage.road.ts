@@ -9,7 +9,13 @@ import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
 const store = openStore(road)
-await store.addGoods({ ProductName: 'Tea', RetailPrice: 4800, Amount: 1_000_000 })
+const { ProductID } = await store.addGoods({ ProductName: 'Tea', RetailPrice: 4800, Amount: 1_000_000 })
+// Reports tell of large amounts.
+const CustomerID = await store.ask<number>('POST', '/customer', { Name: 'Bob' })
+await store.ask('POST', '/salesorderinfo', {
+  SalesOrder: { CustomerID, OperatorID: store.owner.userId, TotalPrice: 576_000, TotalPriceFinal: 576_000, Pay: 0, SettleAccountID: 1 },
+  SaleOrderProducts: [{ ProductID, Amount: 120, Price: 4800, TotalPrice: 576_000, TotalPriceFinal: 576_000 }],
+})
 
 /** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
 const asWritten = [
@@ -45,20 +51,46 @@ const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((s
   return faults
 }, known)
 
+/** Amounts that run over two lines, or out of sight where nothing scrolls, on a phone with large letters. */
+const tornFigures = (page: Page) => page.locator(top).evaluate(screen => {
+  const faults: string[] = []
+  document.documentElement.style.fontSize = '130%'
+  const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  while (texts.nextNode()) {
+    const { currentNode: text } = texts
+    for (const { 0: figure, index } of text.textContent?.matchAll(/[￥¥]?-?\d+\.\d+/g) ?? []) {
+      range.setStart(text, index)
+      range.setEnd(text, index + figure.length)
+      const { left, right, width } = range.getBoundingClientRect()
+      if (!width) continue
+      if (new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size > 1) faults.push(`torn: ${figure}`)
+      for (let around = text.parentElement; around && around !== screen.parentElement; around = around.parentElement) {
+        const { overflowX, display } = getComputedStyle(around)
+        if (/auto|scroll/.test(overflowX)) break
+        const box = around.getBoundingClientRect()
+        if (overflowX !== 'visible' && display !== 'contents' && (left < box.left - 1 || right > box.right + 1)) faults.push(`cut: ${figure}`)
+      }
+    }
+  }
+  document.documentElement.style.fontSize = ''
+  return faults
+})
+
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
 const languages = Object.entries({ en_US: english, vi_VN: vietnamese, zh_UEY: uyghur })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
   const gaps = Object.keys(pack).filter(key => !pack[key])
   const known = [...ownWords(), ...gaps, ...asWritten].sort((a, b) => b.length - a.length)
-  const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce' })
+  const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
   const faults: string[] = []
   for (const path of pages) {
     await phone.evaluate(path => { location.hash = `#/${path}` }, path)
     await phone.locator(`${top}[data-route="${path}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
-    faults.push(...(await illegible(phone, known)).map(fault => `${path}: ${fault}`))
+    faults.push(...[...await illegible(phone, known), ...await tornFigures(phone)].map(fault => `${path}: ${fault}`))
   }
   expect(faults).toEqual([])
 }, 300_000)
