@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { openRequests } from '#server/limits.ts'
 import { startTestStore } from '#server/testing.ts'
 
-const { app, db, owner, StoreID, api } = startTestStore()
+const { app, db, owner, StoreID, api, signIn } = startTestStore()
 const token = openSession(db, owner, StoreID)
 
 /** A request as a phone writes it: the body is the text itself. */
@@ -36,6 +38,9 @@ test.each([
   ['POST', `api/ProductPrice/${token}`, `'${'1,'.repeat(1001)}'`, { ret: -1 }],
   ['POST', `api/customer/customerofferpost/${token}`, JSON.stringify(Array(501).fill({})), { ret: -1 }],
   ['POST', `api/customer/customerofferpost/${token}`, `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
+  ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(500).fill({}) }) }), { ret: 201 }],
+  ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(501).fill({}) }) }), { ret: -1 }],
+  ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: '[[[[[[[[[]]]]]]]]]' }), { ret: -400 }],
   ['POST', `api/product/${token}`, JSON.stringify({ ProductName: 'x'.repeat(501) }), { ret: -1, Msg: '内容太长，最多500个字' }],
   ['POST', `api/product/${token}`, '{"ProductName":"x","ProductPic":{"toString":1}}', { ret: -400 }],
 ] as const)('%s %s with %s', async (method, url, body, reply) => {
@@ -49,4 +54,14 @@ test('a further store has everything that a store needs, and its owner\'s brand'
   expect(new Set(stores?.map(({ GroupID }) => GroupID)).size).toBe(1)
   await api('POST', '/store/login', stores?.at(-1)?.StoreID)
   expect((await api<unknown[]>('GET', '/warehouses')).Data).toHaveLength(1)
+})
+
+test('whoever has too many requests open is refused more, while others are served, and goes on once they are answered', async () => {
+  const seller = signIn(addUser(db, { UserName: '李四', Mobile: '13800000009' }), 0)
+  const flood = Array.from({ length: openRequests + 5 }, () => api('GET', '/units'))
+  expect(await seller('GET', '/user/info')).toMatchObject({ ret: 200 })
+  const answers = await Promise.all(flood)
+  expect(answers.filter(({ ret }) => ret === 200)).toHaveLength(openRequests)
+  expect(answers.at(-1)).toMatchObject({ ret: -1, Msg: '请求太频繁，稍后再试' })
+  expect(await api('GET', '/units')).toMatchObject({ ret: 200 })
 })

@@ -11,3 +11,21 @@ test('whoever asks for much waits for everybody who asks for little, and a failu
   await Promise.all(all)
   expect(done).toEqual(['flood 0', 'sale', 'sign-in', 'flood 1', 'flood 2', 'flood 3', 'flood 4'])
 })
+
+test('whoever sends much keeps the next turn waiting no longer than the last one took', async () => {
+  const busy = (time: number) => {
+    const until = performance.now() + time
+    while (performance.now() < until);
+  }
+  const inTurn = takingTurns(1)
+  let received = 0
+  const receive = () => {
+    busy(10)
+    received++
+    receiving = setImmediate(receive)
+  }
+  let receiving = setImmediate(receive)
+  await Promise.all([inTurn('flood', () => busy(30)), inTurn('shop', () => {})])
+  clearImmediate(receiving)
+  expect(received).toBeLessThan(10)
+})

@@ -4,7 +4,7 @@ import { finished } from 'node:stream'
 /**
  * Lets callers take turns: whoever asks for much at once waits for everybody who asks for little. So many are served at
  * the same time. After each turn the server looks who else has come, once for each millisecond that it took: Node lets
- * in one new phone at a look.
+ * in one new phone at a look. Where phones send much, a look takes long itself: all of them last no longer than the turn.
  */
 export const takingTurns = (places: number) => {
   const waiting = new Map<string, (() => void)[]>()
@@ -21,8 +21,8 @@ export const takingTurns = (places: number) => {
     begin?.()
   }
 
-  const leave = (looks: number) => setImmediate(() => {
-    if (looks > 0) return leave(looks - 1)
+  const leave = (looks: number, until: number) => setImmediate(() => {
+    if (looks > 0 && performance.now() < until) return leave(looks - 1, until)
     free++
     next()
   })
@@ -41,7 +41,7 @@ export const takingTurns = (places: number) => {
       took = performance.now() - begun
       return await result
     } finally {
-      leave(Math.floor(took))
+      leave(Math.floor(took), performance.now() + took)
     }
   }
 }
