@@ -87,8 +87,7 @@ export const dueLine = (form: GoodsForm, name: string) => ({ name: form.otherInc
 export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: GoodsForm) => sum([EarnestPay, deductibleAmount, memberDebit, realIncome])
 
 /** What is missing of the discounted amount: extra fees aside. */
-export const owedOf = ({ amountReceivable, deductibleAmount, memberDebit, realIncome, EarnestPay }: GoodsForm) =>
-  Math.max(0, sum([amountReceivable, -deductibleAmount, -memberDebit, -realIncome, -(EarnestPay ?? 0)]))
+export const owedOf = (form: GoodsForm) => Math.max(0, sum([form.amountReceivable, -paidOf(form)]))
 
 const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Math.min(form.realIncome, rest(form)) })
 

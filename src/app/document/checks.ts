@@ -1,4 +1,5 @@
-import type { SourceLine } from '#src/app/document/cart.ts'
+import type { OrderLine } from '#model/document.ts'
+import { amountsOf } from '#model/returns.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -6,7 +7,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, isOverdrawn, type Terms } from './amounts.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { isTooMuch, tooMuch } from './lines.ts'
+import { countsOf, isTooMuch, tooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
@@ -25,15 +26,16 @@ const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Ref
   return undefined
 }
 
-const countOf = (lines: readonly SourceLine[], goods: number) => sum(lines.filter(({ ProductID }) => ProductID === goods).map(({ count }) => count))
-
 /** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
-export const goodsShort = (items: readonly BillLine[], before: readonly SourceLine[] = []) => items.findLast(({ ProductID, Amount, IsZeroStock }) => {
-  const more = sum([countOf(items, ProductID), -countOf(before, ProductID)])
-  return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
-})
+export const goodsShort = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
+  const [counts, countsBefore] = [countsOf(items), amountsOf(before)]
+  return items.findLast(({ ProductID, Amount, IsZeroStock }) => {
+    const more = sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
+    return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
+  })
+}
 
-export const stockRefusal = ({ items }: GoodsForm, before?: readonly SourceLine[]): Refusal | undefined => {
+export const stockRefusal = ({ items }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   const short = goodsShort(items, before)
   return short && { text: txt('库存数量不足，当前库存为'), short }
 }

@@ -110,9 +110,9 @@ export const sentPurchase = ({ isReturn, stored: { PurchaseOrder: before, Purcha
 }
 
 /** What the store would owe the supplier without the document. */
-export const supplierBefore = ({ isReturn, stored: { PurchaseOrder: { SupplierID, TotalPriceFinal, Pay } }, supplier, relevancePayOrder }: PurchaseView): ChosenSupplier => {
-  if (!isStoredParty(supplier) || supplier.SupplierID !== SupplierID || relevancePayOrder) return supplier
-  const open = sum([TotalPriceFinal, -Pay])
+export const supplierBefore = ({ isReturn, stored: { PurchaseOrder }, supplier, relevancePayOrder }: PurchaseView): ChosenSupplier => {
+  if (!isStoredParty(supplier) || supplier.SupplierID !== PurchaseOrder.SupplierID || relevancePayOrder) return supplier
+  const open = openPayable(PurchaseOrder)
   return { ...supplier, Payables: sum([supplier.Payables, isReturn ? open : -open]) }
 }
 
@@ -132,6 +132,6 @@ export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProduc
   if (!isReturn && realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
   if ((isReturn ? realIncome > amountReceivable : realIncome !== amountReceivable) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (!items.length) return { text: txt('请填写单据明细') }
-  const short = isReturn ? goodsShort(items, PurchaseOrderProducts.map(({ ProductID, Amount }) => ({ ProductID, count: Amount }))) : undefined
+  const short = isReturn ? goodsShort(items, PurchaseOrderProducts) : undefined
   return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
 }

@@ -14,7 +14,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { withCart, withItemsAt, type Terms } from './amounts.ts'
+import { withCart, withLines, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines, taken, withMoney } from './lines.ts'
 import { warehouseOf } from './storeLists.ts'
@@ -96,7 +96,7 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
   const form = withChanges(today, { loaded, typed })
   const before = changedFrom(loaded, typed)
   if (!('items' in before) && !('discountRate' in before)) return form
-  return withItemsAt(form.discountRate, form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
+  return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
 }
 
 /** Says at which rate a document goes on when the one that was typed ends. */

@@ -117,7 +117,7 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
   if (sum([deductibleAmount, memberDebit, realIncome]) > due(form)) return { text: txt('实收金额不能大于应收金额') }
   if (realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
   if (!items.length) return { text: txt('请填写单据明细') }
-  return stockRefusal(form, SaleOrderProducts.map(({ ProductID, Amount }) => ({ ProductID, count: Amount })))
+  return stockRefusal(form, SaleOrderProducts)
 }
 
 /** What speaks against saving an edited return. Customers of the counter can't be given more than is due: they have no account to owe it on. */
