@@ -45,6 +45,7 @@ test('an assembly is taken back as a whole, unless what it made has been sold', 
   expect(await api('DELETE', `/productassemblelog/${first}`)).toMatchObject({ ret: 203 })
 
   const { Data: second } = await assemble([[tea, 3, 40], [cup, 6, 10]], [[gift, 3, 90]])
+  expect(await api('POST', '/productassemblelogs', { Name: `zc${second}`, PageSize: 20, Page: 1 })).toMatchObject({ Data: [{ AssembleID: second }] })
   await sell(gift, 2)
   expect(await api('DELETE', `/productassemblelog/${second}`)).toMatchObject({ ret: -1, Data: '【礼盒】库存数量不足，当前库存为:1' })
   expect([goods(tea, cup, gift), await api('GET', `/productassembleinfo/${second}`)]).toMatchObject([[[7, 20], [4, 5], [1, 30]], { Data: { items: [{}, {}, {}] } }])

@@ -128,7 +128,8 @@ export const assemblyRoutes = [
       ['StoreID = ?', call.StoreID],
       within(asked.Start, asked.End, 'productassemble.OrderDate'),
       asked.ID !== 0 && ['AssembleID = ?', asked.ID],
-      asked.Name !== '' && [holds(`concat_ws(',', FromProductNames, TargetProductNames)`), folded(asked.Name)],
+      // People also type a number as it is shown, with its letters.
+      asked.Name !== '' && [`${holds(`concat_ws(',', FromProductNames, TargetProductNames)`)} or 'ZC' || AssembleID = ?`, folded(asked.Name), asked.Name.trim().toUpperCase()],
     ],
     order: 'productassemble.OrderDate desc, AssembleID desc',
   }, asked), everyone),
