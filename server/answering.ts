@@ -35,7 +35,7 @@ const nobody: Caller = { UserID: 0, StoreID: 0, Role: 2, isMaster: false, roleSt
 
 const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
-type Request = FastifyRequest<{ Params: Record<string, string>, Body: string | undefined }>
+type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | undefined }>
 
 /** Answers the requests of a route: who calls, whether he may, and what comes of it. */
 export const answering = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
@@ -58,7 +58,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     },
 
     handler: async (request: Request, reply: FastifyReply): Promise<Reply | string> => {
-      const { params, url, headers, body: raw = '' } = request
+      const { params, url, headers, body: received } = request
       const tasks: (() => unknown)[] = []
       const asked = {
         ...callers.get(request.raw) ?? nobody,
@@ -69,10 +69,11 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
         checkGuard(route, call, Number(headers.store ?? 0))
         if (route.reads && read) {
           reply.type('application/json; charset=utf-8')
-          return await read({ ...asked, route: `${route.method} ${route.path}`, raw }, () => request.socket.destroyed)
+          return await read({ ...asked, route: `${route.method} ${route.path}`, raw: received ?? '' }, () => request.socket.destroyed)
         }
         const file = route.file && await receiveFile(call, request)
         const turn = await inTurn(callerName(call), () => {
+          const raw = received?.toString() ?? ''
           const body = file || readBody(raw, route.rawText)
           // What waits for something, such as a carrier, leaves the next turn to others.
           return { answer: once(call, route, { url, id: headers['request-id'], raw, body }, (entry, sent) => withinAllowance(call, () => route.run({ ...call, entry }, sent))) }

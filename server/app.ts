@@ -48,7 +48,8 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   app.register(multipart)
   // Lists of thousands of goods shrink to a fifteenth.
   app.register(compress, { encodings: ['gzip'], threshold: 4096 })
-  app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body))
+  // As it came: a large text takes a while to read, for which its sender waits until it is his turn.
+  app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
 
   // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
   app.addHook('onRequest', async (request, reply) => {

@@ -9,7 +9,7 @@ import { takingTurns } from '#server/turns.ts'
 export interface Question extends Omit<Call, 'db' | 'services' | 'seeds' | 'whenSaved'> {
   /** Method and path of its route. */
   route: string
-  raw: string
+  raw: string | Buffer
 }
 
 /** What the process sends back: the reply as it is written, or what went wrong. */

@@ -17,7 +17,7 @@ const answer = ({ route, raw, ...question }: Question): Found => {
   const call: Call = { ...question, db, services, seeds: {}, whenSaved: none }
   try {
     // All figures of an answer are of one moment.
-    return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? none()).run(call, readBody(raw)))) }
+    return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? none()).run(call, readBody(raw.toString())))) }
   } catch (error) {
     const refusal = refusalOf(error)
     return refusal ? { reply: JSON.stringify(refusal) } : { error }
