@@ -23,7 +23,7 @@ interface Judged {
 const fields = new Map<Field, Judged>()
 
 /** Why a text can't be saved as it was typed. */
-export const textRefusal = (text: string, { most = Infinity, isCode = false }: Limits) => {
+const textRefusal = (text: string, { most = Infinity, isCode = false }: Limits) => {
   if (text.length > Number(most)) return fillTxt('内容太长，最多{}个字', most)
   return isCode && limitBH(text) !== text ? translateTxt(txt('只能输入字母、数字和下划线')) : undefined
 }

@@ -1,9 +1,9 @@
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
-import { withItems, type Terms } from '#src/app/document/amounts.ts'
+import { withLines, type Terms } from '#src/app/document/amounts.ts'
 import { customerOf } from '#src/app/document/customers.ts'
 import { reservedLine } from '#src/app/document/delivery.ts'
-import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
+import { newGoodsForm, type GoodsForm } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import { newLines } from '#src/app/document/reserveRecords.ts'
 import { mergedForm } from '#src/app/document/savedGoods.ts'
@@ -25,9 +25,7 @@ export interface EditedReservation {
 }
 
 /** Reserved goods are paid for when they are delivered. */
-const terms: Terms = { isReturn: false, defaultReceive: true }
-
-export const withLines = (form: GoodsForm, items: BillLine[]) => withItems(form, items, terms)
+export const reservationTerms: Terms = { isReturn: false, defaultReceive: true }
 
 /** A line that is all delivered shows what was ordered. */
 const shownCount = ({ Amount, SendedAmount = 0 }: ReserveOrderProduct) => Amount > SendedAmount ? sum([Amount, -SendedAmount]) : Amount
@@ -44,13 +42,13 @@ export const readEdited = async (orderID: number): Promise<Reply<EditedReservati
     date: order.OrderDate.slice(0, 10), DeliveryDate: order.DeliveryDate.slice(0, 10), EarnestMoney: order.EarnestMoney, Remarks: order.Desc,
   }
   const items = ReserveOrderProducts.map(line => reservedLine(line, shownCount(line), units))
-  return { ret: 200, Data: { stored, pageItem: withLines(form, items), customer, SettleAccountID: order.SettleAccountID } }
+  return { ret: 200, Data: { stored, pageItem: withLines(form, items, reservationTerms), customer, SettleAccountID: order.SettleAccountID } }
 }
 
 /** A reservation as somebody else has left it, with what was typed into the one before. */
 export const mergedReservation = (today: EditedReservation, { loaded, typed }: Typed<EditedReservation>): EditedReservation => {
   const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
-  return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, () => terms) }
+  return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, () => reservationTerms) }
 }
 
 /**
@@ -64,7 +62,7 @@ export const withCustomer = (reservation: EditedReservation, customer: ChosenCus
     const own = { 0: line.oldRetailPrice || line.RetailPrice, 1: line.oldWholesalePrice || line.WholesalePrice, 2: undefined }[customer.CustomerType]
     return line.price ? withMoney({ ...line, price: own || line.price }) : line
   })
-  return { ...reservation, customer, pageItem: withLines(pageItem, items) }
+  return { ...reservation, customer, pageItem: withLines(pageItem, items, reservationTerms) }
 }
 
 /** The reservation as it goes back. The server knows what was delivered of each line; what was struck out goes along with quantity 0. */
