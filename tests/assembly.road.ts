@@ -109,7 +109,7 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   await tap(/^后街仓库/)
   await tap('删除')
   await agree()
-  await hears(page, '已发生业务数据，无法直接删除')
+  await hears(page, '仓库已有业务数据，不能删除')
   await screen.getByRole('switch').tap()
   await tap('保存')
   await hears(page, '保存成功')
