@@ -105,7 +105,10 @@ test('where WeChat vouches for a visitor, his first visit gives that account the
   await page.context().setOffline(true)
   await tap('确认下单')
   await hears(page, '网络异常')
+  // The page reads the offer anew once the network is back.
+  const isRead = page.waitForResponse('**/generalize/offer/receive/**')
   await page.context().setOffline(false)
+  await isRead
   await sender.ask('PUT', '/generalize/offer', { GeneralizeOffer: { ID, Version: 1, IsCopy: false }, OfferProducts: [lineOf(cup, 8, 6)] })
   await tap('确认下单')
   await hears(page, '对方刚修改了报价')
