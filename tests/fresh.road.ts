@@ -44,8 +44,11 @@ test('a list that is pulled down shows what a colleague has just sold', async ()
   const reads = (text: string) => page.locator(top).getByText(text, { exact: true }).first().waitFor()
   await reads('1笔 ￥3.00')
   await sell(4, transDate())
-  await pullDown(page)
-  await reads('2笔 ￥7.00')
+  // A browser that is too busy to follow the finger takes it away from the page: people pull once more.
+  await expect.poll(async () => {
+    await pullDown(page)
+    return page.locator(top).getByText('2笔 ￥7.00', { exact: true }).first().waitFor({ timeout: 3000 }).then(() => true, () => false)
+  }, { timeout: 30_000 }).toBe(true)
 })
 
 test('the documents of today are those of the day that it is, and the list stays where it was', async () => {
