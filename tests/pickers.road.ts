@@ -58,6 +58,18 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   await reads('￥132.00')
 })
 
+test('the categories stay beside the goods, however many there are, and only those in sight are drawn', async () => {
+  for (let place = 1; place <= 40; place++) await store.addGoods({ ProductName: `发夹${place}`, RetailPrice: 2, Amount: 9 })
+  const { page, screen, tap } = await openBill(1)
+  await tap('选择货品')
+  const goods = screen.locator('.entry')
+  await goods.first().waitFor()
+  expect(await goods.count()).toBeLessThan(25)
+  await goods.last().scrollIntoViewIfNeeded()
+  await page.mouse.wheel(0, 2000)
+  expect(await screen.getByRole('button', { name: '全部类别' }).evaluate(button => button.getBoundingClientRect().top)).toBeGreaterThan(0)
+})
+
 test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
