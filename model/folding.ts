@@ -5,5 +5,8 @@ export const withoutMarks = (text: string) =>
 /** A text as receipt printers write it: they lack most letters with marks, and give the others twice the room. */
 export const printable = (text: string) => text.normalize('NFC').replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
 
+/** Plain letters and Chinese characters bear no marks: most texts needn't be taken apart, and a search folds thousands. */
+const unmarked = /^[\n -~\u4e00-\u9fff]*$/
+
 /** A text as searches compare it: in small letters, without their marks and without blanks. */
-export const folded = (text: string) => withoutMarks(text).toLowerCase().replace(/\p{Zs}/gu, '')
+export const folded = (text: string) => (unmarked.test(text) ? text : withoutMarks(text)).toLowerCase().replace(/\p{Zs}/gu, '')

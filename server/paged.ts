@@ -65,9 +65,9 @@ export const pageOf = <Row>(call: Call, source: Source, asked: Asked) => {
 /** The same for documents that people look through day by day: with the sum of all that match, and of each day on the page. */
 export const pageByDay = <Row extends { OrderDate: string }>(call: Call, source: Source, sum: string, asked: Asked, date = 'OrderDate') => {
   const { sql, values } = filtered(source)
-  const Data = rowsOf<Row>(call, source, asked)
   // One look at everything that matches gives the days, and these all the rest.
   const days = call.db.all<DaySum>(`select substr(${date}, 1, 10) as Day, count(*) as Count, round(total(${sum}), 2) as Sum ${sql} group by 1`, ...values)
+  const Data = days.length ? rowsOf<Row>(call, source, asked) : []
   const shown = new Set(Data.map(({ OrderDate }) => OrderDate.slice(0, 10)))
   return {
     ret: 200,

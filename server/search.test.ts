@@ -20,6 +20,7 @@ test('goods and customers are found in small letters, without marks and blanks, 
 
 test('the documents of a party are found by the name that it has today, and by the one that it had', async () => {
   const { api, customer: CustomerID, supplier: SupplierID, goods: ProductID, cash } = await openTestBooks()
+  await api('PUT', '/customer', { CustomerID, Name: 'Tân Phú' })
   const lines = [{ ProductID, Amount: 1, Price: 5, TotalPrice: 5, TotalPriceFinal: 5 }]
   const order = { TotalPrice: 5, TotalPriceFinal: 5, Pay: 5, SettleAccountID: cash }
   await api('POST', '/purchaseorder', { PurchaseOrder: { ...order, SupplierID }, PurchaseOrderProducts: lines })
@@ -29,7 +30,7 @@ test('the documents of a party are found by the name that it has today, and by t
   await api('PUT', '/supplier', { SupplierID, SupplierName: '田园商行' })
 
   const page = { Page: 1, PageSize: 20 }
-  for (const Name of ['张三', 'dai phat']) {
+  for (const Name of ['tan phu', 'dai phat']) {
     for (const selectTypeID of [0, 1]) expect((await api<SalesOrderPage>('POST', '/salesorder/statis/list/check', { ...page, Name, selectTypeID })).Data?.SalesOrders).toHaveLength(1)
   }
   for (const SupplierName of ['景德镇', '田园']) expect((await api('POST', '/purchaseordersbypagedate/0', { ...page, SupplierName })).Data).toHaveLength(1)

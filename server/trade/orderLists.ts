@@ -28,7 +28,7 @@ const parties = {
 
 /** The documents of whoever bears a name today, whatever he was called when they were written, and those that bear it themselves. */
 export const billedTo = ({ StoreID }: Call, party: Trade['party'], wanted: string): Condition =>
-  [`${parties[party]} or instr(lower(replace(${party}, ' ', '')), ?)`, StoreID, wanted, wanted]
+  [`${parties[party]} or ${holds(party)}`, StoreID, wanted, wanted]
 
 export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number) => {
   const OperatorID = operatorSeen(call, seeAll, operator)
