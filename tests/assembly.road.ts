@@ -40,7 +40,8 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
 
   await at('goods/crud/detail')
   await tap('组合')
-  await field('数量').fill('30')
+  await field('数量').fill('123456')
+  expect(await field('数量').evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBeLessThanOrEqual(0)
   await tap('确认保存')
   await page.getByText('【瓷杯】库存数量不足，当前库存为:20').waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
@@ -93,7 +94,7 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   await tap('创建仓库')
   await field('仓库名称').fill('主仓库')
   await tap('保存')
-  await hears(page, '该名称已存在，请换一个')
+  await hears(page, '仓库名称已存在')
   await field('仓库名称').fill('后街仓库')
   await field('排序').fill('0')
   await tap(/^仓库负责人/)

@@ -63,10 +63,15 @@ test('staff see what they sold themselves and no profit, and enter what they may
   await reads('￥80.00')
   expect(await screen.getByText('利润').count()).toBe(0)
   await tap('开单')
+  expect(await screen.locator('.dimmed').allInnerTexts()).toEqual(['退货', '收款', '进货', '退货', '付款', '其他收入', '其他支出', '预订单'])
   await tap('收款')
   await hears(page, '没有相关权限')
   await tap('出货')
   await at('index/billing/billing')
+
+  const keeper = await store.phone(home, { ...store.signIn(store.employ('老仓', 5)), roleStr: String(Right.checkStock) })
+  await hands(keeper).reads('货品查询')
+  expect(await keeper.getByText('今日销售').count()).toBe(0)
 })
 
 test('the chosen grid follows its owner to another phone', async () => {

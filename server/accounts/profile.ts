@@ -6,7 +6,7 @@ import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, userOf, userRecord } from '#server/accounts/users.ts'
 import { done, refuse, saved } from '#server/answers.ts'
-import { removeStore } from '#server/erase.ts'
+import { eraseStore } from '#server/erase.ts'
 import { int, text, textUpTo } from '#server/fields.ts'
 import { del, get, put, type Call } from '#server/http.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
@@ -74,7 +74,7 @@ export const profileRoutes = [
     return db.transaction(() => {
       const others = db.get('select 1 from storeuser join store using (StoreID) where Creator = ? and UserID <> ? and IsValid = 1', UserID, UserID)
       if (others) refuse('您的店铺还有其他员工，请先在员工管理中删除他们', 203)
-      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) removeStore(call, StoreID)
+      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) eraseStore(call, StoreID)
       removePictures(call, 0, UserID)
       db.run('delete from storeuser where UserID = ?', UserID)
       endOtherSessions(db, UserID)

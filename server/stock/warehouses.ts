@@ -55,7 +55,7 @@ export const warehouses: Domain = {
       const { db, StoreID } = call
       const WarehouseID = sentID || madeBefore(call, 'warehouse')
       const WarehouseName = body.WarehouseName.trim() || refuse('请输入仓库名称')
-      checkName(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID)
+      checkName(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID, () => refuse('仓库名称已存在', 202))
       if (!WarehouseID) return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...body, WarehouseName }))
       const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除')
       // The main warehouse is always in use: documents that name none mean it.

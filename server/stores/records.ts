@@ -8,7 +8,7 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { madeBefore, note } from '#server/entries.ts'
-import { eraseBusiness, removeStore } from '#server/erase.ts'
+import { eraseStore } from '#server/erase.ts'
 import { int, text, written } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { plant } from '#server/seeds.ts'
@@ -113,13 +113,13 @@ export const storeRoutes = [
   }, { storeless: true }),
 
   del('/store/:store', call => {
-    removeStore(call, mayTakeDown(call))
+    eraseStore(call, mayTakeDown(call))
     return done()
   }, everyone),
 
   del('/store/data/clear/:store', call => {
     const StoreID = mayTakeDown(call)
-    eraseBusiness(call, StoreID)
+    eraseStore(call, StoreID, { goesOn: true })
     plant(call.db, StoreID, call.seeds, call.now)
     // Other phones still hold goods and accounts that are gone: they begin anew as well.
     endSessionsOf(call.db, StoreID, call.token)

@@ -153,9 +153,13 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect((await call(master, 'GET', '/units')).ret).toBe(401)
 
   proveNumber('13800000001')
+  const numberOf = (id: number) => db.get<{ StoreNo: number }>('select StoreNo from store where StoreID = ?', id)?.StoreNo ?? 0
+  const StoreNo = numberOf(StoreID)
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
   expect((await api('GET', '/store/list')).ret).toBe(401)
   expect(db.all('select 1 from storeuser where StoreID = ?', StoreID)).toEqual([])
+  // Other shops know it by its number.
+  expect(numberOf(createStore(db, owner, { ShopName: '新店' }, storeSeeds))).toBeGreaterThan(StoreNo)
 })
 
 test('the demo store stays, and a record keeps what a phone did not change', async () => {

@@ -4,7 +4,7 @@ import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { note, takeBack } from '#server/entries.ts'
-import { paging, seconds, stamp, text } from '#server/fields.ts'
+import { paging, seconds, stamp, textUpTo } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { answerTables } from '#server/repeats.ts'
@@ -55,10 +55,10 @@ export const system: Domain = {
       return done(notice)
     }, { storeless: true }),
 
-    post('/openapi/shopdevelopconsult', z.object({ CustomerName: text, Mobile: text, Desc: text }), (call, { CustomerName, Mobile, Desc }) => {
+    post('/openapi/shopdevelopconsult', z.object({ CustomerName: textUpTo(30), Mobile: textUpTo(18), Desc: textUpTo(200) }), (call, enquiry) => {
       takeBack(call, 'enquiry')
-      if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('请求太频繁，稍后再试')
-      note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { CustomerName: CustomerName.slice(0, 30), Mobile: Mobile.slice(0, 18), Desc: Desc.slice(0, 200), Created: stamp(call.now) }))
+      if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${enquiry.Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('请求太频繁，稍后再试')
+      note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))
       return created()
     }, { open: true }),
   ],

@@ -15,7 +15,7 @@ test('the first start speaks Chinese and remembers it', async () => {
   expect(stored.get('Language')).toBe('zh_CN')
   expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])
   expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶')]).toEqual(['现金收入', '2瓶'])
-  expect(['一二三四', '一二三', undefined].map(name => textOverflow(name, 3))).toEqual(['一二三...', '一二三', undefined])
+  expect(['一二三四', '一二三', '一二3号店', '13700000000', undefined].map(name => textOverflow(name, 3))).toEqual(['一二三...', '一二三', '一二3...', '137000...', undefined])
 })
 
 test('a chosen language speaks at once and after a restart; what its pack lacks stays Chinese', async () => {

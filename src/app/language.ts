@@ -104,10 +104,20 @@ export const quantityTxt = (count: string | number, unit?: string) => {
 /** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
 export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${more})`
 
-/** Cuts a long text after so many Chinese characters and marks the cut. Where people write with letters, a name has twice as many. */
+/** Everything from the Chinese characters on is as wide as they are. */
+const firstWide = 0x2e80
+
+/** Cuts a long text after so many Chinese characters and marks the cut. Letters and digits take half their room. */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
-  const length = getLanguage().spaced ? characters * 2 : characters
-  return text && text.length > length ? `${text.slice(0, length)}...` : text
+  const whole: string = text ?? ''
+  let shown = ''
+  let room = characters * 2
+  for (const letter of whole) {
+    room -= (letter.codePointAt(0) ?? 0) < firstWide ? 1 : 2
+    if (room < 0) return `${shown}...`
+    shown += letter
+  }
+  return text
 }
 
 /** Names and figures keep their own direction within a sentence. */

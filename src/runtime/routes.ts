@@ -241,7 +241,7 @@ const everyRoute = txt({
   'pages/warehouse/newWarehouseGoodsList/newWarehouseGoodsList': { title: '' },
   'pages/warehouse/selectWarehouse/selectWarehouse': { title: '选择仓库' },
   'pages/assemble/assemble': { title: '组合拆分' },
-  'pages/assemble/productassemble/productassemble': { title: '组合拆分' },
+  'pages/assemble/productassemble/productassemble': { title: '组合/拆分' },
   'pages/assemble/setGoodParts/setGoodParts': { title: '设置货品零件' },
   'pages/assemble/assembleInfo/assembleInfo': { title: '详情' },
 

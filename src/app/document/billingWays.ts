@@ -36,11 +36,11 @@ export const billingGroups = [
   },
 ] as const
 
-/** What else can be entered. Those with a page of their own are dimmed without the right, but open for everybody. */
+/** What else can be entered. Those with a page of their own ask for no right. */
 export const otherBilling = [
   { text: txt('其他收入'), icon: 'income', hover: 2, right: Right.otherIncome },
   { text: txt('其他支出'), icon: 'expenditure', hover: 3, right: Right.otherExpense },
   { text: txt('预订单'), icon: 'advance-order', hover: 4, right: Right.reserve },
-  { text: txt('组装拆卸'), icon: 'assemble', page: '/pages/assemble/productassemble/productassemble', right: Right.reserve },
-  { text: txt('报销'), icon: 'claim', page: '/pages/index/billing/myExpenses/myExpenses', right: Right.reserve },
+  { text: txt('组装拆卸'), icon: 'assemble', page: '/pages/assemble/productassemble/productassemble' },
+  { text: txt('报销'), icon: 'claim', page: '/pages/index/billing/myExpenses/myExpenses' },
 ] as const

@@ -203,6 +203,7 @@ export const languageMap: Record<string, string> = {
   '仓库': 'Warehouse',
   '仓库名': 'Warehouse Name',
   '仓库名称': 'Warehouse Name',
+  '仓库名称已存在': 'This warehouse name already exists',
   '仓库已有业务数据，不能删除；不再使用时请关闭“状态”': 'This warehouse is named in documents and cannot be deleted. To stop using it, turn off its status.',
   '仓库报表': 'Inventory Report',
   '仓库管理': 'Warehouse Management',

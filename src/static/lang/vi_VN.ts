@@ -203,6 +203,7 @@ export const languageMap: Record<string, string> = {
   '仓库': 'Kho',
   '仓库名': 'Tên kho',
   '仓库名称': 'Tên kho',
+  '仓库名称已存在': 'Tên kho này đã có',
   '仓库已有业务数据，不能删除；不再使用时请关闭“状态”': 'Kho đã phát sinh giao dịch nên không thể xóa; nếu không dùng nữa, hãy tắt “Trạng thái”',
   '仓库报表': 'Báo cáo kho',
   '仓库管理': 'Quản lý kho',
