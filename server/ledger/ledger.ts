@@ -32,11 +32,13 @@ export interface Change {
 export const keepsStock = ({ db, StoreID }: Books, ProductID: number) =>
   db.get('select 1 from product where ProductID = ? and StoreID = ? and IsZeroStock = 0', ProductID, StoreID) !== undefined
 
-/** What a document pays for one piece of some goods, all its lines together: some may be free. */
-const priceIn = (movements: readonly Movement[], ProductID: number) => {
-  const bought = movements.filter(({ Account, ItemID, Price }) => Account === 'stock' && ItemID === ProductID && Price !== undefined)
-  const units = sumOf(bought, ({ Units }) => Units)
-  return units ? sumOf(bought, ({ Units, Price = 0 }) => Units * Price) / units : bought[0]?.Price
+/** What a document pays for one piece of each of its goods, all their lines together: some may be free. */
+const pricesIn = (movements: readonly Movement[]) => {
+  const bought = Map.groupBy(movements.filter(({ Account, Price }) => Account === 'stock' && Price !== undefined), ({ ItemID }) => ItemID)
+  return new Map([...bought].map(([ItemID, lines]) => {
+    const units = sumOf(lines, ({ Units }) => Units)
+    return [ItemID, units ? sumOf(lines, ({ Units, Price = 0 }) => Units * Price) / units : lines[0]?.Price]
+  }))
 }
 
 /**
@@ -48,14 +50,15 @@ const settled = (books: Books, movements: readonly Movement[], before: readonly 
   const stocked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, keepsStock(books, ItemID)]))
   const kept = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && stocked.get(ItemID) === false)
   const isKept = new Set(kept.map(({ ItemID }) => ItemID))
+  const prices = pricesIn(movements)
   return movements
     .filter(({ Account, ItemID }) => Account !== 'stock' || !isKept.has(ItemID))
     .map((movement): Movement => {
       if (movement.Account !== 'stock') return movement
       const placed = { ...movement, PlaceID: movement.PlaceID || main }
-      return stocked.get(movement.ItemID) ? placed : { ...placed, Units: 0, Price: priceIn(movements, movement.ItemID) }
+      return stocked.get(movement.ItemID) ? placed : { ...placed, Units: 0, Price: prices.get(movement.ItemID) }
     })
-    .concat(kept.map(movement => ({ ...movement, Price: priceIn(movements, movement.ItemID) })))
+    .concat(kept.map(movement => ({ ...movement, Price: prices.get(movement.ItemID) })))
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
 }
 
