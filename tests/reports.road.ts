@@ -104,16 +104,16 @@ test('the ranking of customers turns back over the year, by a swipe and by the a
   await expect.poll(() => rows(screen)).toEqual(['1 张三 10.00 0.00'])
 })
 
-test('a week over two months, and days that are chosen by hand, are the same days on every report', async () => {
-  await trade(['2028-01-05', 100], ['2028-02-05', 40], ['2028-02-28', 30], ['2028-03-01', 20], ['2028-03-20', 7])
+test('the week of New Year, and days that are chosen by hand, are the same days on every report', async () => {
+  await trade(['2020-11-05', 100], ['2020-12-05', 40], ['2020-12-28', 30], ['2021-01-01', 20], ['2021-01-20', 7])
   const { page, screen, tap, reads } = await open('/pages/login/userProtocol/secret')
-  await page.clock.setFixedTime('2028-03-01T12:00:00')
+  await page.clock.setFixedTime('2021-01-01T12:00:00')
   for (const report of ['saleCount', 'saleAchieveStat', 'goodsCount', 'profitStat']) {
     await page.goto(`${road.url}/#${reports}/${report}/${report}`)
     await screen.getByRole('tab', { name: '本周' }).tap()
     await reads(/￥50(\.00)?$/)
-    await tap('开始时间 2028-02-28')
-    await page.locator('.van-picker-column').nth(1).getByText('01', { exact: true }).tap()
+    await tap('开始时间 2020-12-28')
+    await page.locator('.van-picker-column').nth(1).getByText('11', { exact: true }).tap()
     await page.getByRole('button', { name: '确定' }).tap()
     await reads(/￥90(\.00)?$/)
     await screen.getByRole('tab', { name: '本月' }).tap()

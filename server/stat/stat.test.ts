@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Reply } from '#model/reply.ts'
+import { cents } from '#model/rounding.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
@@ -106,63 +107,75 @@ const december = async () => {
 test('between any two days all reports, what stands behind them and the home cards come to the same', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-02T12:00:00') })
   onTestFinished(() => { vi.useRealTimers() })
-  const { api, db, StoreID, owner, supplier } = await openTestBooks()
+  const { api, db, StoreID, owner, supplier, customer } = await openTestBooks()
   const seller = addUser(db, { UserName: '小李' })
   joinStore(db, StoreID, seller, 4, new Date())
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗', RetailPrice: 10 })).Data)
+  const tea = Number((await api('POST', '/product', { ProductName: '散茶', RetailPrice: 12.9 })).Data)
+  const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: cents(Amount * Price), TotalPriceFinal: cents(Amount * Price) })
   const buy = (Price: number, OrderID = 0) => api(OrderID ? 'PUT' : 'POST', '/purchaseorder', {
-    PurchaseOrder: { OrderID, OrderDate: '2026-11-01', SupplierID: supplier, TotalPriceFinal: Price * 100 }, PurchaseOrderProducts: [{ ProductID: cup, Amount: 100, Price, TotalPriceFinal: Price * 100 }],
+    PurchaseOrder: { OrderID, OrderDate: '2026-11-01', SupplierID: supplier, TotalPriceFinal: Price * 200 }, PurchaseOrderProducts: [line(cup, 100, Price), line(tea, 50, Price * 2)],
   })
   await buy(40)
-  const trade = async (OrderDate: string, Amount: number, TotalPriceFinal: number, OperatorID = owner) => api('POST', Amount < 0 ? '/salesreturnorderinfo' : '/salesorderinfo', {
-    SalesOrder: { OrderDate: `${OrderDate} 23:30:00`, OperatorID, TotalPrice: Math.abs(Amount) * 10, TotalPriceFinal, Pay: TotalPriceFinal, SettleAccountID: 1 },
-    SaleOrderProducts: [{ ProductID: cup, Amount: Math.abs(Amount), Price: 10, TotalPrice: Math.abs(Amount) * 10, TotalPriceFinal }],
-  })
-  await trade('2026-11-30', 10, 90)
-  await trade('2026-12-01', 5, 50)
+  const trade = async (path: 'salesorderinfo' | 'salesreturnorderinfo', OrderDate: string, lines: ReturnType<typeof line>[], TotalPriceFinal: number, more: object = { OperatorID: owner }) => {
+    expect(await api('POST', `/${path}`, {
+      SalesOrder: { OrderDate: `${OrderDate} 23:30:00`, TotalPriceFinal, Pay: TotalPriceFinal, SettleAccountID: 1, ...more }, SaleOrderProducts: lines,
+    })).toMatchObject({ ret: 201 })
+  }
+  await trade('salesorderinfo', '2026-11-30', [line(cup, 10, 10)], 90)
+  // A member buys half a kilo too, and the small change is taken off all of it.
+  await trade('salesorderinfo', '2026-12-01', [line(cup, 5, 10), line(tea, 0.5, 12.9)], 56, { CustomerID: customer })
   // As much came back as he had sold, before the discount.
-  await trade('2026-12-28', 10, 90, seller)
-  await trade('2026-12-31', -10, 100, seller)
-  await trade('2027-01-01', 2, 20)
-  await trade('2027-01-02', 1, 10)
-  // The cups had cost 4, not 40.
+  await trade('salesorderinfo', '2026-12-28', [line(cup, 10, 10)], 90, { OperatorID: seller })
+  await trade('salesreturnorderinfo', '2026-12-31', [line(cup, 10, 10)], 100, { OperatorID: seller })
+  await trade('salesorderinfo', '2027-01-01', [line(cup, 2, 10)], 20)
+  await trade('salesorderinfo', '2027-01-02', [line(cup, 1, 10)], 10)
+  await trade('salesreturnorderinfo', '2027-01-02', [line(tea, 0.35, 12.9)], 4.48, { CustomerID: customer, SalesOrderID: 2 })
+  // The cups had cost 4, not 40, and the tea 8.
   await buy(4, 1)
 
-  const add = <Row extends object>(rows: readonly Row[] | undefined, ...names: string[]) => names.map(name => (rows ?? []).reduce((sum, row) => sum + Number(Reflect.get(row, name)), 0))
-  const read = async (path: string, ...names: string[]) => add((await api<object[]>('GET', path)).Data, ...names)
-  const list = async (path: string, body: object, ...names: string[]) => add((await api<object[]>('POST', path, { ...body, Page: 1, PageSize: 100 })).Data, ...names)
+  const add = (rows: readonly object[] | undefined, ...names: string[]) => names.map(name => cents((rows ?? []).reduce((sum, row) => sum + Number(Reflect.get(row, name)), 0)))
+  const rows = async (path: string, body?: object) => (await api<object[]>(body ? 'POST' : 'GET', path, body && { ...body, Page: 1, PageSize: 100 })).Data ?? []
+  const read = async (path: string, ...names: string[]) => add(await rows(path), ...names)
+  /** What stands behind all goods, customers or salespeople. */
+  const behind = async (IDs: number[], path: (ID: number) => [path: string, body?: object], ...names: string[]) => add((await Promise.all(IDs.map(ID => rows(...path(ID))))).flat(), ...names)
 
-  for (const [start, end, sold, count, profit] of [
-    ['20261130', '20261201', 140, 2, 80],
-    ['20261115', '20261228', 230, 3, 130],
-    ['20261202', '20261227', 0, 0, 0],
-    ['20261201', '20261231', 40, 2, 20],
-    ['20261228', '20261231', -10, 1, -10],
-    ['20261228', '20270102', 20, 3, 8],
-    ['20261231', '20270101', -80, 1, -48],
-    ['20270101', '20270131', 30, 2, 18],
+  for (const [start, end, sold, count, profit, toMembers] of [
+    ['20261130', '20261201', 146, 2, 82, 56],
+    ['20261115', '20261228', 236, 3, 132, 56],
+    ['20261202', '20261227', 0, 0, 0, 0],
+    ['20261201', '20261231', 46, 2, 22, 56],
+    ['20261228', '20261231', -10, 1, -10, 0],
+    ['20261228', '20270102', 15.52, 3, 6.32, -4.48],
+    ['20261231', '20270101', -80, 1, -48, 0],
+    ['20270101', '20270131', 25.52, 2, 16.32, -4.48],
   ] as const) {
     const days = `${start}/${end}`
     const range = { StartDate: start, EndDate: end }
-    const total = (await api<object>('POST', '/v1/stat/profit/customer/detail', { ...range, Page: 1, PageSize: 20 })).Data ?? {}
-    const lines = await Promise.all([owner, seller].map(ID => list(`/saleorderproduct/detaillist/${StoreID}`, { ID, Start: start, End: end }, 'TotalPriceFinal')))
     expect({
       sales: await read(`/stat/sales/${days}`, 'Price', 'Count'),
       goods: await read(`/stat/sales/product/${days}`, 'TotalPrice'),
-      flow: await read(`/stat/sales/product/flow/${cup}/${days}`, 'TotalPriceFinal'),
+      goodsLines: await behind([cup, tea], ID => [`/stat/sales/product/flow/${ID}/${days}`], 'TotalPriceFinal'),
       sellers: await read(`/stat/user/sales/${days}`, 'TotalPriceFinal', 'Count', 'Profit'),
-      lines: lines.flat().reduce((sum, price) => sum + price, 0),
-      goodsStatistics: await list('/stat/product/sales/orderbypage', { ...range, ProductTypeID: -1 }, 'TotalPriceFinal', 'Profit'),
-      profit: add([total], 'TotalPrice', 'TotalProfit'),
-      customers: await read(`/stat/profit/customer/flow/1/${days}`, 'TotalPrice', 'Profit'),
-      goodsProfit: await read(`/stat/profit/product/flow/${cup}/${days}`, 'TotalPrice', 'Profit'),
+      sellersLines: await behind([owner, seller], ID => [`/saleorderproduct/detaillist/${StoreID}`, { ID, Start: start, End: end }], 'TotalPriceFinal'),
+      bestGoods: add(await rows('/stat/product/sales/orderbypage', { ...range, ProductTypeID: -1 }), 'TotalPriceFinal', 'Profit'),
+      profit: add([(await api<object>('POST', '/v1/stat/profit/customer/detail', { ...range, Page: 1, PageSize: 20 })).Data ?? {}], 'TotalPrice', 'TotalProfit'),
+      customers: add(await rows('/stat/profit/customer/detail', range), 'TotalPrice', 'Profit'),
+      customersDocuments: await behind([1, customer], ID => [`/stat/profit/customer/flow/${ID}/${days}`], 'TotalPrice', 'Profit'),
+      goodsProfit: await read(`/stat/profit/product/detail/${days}`, 'TotalPrice', 'Profit'),
+      goodsDocuments: await behind([cup, tea], ID => [`/stat/profit/product/flow/${ID}/${days}`], 'TotalPrice', 'Profit'),
+      members: await read(`/customer/expend/stat/${days}/100/1`, 'TotalPriceFinal'),
     }, days).toEqual({
-      sales: [sold, count], goods: [sold], flow: [sold], sellers: [sold, count, profit], lines: sold,
-      goodsStatistics: [sold, profit], profit: [sold, profit], customers: [sold, profit], goodsProfit: [sold, profit],
+      sales: [sold, count], goods: [sold], goodsLines: [sold], sellers: [sold, count, profit], sellersLines: [sold], bestGoods: [sold, profit], profit: [sold, profit],
+      customers: [sold, profit], customersDocuments: [sold, profit], goodsProfit: [sold, profit], goodsDocuments: [sold, profit], members: [toMembers],
     })
   }
+  for (const ranked of ['product', 'customer']) {
+    expect(await read(`/stat/sales/${ranked}/rank/202612/202612/1`, 'Price', 'LastPrice'), ranked).toEqual([46, 90])
+    expect(await read(`/stat/sales/${ranked}/rank/202701/202701/1`, 'Price', 'LastPrice'), ranked).toEqual([25.52, 46])
+  }
   const cards = await api<SalesIndexRow[]>('GET', '/stat/salesindex/0')
-  expect(cards.Data?.map(({ TotalPrice, Profit, Count }) => [TotalPrice, Count, Profit])).toEqual([[10, 1, 6], [20, 1, 12], [30, 2, 18], [40, 2, 20]])
+  expect(cards.Data?.map(({ TotalPrice, Profit, Count }) => [TotalPrice, Count, Profit])).toEqual([[5.52, 1, 4.32], [20, 1, 12], [25.52, 2, 16.32], [46, 2, 22]])
 })
 
 test('five documents give the same figures on every report, and income less expense is what the accounts grew by', async () => {
