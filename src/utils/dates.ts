@@ -77,6 +77,9 @@ export const dateFormat = (moment: Date, pattern: string) => {
 /** Changes the "-" of a date; without a separator a day becomes a compact one, "20240503". */
 export const formatSpecial = (text?: string, separator = '') => (text ?? '').replaceAll('-', separator)
 
+/** The ends of a range as compact days. */
+export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecial(startDate), formatSpecial(endDate)] as const
+
 /** The moment at which the shop's clock shows a time. */
 export const gettTime = (text: string) => {
   const time = readDate(text).getTime()

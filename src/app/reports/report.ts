@@ -2,7 +2,7 @@ import type { Reply } from '#model/reply.ts'
 import { useAnswer } from '#src/app/answer.ts'
 import { useReportPeriod, type ReportPeriod } from '#src/app/reports/reportPeriod.ts'
 import { mayOpen, reports } from '#src/app/reports/reports.ts'
-import { formatSpecial, type DateRange } from '#src/utils/dates.ts'
+import { compactRange, type DateRange } from '#src/utils/dates.ts'
 
 /** Reads figures between two days, or months, without dashes; `shown` is what a trend of them shows. */
 type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T>>
@@ -12,8 +12,8 @@ export const useReport = <T>(name: ReportPeriod, read: Read<T>) => {
   const report = reports.find(({ page }) => page === name)
   const answer = useAnswer<T>(async () => {
     if (report && !mayOpen(report)) return { ret: -403 }
-    const asked = period.asked()
-    return read(formatSpecial(asked.startDate), formatSpecial(asked.endDate), period.kind >= 3 ? { startDate: period.startDate, endDate: period.endDate } : asked)
+    const { startDate, endDate } = period
+    return read(...compactRange(period.asked()), { startDate, endDate })
   })
   const period = useReportPeriod(name, answer.load)
   return { period, answer }
