@@ -128,4 +128,4 @@ export interface DebtPurchaseOrderQuery extends PageQuery {
 
 /** A purchase with an open amount. */
 export type DebtPurchaseOrder = Pick<PurchaseOrder,
-  'OrderID' | 'OrderDate' | 'SupplierID' | 'SupplierName' | 'TotalPriceFinal' | 'Pay'>
+  'OrderID' | 'OrderDate' | 'SupplierID' | 'SupplierName' | 'TotalPriceFinal' | 'Pay' | 'OpenAmount'>

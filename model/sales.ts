@@ -266,4 +266,4 @@ export interface DebtSalesOrderQuery extends PageQuery {
 /** A sale with an open amount. */
 export type DebtSalesOrder = Pick<SalesOrder,
   | 'OrderID' | 'OrderDate' | 'CustomerID' | 'CustomerName' | 'TotalPriceFinal'
-  | 'Pay' | 'CardPay' | 'PointTransPrice'> & { SalesOtherIncome: number, SalesOtherExpend: number }
+  | 'Pay' | 'CardPay' | 'PointTransPrice' | 'OpenAmount'> & { SalesOtherIncome: number, SalesOtherExpend: number }

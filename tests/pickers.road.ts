@@ -73,14 +73,17 @@ test('the categories stay beside the goods, however many there are, and only tho
 test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
-  const sell = (Amount: number) => {
+  const move = (path: string, Amount: number, SalesOrderID?: number) => {
     const sum = { TotalPrice: 3 * Amount, TotalPriceFinal: 3 * Amount }
-    return store.ask<number>('POST', '/salesorderinfo', {
-      SalesOrder: { CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07', Count: Amount, Pay: 0, SettleAccountID: 1, ...sum },
+    return store.ask<number>('POST', path, {
+      SalesOrder: { CustomerID, CustomerName: '李记饭店', OrderDate: '2024-05-03 09:05:07', Count: Amount, Pay: 0, SettleAccountID: 1, SalesOrderID, ...sum },
       SaleOrderProducts: [{ ProductID: salt.ProductID, ProductName: '食盐', Amount, Price: 3, ...sum }],
     })
   }
+  const sell = (Amount: number) => move('/salesorderinfo', Amount)
   const [small, middle, large] = [await sell(1), await sell(10), await sell(20)]
+  // Some of it came back: that much less is owed.
+  await move('/salesreturnorderinfo', 2, large)
   const owed = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
   const { page, screen, tap, reads, row, at } = await openBill(3)
@@ -93,7 +96,7 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   await tap('确认关联')
 
   await at('billing')
-  expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('90.00')
+  expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
   await tap('再记一笔')
   await hears(page, '保存单据成功')
   expect(await owed()).toBe(3)

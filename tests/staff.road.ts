@@ -64,6 +64,11 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await seller.tap('保存')
   await hears(phone, '保存单据成功')
   await seller.at('index/index')
+  // Promoted, he finds the statistics as soon as he looks at his phone again.
+  await seller.button('货品').waitFor()
+  await change(boss, '小李', /^员工权限/, '销售主管')
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await seller.button('统计').waitFor()
   await enter('7')
   await change(boss, '小李', /^员工权限/, '仓库管理员')
   await seller.tap('保存')

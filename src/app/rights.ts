@@ -1,3 +1,4 @@
+import { customRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { StoreAuth } from '#model/user.ts'
@@ -17,16 +18,34 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
+const storedRights = () => ({ storeRoleID: storage.get('storeRoleID') ?? 0, isMaster: storage.get('isMaster') === true, roleStr: storage.get('roleStr') ?? '' })
+
+/** What the person is in the current store, and may do there. The owner gives other roles at any time: whatever a page shows by them follows. */
+export const storeRights = customRef<ReturnType<typeof storedRights>>((track, trigger) => ({
+  get() {
+    track()
+    return storedRights()
+  },
+  set(rights) {
+    const before = storedRights()
+    storage.set('storeRoleID', rights.storeRoleID)
+    storage.set('isMaster', rights.isMaster)
+    storage.set('roleStr', rights.roleStr)
+    if (rights.storeRoleID !== before.storeRoleID || rights.roleStr !== before.roleStr) trigger()
+  },
+}))
+
 /** Whether the person may do something in the current store; without a number, whether as its owner or master. */
-export const may = (right?: number) => rolejudge(storage.get('loginInfo')?.Role, storage.get('isMaster'), storage.get('roleStr'), right)
+export const may = (right?: number) => {
+  const { isMaster, roleStr } = storeRights.value
+  return rolejudge(storage.get('loginInfo')?.Role, isMaster, roleStr, right)
+}
 
 /** What a person may do in the store that he entered. A refusal leaves nothing. */
 export const keepRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   const rows = ret === 200 ? Data : []
   const storeRoleID = rows[0]?.StoreRoleID ?? 0
-  storage.set('storeRoleID', storeRoleID)
-  storage.set('isMaster', storeRoleID === 1)
-  storage.set('roleStr', rows.map(({ StoreBaseAuthID }) => StoreBaseAuthID).join(','))
+  storeRights.value = { storeRoleID, isMaster: storeRoleID === 1, roleStr: rows.map(({ StoreBaseAuthID }) => StoreBaseAuthID).join(',') }
   storage.set('lastLoginTime', formatTime())
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DebtRow } from '#src/app/document/debts.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'
 import { fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
@@ -27,10 +27,10 @@ test.each([
 ])('paying %s', (_, refusal, customer, paid, text) => expect(refusal(bill(paid), termsOf(customer))?.text).toBe(text))
 
 const supplier = { SupplierID: 3, SupplierName: '农场' }
-test.each([
+test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
   ['a purchase on credit', supplier, false, 39, undefined],
   ['a purchase on credit at the counter', WalkInSupplier, false, 39, '零散供应商不能欠款'],
-  ['a purchase from nobody on credit', { SupplierID: 0, SupplierName: '无' }, false, 39, undefined],
+  ['a purchase on credit from nobody, who is the counter\'s supplier too', { SupplierID: 0, SupplierName: '无' }, false, 39, '零散供应商不能欠款'],
   ['a purchase paid too well', WalkInSupplier, false, 41, '本单实收不能大于折后应收'],
   ['a return paid too well at the counter', WalkInSupplier, true, 41, '零散供应商不能欠款'],
   ['a return of more than there is', supplier, true, 40, 'siml_退货大于库存'],

@@ -1,13 +1,13 @@
 import type { OrderLine } from '#model/document.ts'
 import { amountsOf } from '#model/returns.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer, isStoredParty, WalkInSupplier, type Party } from '#src/app/parties/walkIns.ts'
+import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, isOverdrawn, type Terms } from './amounts.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { countsOf, isTooMuch, tooMuch } from './lines.ts'
+import { countsOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
@@ -16,15 +16,17 @@ export interface Refusal {
   short?: BillLine
 }
 
-const memberRefusal = (form: GoodsForm, { customer, memberSetting }: Terms): Refusal | undefined => {
-  if (!customer?.MemberLevel) return undefined
-  const { pointDebit, deductibleAmount, memberDebit, realIncome } = form
-  if (memberSetting?.PointMax && pointDebit > memberSetting.PointMax) return { text: txt('siml_积分超抵扣上限') }
-  if (isOverdrawn(pointDebit, customer.MemberPoints)) return { text: txt('扣除积分不能大于剩余积分') }
-  if (isOverdrawn(memberDebit, customer.CardBalance)) return { text: txt('siml_会员扣款大于余额') }
-  if (sum([deductibleAmount, realIncome, memberDebit]) > due(form)) return { text: txt('支付金额不能大于折后应收') }
-  return undefined
+const newPoints = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
+
+/** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
+export const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, memberSetting }: Terms, words = newPoints): Refusal | undefined => {
+  if (pointDebit > (memberSetting?.PointMax ?? 0)) return { text: words.most }
+  if (isOverdrawn(pointDebit, customer?.MemberPoints)) return { text: words.left }
+  return isOverdrawn(memberDebit, customer?.CardBalance) ? { text: txt('siml_会员扣款大于余额') } : undefined
 }
+
+/** Whether more was paid, however, than is due. */
+export const isPaidTooWell = (form: GoodsForm) => sum([form.deductibleAmount, form.memberDebit, form.realIncome]) > due(form)
 
 /** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
 export const goodsShort = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
@@ -62,7 +64,13 @@ const walkInRefusal = ({ customer }: Terms) => {
   return customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款')
 }
 
-export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => sizeRefusal(form) ?? memberRefusal(form, terms) ?? stockRefusal(form)
+/** What members pay with is looked at first. */
+const paidRefusal = (form: GoodsForm, terms: Terms) => {
+  if (!terms.customer?.MemberLevel) return undefined
+  return memberRefusal(form, terms) ?? (isPaidTooWell(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
+}
+
+export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => sizeRefusal(form) ?? paidRefusal(form, terms) ?? stockRefusal(form)
 
 /** Asked last. */
 export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
@@ -85,23 +93,33 @@ export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefine
 /** What is bought for nothing: the person is asked about it. */
 export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(({ ProductName }) => ProductName)
 
-/** Asked last. The counter's supplier has no account; goods that go back have to be there. */
-export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, { SupplierID }: ChosenSupplier, isReturn: boolean): Refusal | undefined => {
+export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
+
+/**
+ * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
+ * but for those that went `before` the return was edited. Such a one may have brought more than they are worth.
+ */
+export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
   const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
-  if (isOwing && SupplierID === WalkInSupplier.SupplierID) return { text: txt('零散供应商不能欠款') }
-  if (realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
-  const short = isReturn ? goodsShort(items) : undefined
-  return short && { text: txt('siml_退货大于库存'), short }
+  if (isOwing && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
+  if (realIncome > amountReceivable && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
+  const short = isReturn ? goodsShort(items, before) : undefined
+  return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
 }
 
 export const linkedDebt = ({ relevanceOrderList }: Pick<SettleForm, 'relevanceOrderList'>) =>
   sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
 
 /** A receipt or a payment settles exactly what it is linked to. */
+export const unevenText = (form: Pick<SettleForm, 'totalAmount' | 'relevanceOrderList'>) => {
+  const debt = linkedDebt(form)
+  return debt && twoDecimal(form.totalAmount) !== debt ? txt('还款金额和欠款金额不一致') : undefined
+}
+
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
   if (isTooMuch(form.totalAmount)) return { text: tooMuch }
-  const debt = linkedDebt(form)
-  if (debt && twoDecimal(form.totalAmount) !== debt) return { text: txt('还款金额和欠款金额不一致') }
+  const uneven = unevenText(form)
+  if (uneven) return { text: uneven }
   if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空') }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
 }

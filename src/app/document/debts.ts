@@ -1,4 +1,4 @@
-import { openAmount, type SaleAmounts } from '#model/openAmount.ts'
+import { openAmount, openPayable, type SaleAmounts } from '#model/openAmount.ts'
 import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import type { DebtSalesOrder } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -43,7 +43,7 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** A sale that a receipt may settle, with what it came to and what is still owed of it. */
+/** A sale that a receipt may settle, with what it came to and what is still owed of it. Lists count what returns took off the debt as paid; the document itself tells it. */
 export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): DebtRow => ({
   OrderID: order.OrderID,
   partyID: order.CustomerID,
@@ -51,7 +51,7 @@ export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): 
   selected,
   debtOrderDate: formatDatetime(order.OrderDate),
   OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome, -order.SalesOtherExpend]),
-  OrderDebtSum: openAmount(order),
+  OrderDebtSum: order.OpenAmount ?? openAmount(order),
 })
 
 /** The same for a purchase and a payment. */
@@ -62,5 +62,5 @@ export const purchaseDebtRow = (order: DebtPurchaseOrder, selected = false): Deb
   selected,
   debtOrderDate: formatDatetime(order.OrderDate),
   OrderSum: order.TotalPriceFinal,
-  OrderDebtSum: sum([order.TotalPriceFinal, -order.Pay]),
+  OrderDebtSum: order.OpenAmount ?? openPayable(order),
 })

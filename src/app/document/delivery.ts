@@ -9,7 +9,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import type { Terms } from './amounts.ts'
-import { customerOf } from './customers.ts'
+import { customerOf } from './parties.ts'
 import type { BillLine } from './forms.ts'
 import { withMoney } from './lines.ts'
 

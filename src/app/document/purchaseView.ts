@@ -3,21 +3,19 @@ import { openPayable } from '#model/openAmount.ts'
 import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Reply } from '#model/reply.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isStoredParty, WalkInSupplier } from '#src/app/parties/walkIns.ts'
+import { isStoredParty } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
-import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
-import { txt } from '#src/utils/written.ts'
 import { openOf, type Terms } from './amounts.ts'
-import { goodsShort, sizeRefusal, type Refusal } from './checks.ts'
+import { emptyRefusal, purchaseBalanceRefusal, sizeRefusal } from './checks.ts'
 import type { GoodsForm } from './forms.ts'
 import type { Freight } from './freight.ts'
-import { mostOf } from './lines.ts'
+import { supplierOf } from './parties.ts'
 import { purchaseOrderInfo } from './purchaseRecords.ts'
 import { changedDate } from './records.ts'
 import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from './savedGoods.ts'
@@ -37,15 +35,6 @@ export interface PurchaseView {
   freightAccountID: number
   /** The payment that settled it. */
   relevancePayOrder?: PaymentOrder
-}
-
-/** The supplier with the name that the purchase bears; nothing without an answer. */
-const supplierOf = async ({ SupplierID, SupplierName }: PurchaseOrder): Promise<ChosenSupplier | undefined> => {
-  const named = { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
-  if (!isStoredParty(named)) return named
-  const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
-  if (ret === 0) return undefined
-  return ret === 200 ? { ...Data, ...named } : named
 }
 
 /** Without an answer, the freight would be lost with the next save. */
@@ -124,14 +113,6 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
   return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, saleShipment => purchaseTerms({ ...purchase, saleShipment })) }
 }
 
-/** What speaks against saving an edited purchase. The counter's supplier has no account on which anything could stay open; goods that go back have to be there. */
-export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier }: PurchaseView): Refusal | undefined => {
-  const { items, realIncome, amountReceivable } = saleShipment
-  const size = sizeRefusal(saleShipment)
-  if (size) return size
-  if (!isReturn && realIncome > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
-  if ((isReturn ? realIncome > amountReceivable : realIncome !== amountReceivable) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
-  if (!items.length) return { text: txt('请填写单据明细') }
-  const short = isReturn ? goodsShort(items, PurchaseOrderProducts) : undefined
-  return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
-}
+/** What speaks against saving an edited purchase, or return. */
+export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier }: PurchaseView) =>
+  sizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)

@@ -99,13 +99,15 @@ interface SavedRecord {
 interface Standing {
   /** Another document settled this one. */
   isLinked?: () => boolean
+  /** Reads anew what a refusal may have come from. */
+  refused?: () => Promise<unknown>
   /** Its goods have not arrived yet. Somebody has to say so when they do, also where the warehouse confirms them afterwards. */
   isUnderway?: () => boolean
 }
 
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew. */
-export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () => false, isUnderway = () => false }: Standing = {}) => {
-  const entry = useDocumentEntry({ overtake: record.overtake })
+export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () => false, isUnderway = () => false, refused }: Standing = {}) => {
+  const entry = useDocumentEntry({ overtake: record.overtake, refused })
 
   const isKept = ref(false)
   watch(() => record.isEditing, () => { isKept.value = false })

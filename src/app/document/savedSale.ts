@@ -6,8 +6,8 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, hasMemberDiscount, hasPoints, isOverdrawn, type Terms } from './amounts.ts'
-import { returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from './checks.ts'
+import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
+import { emptyRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from './checks.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
 import { enteredForm, enteredLine, returnedOf, withStruckOut } from './savedGoods.ts'
@@ -101,28 +101,21 @@ export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore
   }
 }
 
-const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, memberSetting }: Terms) => {
-  if (pointDebit > (memberSetting?.PointMax ?? 0)) return txt('siml_积分大于可用')
-  if (isOverdrawn(pointDebit, customer?.MemberPoints)) return txt('输入积分不能大于剩余积分')
-  return isOverdrawn(memberDebit, customer?.CardBalance) ? txt('siml_会员扣款大于余额') : undefined
-}
+const savedPoints = txt({ most: 'siml_积分大于可用', left: '输入积分不能大于剩余积分' })
 
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const { deductibleAmount, memberDebit, realIncome, items } = form
-  const size = sizeRefusal(form)
-  if (size) return size
-  const ofMember = (hasMemberDiscount(terms) || hasPoints(terms)) && memberRefusal(form, terms)
-  if (ofMember) return { text: ofMember }
-  if (sum([deductibleAmount, memberDebit, realIncome]) > due(form)) return { text: txt('实收金额不能大于应收金额') }
-  if (realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
-  if (!items.length) return { text: txt('请填写单据明细') }
-  return stockRefusal(form, SaleOrderProducts)
+  const first = sizeRefusal(form) ?? (hasMemberDiscount(terms) || hasPoints(terms) ? memberRefusal(form, terms, savedPoints) : undefined)
+  if (first) return first
+  if (isPaidTooWell(form)) return { text: txt('实收金额不能大于应收金额') }
+  if (form.realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
+  return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)
 }
 
 /** What speaks against saving an edited return. Customers of the counter can't be given more than is due: they have no account to owe it on. */
 export const changedReturnRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
-  if (!form.items.length) return { text: txt('请填写单据明细') }
+  const empty = emptyRefusal(form)
+  if (empty) return empty
   if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款') }
   return returnedPointsRefusal(form, customer) ?? sizeRefusal(form, txt('siml_ovflow折退'))
 }

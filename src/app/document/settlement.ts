@@ -3,8 +3,9 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { refused } from '#src/datas/http.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
-import { linkedDebt } from './checks.ts'
+import { linkedDebt, unevenText } from './checks.ts'
 import type { DebtRow } from './debts.ts'
 import { newSettleForm, type SettleForm } from './forms.ts'
 import { isTooMuch, tooMuch } from './lines.ts'
@@ -48,17 +49,19 @@ export interface SettlementKind<P extends Party> {
 }
 
 /** Puts a stored receipt or payment together with its party and what it settled. */
-export const settlementOf = async <P extends Party, Order extends Stored>(order: Reply<Order>, linked: Reply<DebtRow[]>, partyOf: (order: Order) => Promise<P>): Promise<Reply<Settlement<P>>> => {
+export const settlementOf = async <P extends Party, Order extends Stored>(order: Reply<Order>, linked: Reply<DebtRow[]>, partyOf: (order: Order) => Promise<P | undefined>): Promise<Reply<Settlement<P>>> => {
   const { Data: stored } = order
   if (order.ret !== 200 || !stored) return refused(order)
   if (linked.ret !== 200) return refused(linked)
+  const party = await partyOf(stored)
+  if (!party) return { ret: 0 }
   const relevanceOrderList = linked.Data ?? []
   const { Pay, Desc, OperatorID, OrderDate, SettleAccountID } = stored
   const settlement: Settlement<P> = {
     stored,
     back: relevanceOrderList.length > 0,
     salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList },
-    party: await partyOf(stored),
+    party,
     SettleAccountID,
   }
   return { ret: 200, Data: settlement }
@@ -79,14 +82,27 @@ export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: 
   if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
 }
 
+/** What a form has to say once so much is owed of its linked documents, and which of them have `changed`. When none of them is left, what follows is another document. */
+export const relinked = ({ relevanceOrderList: before, RequestID }: SettleForm, unpaid: readonly DebtRow[]) => {
+  const today = new Map(unpaid.map(row => [row.OrderID, row]))
+  const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {
+    const row = today.get(OrderID)
+    return row ? [{ ...row, selected }] : []
+  })
+  const totalAmount = linkedDebt({ relevanceOrderList })
+  const changed = before.filter(({ selected }) => selected)
+    .map(({ OrderID, OrderDebtSum }) => ({ OrderID, before: OrderDebtSum, now: today.get(OrderID)?.OrderDebtSum }))
+    .filter(({ before, now }) => before !== now)
+  return { changed, relevanceOrderList, totalAmount, RequestID: totalAmount ? RequestID : newRequestID() }
+}
+
 /** What an edited receipt or payment keeps of the stored one. */
 export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, salePayment: { date } }: Settlement<Party>) =>
   ({ CollectionID, OrderID, Version, OrderDate: changedDate(OrderDate, date) })
 
 /** Why an edited one can't be saved. */
-export const settlementRefusal = ({ salePayment: { totalAmount, relevanceOrderList }, party }: Settlement<Party>, nobody: string) => {
-  if (!totalAmount) return txt('金额不能为零')
-  if (isTooMuch(totalAmount)) return tooMuch
-  if (!partyName(party)) return nobody
-  return relevanceOrderList.length && totalAmount !== linkedDebt({ relevanceOrderList }) ? txt('还款金额和欠款金额不一致') : undefined
+export const settlementRefusal = ({ salePayment, party }: Settlement<Party>, nobody: string) => {
+  if (!salePayment.totalAmount) return txt('金额不能为零')
+  if (isTooMuch(salePayment.totalAmount)) return tooMuch
+  return partyName(party) ? unevenText(salePayment) : nobody
 }

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch, type Ref } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
 import { noAnswer, troubleOf } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
@@ -20,18 +20,24 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** The sales of one seller, or of the whole store (0). Until figures arrive, the last ones of today stand there, or none. */
-export const usePeriodFigures = (seller: number) => {
+export const usePeriodFigures = (seller: Readonly<Ref<number>>) => {
   const kept = storage.get('periodFigures')
-  const rows = shallowRef(kept?.day === transDate() && kept.seller === seller ? kept.rows : undefined)
+  const rows = shallowRef(kept?.day === transDate() && kept.seller === seller.value ? kept.rows : undefined)
   const trouble = shallowRef<string>()
   const read = async () => {
-    const day = transDate()
-    const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(seller)
+    const [day, asked] = [transDate(), seller.value]
+    const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
+    if (asked !== seller.value) return
     trouble.value = reply.ret === 200 ? undefined : troubleOf(reply, noAnswer)
     if (trouble.value) return
     rows.value = Data
-    storage.set('periodFigures', { day, seller, rows: Data })
+    storage.set('periodFigures', { day, seller: asked, rows: Data })
   }
   keepFresh(() => drawn().then(read))
+  // The person has got another role.
+  watch(seller, () => {
+    rows.value = undefined
+    void read()
+  })
   return { rows, trouble, read }
 }

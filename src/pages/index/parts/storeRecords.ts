@@ -22,7 +22,6 @@ const current = async <T>(call: Promise<Reply<T>>, missing?: T) => {
 
 /** Lists that other pages read from the phone's storage. */
 const readLists = async () => {
-  void updataRolejudge()
   void httpStore.getSettleacCounts(true)
   void httpSystem.expressCompanys()
   await readWarehouses()
@@ -74,6 +73,7 @@ export const useStoreRecords = () => {
   })
   keepFresh(async () => {
     await drawn()
+    void updataRolejudge()
     void readStore()
     void readConfig()
     void readMemberSetting()

@@ -1,6 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { withinBalances } from '#src/app/document/amounts.ts'
 import type { Hover } from '#src/app/document/billingWays.ts'
+import { meetDebts } from '#src/app/document/unpaid.ts'
 import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -8,7 +9,7 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
-import { hasGoods, type Entry } from './kinds/kind.ts'
+import { hasGoods, isFund, type Entry } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
 import { billTerms } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
@@ -49,11 +50,12 @@ export const readParty = async (bill: Billing, kind: PartyKind) => {
   if (ret === 200 && Data && bill[kind] === before) Object.assign(bill, { [kind]: Data })
 }
 
-/** After a refusal: the customer's card and points as they are now. */
+/** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */
 export const meetBalances = async (bill: Billing, entry: Entry) => {
-  if (!hasGoods(entry) || entry.form !== 'saleShipment') return
+  if (isFund(entry)) return
   await readParty(bill, entry.party)
-  bill.forms[entry.form] = withinBalances(bill.forms[entry.form], billTerms(bill, entry))
+  if (!hasGoods(entry)) await meetDebts(bill.forms[entry.form], bill[entry.party])
+  else if (entry.form === 'saleShipment') bill.forms[entry.form] = withinBalances(bill.forms[entry.form], billTerms(bill, entry))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)

@@ -72,7 +72,11 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
     const question = await entry.question?.(bill)
-    if (question && !await showModal({ content: question })) return false
+    if (question && !await showModal({ content: question })) {
+      // Less may be owed than the person knew.
+      if (!hasGoods(entry)) void meetBalances(bill, entry)
+      return false
+    }
     const owing = entry.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true
   }

@@ -1,21 +1,14 @@
-import type { PaymentOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { purchaseDebtRow } from '#src/app/document/debts.ts'
+import { supplierToday } from '#src/app/document/parties.ts'
 import { linkPurchases } from '#src/app/document/pickers.ts'
 import { paymentOrder } from '#src/app/document/records.ts'
 import { keptOf, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { WalkInSupplier } from '#src/app/parties/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
-import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-
-const supplierOf = async ({ SupplierID, SupplierName }: PaymentOrder): Promise<ChosenSupplier> => {
-  const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
-  return ret === 200 && Data ? Data : { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
-}
 
 /** Money that was paid to a supplier, with the purchases that it settled. */
 export const payment: SettlementKind<ChosenSupplier> = {
@@ -27,7 +20,7 @@ export const payment: SettlementKind<ChosenSupplier> = {
   nobody: txt('供应商不能为空'),
   read: async orderID => {
     const [order, { ret, Data }] = await Promise.all([httpFinance.getPaymentOrder(orderID), httpPurchaseOrder.getPurchaseOrderByPaymentOrder(orderID)])
-    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, supplierOf)
+    return settlementOf(order, { ret, Data: Data?.map(purchase => purchaseDebtRow(purchase, true)) }, supplierToday)
   },
   put: payment => {
     const { salePayment, party: { SupplierID }, SettleAccountID } = payment

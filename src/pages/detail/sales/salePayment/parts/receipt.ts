@@ -1,20 +1,13 @@
-import type { CollectionOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { debtRow } from '#src/app/document/debts.ts'
+import { customerToday } from '#src/app/document/parties.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/records.ts'
 import { keptOf, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settlement.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { httpCustomer } from '#src/datas/customer.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
-
-const customerOf = async ({ CustomerID, CustomerName }: CollectionOrder): Promise<ChosenCustomer> => {
-  const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
-  return ret === 200 && Data ? Data : { ...WalkInRetailCustomer, CustomerID, Name: CustomerName || WalkInRetailCustomer.Name }
-}
 
 /** Money that a customer paid off, with the sales that it settled. */
 export const receipt: SettlementKind<ChosenCustomer> = {
@@ -26,7 +19,7 @@ export const receipt: SettlementKind<ChosenCustomer> = {
   nobody: txt('客户不能为空'),
   read: async orderID => {
     const [order, { ret, Data }] = await Promise.all([httpFinance.getCollectionOrder(orderID), httpFinance.getRelevanceSalesOrder(orderID)])
-    return settlementOf(order, { ret, Data: Data?.map(sale => debtRow(sale, true)) }, customerOf)
+    return settlementOf(order, { ret, Data: Data?.map(sale => debtRow(sale, true)) }, customerToday)
   },
   put: receipt => {
     const { salePayment, party: customer, SettleAccountID } = receipt

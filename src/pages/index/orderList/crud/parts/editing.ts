@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines, type Terms } from '#src/app/document/amounts.ts'
-import { customerOf } from '#src/app/document/customers.ts'
+import { customerOf } from '#src/app/document/parties.ts'
 import { reservedLine } from '#src/app/document/delivery.ts'
 import { newGoodsForm, type GoodsForm } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'

@@ -1,0 +1,32 @@
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer, isStoredParty, WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
+import { httpCustomer } from '#src/datas/customer.ts'
+import { httpSupplier } from '#src/datas/supplier.ts'
+
+/** The customer of a saved document as he is today; nothing without an answer. Who can't be read keeps the name that the document bears. */
+export const customerToday = async ({ CustomerID, CustomerName }: { CustomerID: number, CustomerName?: string }): Promise<ChosenCustomer | undefined> => {
+  const walkIn = CustomerID === WalkInWholesaleCustomer.CustomerID ? WalkInWholesaleCustomer : WalkInRetailCustomer
+  const named = { ...walkIn, CustomerID, Name: CustomerName || walkIn.Name }
+  if (!isStoredCustomer(named)) return named
+  const { ret, Data } = await httpCustomer.getCustomerById(CustomerID)
+  return ret ? { ...named, ...ret === 200 && Data } : undefined
+}
+
+/** The same under the name that the document bears. */
+export const customerOf = async (order: { CustomerID: number, CustomerName: string }) => {
+  const customer = await customerToday(order)
+  return customer && { ...customer, Name: order.CustomerName || customer.Name }
+}
+
+/** The supplier of a saved document, as above. */
+export const supplierToday = async ({ SupplierID, SupplierName }: { SupplierID: number, SupplierName?: string }): Promise<ChosenSupplier | undefined> => {
+  const named = { SupplierID, SupplierName: SupplierName || WalkInSupplier.SupplierName }
+  if (!isStoredParty(named)) return named
+  const { ret, Data } = await httpSupplier.getSupplierById(SupplierID)
+  return ret ? { ...named, ...ret === 200 && Data } : undefined
+}
+
+export const supplierOf = async (order: { SupplierID: number, SupplierName: string }) => {
+  const supplier = await supplierToday(order)
+  return supplier && { ...supplier, SupplierName: order.SupplierName || supplier.SupplierName }
+}

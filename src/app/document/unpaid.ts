@@ -1,0 +1,41 @@
+import type { Reply } from '#model/reply.ts'
+import { fillTxt, translateTxt } from '#src/app/language.ts'
+import type { Party } from '#src/app/parties/walkIns.ts'
+import { httpPurchaseOrder } from '#src/datas/purchase.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { MaxPageSize } from '#src/runtime/settings.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
+import { debtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
+import type { SettleForm } from './forms.ts'
+import { relinked } from './settlement.ts'
+
+/** A customer's unpaid sales. */
+export const unpaidSales = async (CustomerID: number, StoreID = 0): Promise<Reply<DebtRow[]>> => {
+  const { Data, ...reply } = await httpSalesOrder.getDebtSalesOrder({
+    StoreID, OrderFieldsName: '', OrderByMethod: 0, CustomerID, StartDate: '', EndDate: '', PageSize: MaxPageSize, Page: 1,
+  })
+  return { ...reply, Data: Data?.map(order => debtRow(order)) }
+}
+
+/** The unpaid purchases from a supplier. */
+export const unpaidPurchases = async (SupplierID: number): Promise<Reply<DebtRow[]>> => {
+  const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({ ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1 })
+  return { ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }
+}
+
+/** After a refusal: somebody else may have changed, or settled, what is linked. The form goes on with what is owed now, and the person reads what has become of each. */
+export const meetDebts = async (form: SettleForm, party: Party) => {
+  if (!form.relevanceOrderList.some(({ selected }) => selected)) return
+  const { ret, Data } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID) : unpaidSales(party.CustomerID, party.StoreID))
+  if (ret !== 200 || !Data) return
+  const { changed, ...today } = relinked(form, Data)
+  if (!changed.length) return
+  Object.assign(form, today)
+  const code = 'SupplierID' in party ? 'JHD' : 'XSD'
+  const news = changed.map(({ OrderID, before, now }) => now === undefined
+    ? fillTxt(txt('{}已结清或已删除，不再关联'), code + OrderID)
+    : fillTxt(txt('{}的欠款由{}变为{}'), code + OrderID, changeTwoDecimal(before), changeTwoDecimal(now)))
+  await showModal({ content: [...news, translateTxt('金额已更新，请核对后再保存')].join('\n'), cancel: false })
+}
