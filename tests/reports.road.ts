@@ -106,17 +106,25 @@ test('the ranking of customers turns back over the year, by a swipe and by the a
 
 test('the week of New Year, and days that are chosen by hand, are the same days on every report', async () => {
   await trade(['2020-11-05', 100], ['2020-12-05', 40], ['2020-12-28', 30], ['2021-01-01', 20], ['2021-01-20', 7])
-  const { page, screen, tap, reads } = await open('/pages/login/userProtocol/secret')
+  const { page, screen, tap, reads, figures } = await open('/pages/login/userProtocol/secret')
   await page.clock.setFixedTime('2021-01-01T12:00:00')
-  for (const report of ['saleCount', 'saleAchieveStat', 'goodsCount', 'profitStat']) {
+  const pick = async (day: string, column: number, part: string) => {
+    await tap(day)
+    await page.locator('.van-picker-column').nth(column).getByText(part, { exact: true }).tap()
+    await page.getByRole('button', { name: '确定' }).tap()
+  }
+  for (const report of ['saleAchieveStat', 'goodsCount', 'profitStat', 'saleCount']) {
     await page.goto(`${road.url}/#${reports}/${report}/${report}`)
     await screen.getByRole('tab', { name: '本周' }).tap()
     await reads(/￥50(\.00)?$/)
-    await tap('开始时间 2020-12-28')
-    await page.locator('.van-picker-column').nth(1).getByText('11', { exact: true }).tap()
-    await page.getByRole('button', { name: '确定' }).tap()
+    await pick('开始时间 2020-12-28', 1, '11')
     await reads(/￥90(\.00)?$/)
     await screen.getByRole('tab', { name: '本月' }).tap()
     await reads(/￥27(\.00)?$/)
   }
+  // Under days that can't be asked for stand no figures of others, until the other end is mended.
+  await pick('开始时间 2021-01-01', 0, '2019')
+  await expect.poll(figures).toEqual([])
+  await pick('结束时间 2021-01-01', 0, '2020')
+  await expect.poll(figures).toEqual(['￥0.00', '0笔'])
 })

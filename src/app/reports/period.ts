@@ -63,6 +63,8 @@ export const usePeriod = (changed: (period: Period) => unknown, options: PeriodO
     choose: (next: QuickPeriod) => set({ kind: next, ...ranges[next]() }),
     start: (startDate: string) => set({ ...period, kind: -1, startDate }),
     end: (endDate: string) => set({ ...period, kind: -1, endDate }),
+    /** Why there are no figures for the range in sight. */
+    refusal: () => refuse(period.startDate, period.endDate),
   })
 }
 

@@ -11,7 +11,7 @@ type Read<T> = (start: string, end: string, shown: DateRange) => Promise<Reply<T
 export const useReport = <T>(name: ReportPeriod, read: Read<T>) => {
   const report = reports.find(({ page }) => page === name)
   const answer = useAnswer<T>(async () => {
-    if (report && !mayOpen(report)) return { ret: -403 }
+    if (report && !mayOpen(report) || period.refusal()) return { ret: -403 }
     const { startDate, endDate } = period
     return read(...compactRange(period.asked()), { startDate, endDate })
   })
