@@ -9,8 +9,9 @@ import { readBody } from '#server/body.ts'
 import type { Db } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { growing } from '#server/growing.ts'
+import { countingHeld } from '#server/held.ts'
 import type { Call, Route } from '#server/http.ts'
-import { openRequests, openToStrangers, staffBody, strangersBody } from '#server/limits.ts'
+import { openRequests, openToStrangers, staffBody, strangersBody, untakenLetters } from '#server/limits.ts'
 import type { startReader } from '#server/reader.ts'
 import { doOnce } from '#server/repeats.ts'
 import type { Services } from '#server/services.ts'
@@ -33,6 +34,8 @@ export const takeToken = (request: IncomingMessage) => {
 
 const nobody: Caller = { UserID: 0, StoreID: 0, Role: 2, isMaster: false, roleStr: '' }
 
+const tooOften = refusal('请求太频繁，稍后再试')
+
 const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
 type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | undefined }>
@@ -42,17 +45,25 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
   const once = doOnce(db)
   const callers = new WeakMap<IncomingMessage, Caller>()
   const mayWait = countingOpen()
+  const mayHold = countingHeld(untakenLetters)
   const inTurn = takingTurns(1)
   const withinAllowance = growing(db)
 
   return (route: Route) => ({
     bodyLimit: 'open' in route ? strangersBody : staffBody,
 
+    /** What is answered and not taken yet stays in memory. Short answers go out in any case: they also tell what was saved. */
+    onSend: async ({ raw, ip }: FastifyRequest, reply: FastifyReply, answer: unknown) => {
+      const caller = callers.get(raw)
+      const isLong = typeof answer === 'string' && answer.length > untakenLetters / (caller ? openRequests : openToStrangers)
+      return !isLong || mayHold(callerName({ ...caller ?? nobody, address: ip }), reply.raw, answer.length) ? answer : JSON.stringify(tooOften)
+    },
+
     /** Nothing more is read of what a stranger sends to an address that isn't open. */
     onRequest: async ({ raw, ip }: FastifyRequest, reply: FastifyReply) => {
       const caller = callerOf(db, tokens.get(raw) ?? '')
       const name = callerName({ ...caller ?? nobody, address: ip })
-      if (!mayWait(name, caller ? openRequests : openToStrangers, reply.raw)) return reply.send(refusal('请求太频繁，稍后再试'))
+      if (!mayWait(name, caller ? openRequests : openToStrangers, reply.raw)) return reply.send(tooOften)
       if (caller) callers.set(raw, caller)
       else if (!('open' in route)) return reply.send(expired)
     },

@@ -1,3 +1,4 @@
+import { Socket } from 'node:net'
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyReply } from 'fastify'
@@ -6,7 +7,8 @@ import { answering, takeToken } from '#server/answering.ts'
 import { refusal } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
-import { strangersBody } from '#server/limits.ts'
+import { countingHeld } from '#server/held.ts'
+import { openConnections, silence, slowestRequest, strangersBody } from '#server/limits.ts'
 import type { startReader } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
@@ -35,13 +37,17 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     bodyLimit: strangersBody,
     https: https ?? null,
     trustProxy: trustProxy ?? false,
-    // A phone that sends a picture takes a while; whoever never ends is cut off.
-    requestTimeout: 60_000,
-    // So is whoever asks and never reads the answer.
-    connectionTimeout: 120_000,
+    requestTimeout: slowestRequest,
+    connectionTimeout: silence,
     frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(misread(error)) },
     // No line holds an address: some carry a password's digest.
     logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
+  })
+
+  // A machine that opens as many connections as it can would leave none to others. All phones behind a proxy come from its address.
+  const mayConnect = countingHeld(openConnections)
+  if (!trustProxy) app.server.on('connection', socket => {
+    if (socket instanceof Socket && !mayConnect(socket.remoteAddress ?? '', socket)) socket.destroy()
   })
 
   app.removeAllContentTypeParsers()

@@ -23,6 +23,16 @@ export const deepest = 6
 export const openRequests = 100
 export const openToStrangers = 1000
 
+/** Letters that one of them was answered and has not taken yet: all goods of a large shop are ten million. */
+export const untakenLetters = 30 * mega
+
+/** Connections from one address, for a shop of a hundred phones. A proxy keeps to limits of its own. */
+export const openConnections = 1000
+/** Milliseconds that sending a request may take, with a picture on a bad line. */
+export const slowestRequest = 60_000
+/** Milliseconds after which a connection is cut on which nothing moves, such as that of somebody who never reads his answer. */
+export const silence = 120_000
+
 /** A password takes a processor for 50 ms and 16 MB. Half of Node's helper threads go on serving files meanwhile. */
 export const hashesAtOnce = 2
 

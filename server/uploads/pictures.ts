@@ -6,6 +6,7 @@ import { pipeline } from 'node:stream/promises'
 import type { FastifyRequest } from 'fastify'
 import { day } from '#server/accounts/attempts.ts'
 import { steadyTime } from '#server/accounts/steadyTime.ts'
+import { sumOf } from '#server/amounts.ts'
 import { refusal, Refusal, refusalOf, refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
 import { keptFree, largestFile, mostDots, picturesInDay, portraitsInDay } from '#server/limits.ts'
@@ -29,12 +30,12 @@ const coming = new Map<number, number>()
 /** However small a file is, it takes a block of the disk. */
 const block = 4096
 
-/** Refuses what is more than a person may send in a day, and what would take the room that sales need. */
-const checkRoom = ({ db, services, UserID, StoreID }: Call, size: number) => {
+/** Refuses what is more than a person may send in a day, and what would take the room that sales need; `planned` is what the same request adds beside it. */
+const checkRoom = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
   const { sent } = db.get<{ sent: number }>('select total(max(Size, ?)) as sent from picture where UserID = ? and Created > ?', block, UserID, steadyTime(db, day)) ?? { sent: 0 }
   if (sent + (coming.get(UserID) ?? 0) + size > (StoreID ? picturesInDay : portraitsInDay)) refuse('今天上传的图片太多了，请明天再试')
   const { bavail, bsize } = statfsSync(services.uploads)
-  if (bavail * bsize < keptFree) refuse('服务器的硬盘已满，没有保存，请联系管理员')
+  if (bavail * bsize - sumOf([...coming.values(), planned, size], bytes => bytes) < keptFree) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
 /** Files that are not whole yet; whatever an end of the server leaves there is worth nothing. */
@@ -97,6 +98,7 @@ export const takePicture = async ({ db, services, now, UserID, StoreID }: Call, 
 export const copyingPictures = (call: Call) => {
   const { db, services, now, UserID, StoreID, whenSaved } = call
   const copies = new Map<string, string>()
+  let planned = 0
   whenSaved(async () => {
     for (const [path, copy] of copies) {
       const file = fileOf(services.uploads, copy)
@@ -108,7 +110,8 @@ export const copyingPictures = (call: Call) => {
     const { Size } = db.get<{ Size: number }>('select Size from picture where Path = ?', path) ?? { Size: 0 }
     // Whoever deleted his store took its pictures along.
     if (!Size) return []
-    checkRoom(call, Size)
+    checkRoom(call, Size, planned)
+    planned += Size
     const copy = newPath(path.split('.').at(-1) ?? '', now)
     db.insert('picture', { Path: copy, UserID, StoreID, Size, Created: steadyTime(db) })
     copies.set(path, copy)
