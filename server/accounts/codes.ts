@@ -69,8 +69,8 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const who = known ?? network
   const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], [`codes from line ${lineOf(call)}`, 120, day], ['codes', 2000, day]] as const
   const lately = `code to ${Mobile} ${who}`
-  if (tooMany(call, [lately, 1, 1])) return 'tooSoon'
-  if (tooMany(call, [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
+  if (hadEnough(call, [lately, 1, 1])) return 'tooSoon'
+  if (tooMany(call, [lately, 1, 1], [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
   const Code = digits(6)
   forgive(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
@@ -102,10 +102,10 @@ export const codeFits = (call: Call, Mobile: string, purpose: Purpose, ticket: s
   return false
 }
 
-/** What the next request shows in place of a code. */
+/** What the next request shows in place of a code. A new one takes the place of the last: the same code is good for any number of them. */
 export const prove = ({ db }: Pick<Call, 'db'>, subject: string, purpose: Purpose) => {
   const Guid = randomUUID()
-  db.run('delete from proof where Created < ?', steadyTime(db, lifetime))
+  db.run('delete from proof where Created < ? or Subject = ? and Purpose = ?', steadyTime(db, lifetime), subject, purpose)
   db.insert('proof', { Guid, Subject: subject, Purpose: purpose, Created: steadyTime(db) })
   return Guid
 }

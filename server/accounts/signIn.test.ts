@@ -197,3 +197,18 @@ test('a stranger who guesses takes no code from the person who waits for it, and
   for (let index = 0; index < 150; index++) await from(`2001:db8:7:${(index % 5).toString(16)}::1`, '/verifycode/sms', String(13900001000 + index))
   expect(sms.length - before).toBe(120)
 })
+
+test('whoever asks for codes without end, or checks one again and again, leaves no more on the disk', async () => {
+  const { ask, sms, smsCode, db } = person()
+  const rows = () => db.get('select (select count(*) from attempt) as attempts, (select count(*) from proof) as proofs')
+  const askFor = (Mobile: number) => ask('POST', '/verifycode/sms', String(Mobile))
+  const check = () => ask('POST', '/verifycode/sms/check', { Mobile: '13900000000', VerifyCode: smsCode() })
+  await askFor(13900000000)
+  expect((await check()).ret).toBe(200)
+  for (let more = 1; more < 60; more++) await askFor(13900000000 + more)
+  const before = rows()
+  for (let more = 60; more < 70; more++) expect((await askFor(13900000000 + more)).ret).toBe(203)
+  sms.length = 1
+  for (let more = 0; more < 3; more++) expect((await check()).ret).toBe(200)
+  expect(rows()).toEqual(before)
+})

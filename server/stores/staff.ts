@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { everyone } from '#server/access.ts'
+import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
@@ -123,7 +124,7 @@ export const staffRoutes = [
       if (known) {
         db.update('user', { UserName, PasswordHash, Status: 1 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
-      }
+      } else if (tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
       const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created()

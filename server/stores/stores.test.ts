@@ -175,3 +175,10 @@ test('the demo store stays, and a record keeps what a phone did not change', asy
   prove({ db }, '13800000001', 'account')
   for (const path of ['/store/data/clear', '/store']) expect(await api('DELETE', `${path}/${StoreID}`)).toMatchObject({ Msg: '体验店铺不能删除' })
 })
+
+test('one who makes accounts for staff without end, each with an allowance of its own, is stopped', async () => {
+  const { db, invite } = shop()
+  const first = await invite('13900000001')
+  db.run("insert into attempt select Subject, At from attempt, json_each(?) where Subject like 'staff %'", JSON.stringify(Array(48).fill(0)))
+  expect([first, await invite('13900000002'), await invite('13900000003')]).toMatchObject([{ ret: 201 }, { ret: 201 }, { ret: -1 }])
+})
