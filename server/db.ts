@@ -11,9 +11,14 @@ const bind = (value: unknown): SQLInputValue => {
   throw new TypeError(`A ${typeof value} can't be stored`)
 }
 
+const isFailure = (error: unknown, errcode: number) => error instanceof Error && 'errcode' in error && error.errcode === errcode
+
+/** Whether an error says that somebody else holds the data. */
+export const isBusy = (error: unknown) => isFailure(error, 5)
+
 /** Whether an error says that there is no room left, be it for the data or for a file. */
 export const isFull = (error: unknown) =>
-  error instanceof Error && ('errcode' in error && error.errcode === 13 || 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT'))
+  isFailure(error, 13) || error instanceof Error && 'code' in error && (error.code === 'ENOSPC' || error.code === 'EDQUOT')
 
 /** The one way to the data: statements are prepared once and every value is bound. */
 export const openDb = (file: string, { readOnly = false } = {}) => {

@@ -1,4 +1,6 @@
+import { writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { LoginResult } from '#model/user.ts'
 import type { Reply } from '#model/reply.ts'
@@ -37,8 +39,15 @@ test('the server stops soon, whatever a phone does, and starts again with the sa
   expect((await startServer(folder, { DEMO: 'off' })).log()).not.toContain('no data')
 }, 300_000)
 
+test('a start that can\'t hold the data says why, and blames no other server', async () => {
+  const folder = testFolder()
+  writeFileSync(join(folder, 'running'), 'no database'.repeat(99))
+  await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
+}, 300_000)
+
 test.each([
   ['TZ', 'Asia/Beijing'],
+  ['TZ', 'CST'],
   ['PORT', '2231o'],
   ['TLS_CERT', 'package.json'],
   ['TRUST_PROXY', 'nginx'],

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { createSecureContext } from 'node:tls'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { buildApp } from '#server/app.ts'
-import { openDb } from '#server/db.ts'
+import { isBusy, openDb } from '#server/db.ts'
 import { startReader } from '#server/reader.ts'
 import { forgetAnswers } from '#server/repeats.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
@@ -43,8 +43,8 @@ const lockData = () => {
   const lock = new DatabaseSync(join(dataDir, 'running'), { timeout: 5000 })
   try {
     lock.exec('begin exclusive')
-  } catch {
-    throw new Error('another server is running there')
+  } catch (error) {
+    throw isBusy(error) ? new Error('another server is running there') : error
   }
   return lock
 }
@@ -93,7 +93,7 @@ setInterval(() => {
 
 const close = async () => {
   // A phone that sent half a request, or has a bad line, would keep the server for as long as it likes.
-  await Promise.race([app.close(), sleep(3000)])
+  await Promise.race([app.close(), sleep(2000)])
   db.close()
   lock.close()
   process.exit(0)

@@ -1,3 +1,5 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { startReader } from '#server/reader.ts'
@@ -12,6 +14,7 @@ const startAsking = (rests?: number) => {
   const { db, StoreID, owner } = startTestStore()
   const read = startReader(file, rests)
   return {
+    file,
     open: () => {
       db.exec(`vacuum into '${file}'`)
       openDb(file).close()
@@ -48,4 +51,13 @@ test('its process ends once nobody asks, whoever asks meanwhile is answered, and
     await new Promise(resolve => { setTimeout(resolve, pause) })
   }
   await vi.waitFor(() => expect(processes()).toBe(others), 10_000)
+})
+
+test('a server that stops while figures are read leaves no trace', async () => {
+  const { file, open } = startAsking()
+  open()
+  const reader = fork(new URL('./readerProcess.ts', import.meta.url), [file], { serialization: 'advanced' })
+  reader.send({ route: 'GET /products', raw: '' })
+  reader.disconnect()
+  expect(await once(reader, 'exit')).toEqual([0, null])
 })

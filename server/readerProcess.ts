@@ -24,6 +24,7 @@ const answer = ({ route, raw, ...question }: Question): Found => {
   }
 }
 
-process.on('message', (question: Question) => process.send?.(answer(question)))
+// The server may have stopped meanwhile: then nobody waits for the answer.
+process.on('message', (question: Question) => process.send?.(answer(question), () => {}))
 // Who stops the server often means all its processes: this one answers first, and ends with the server.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})

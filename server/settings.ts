@@ -15,9 +15,11 @@ const whole = (name: string, usual: number) => {
   return Number.isInteger(figure) && figure >= 0 ? figure : reject(name, 'it takes a whole number')
 }
 
+/** Whether the server's own clock shows the time of the zone: it reads names that it doesn't know as UTC. */
 const isZone = (timeZone: string) => {
+  const now = new Date()
   try {
-    return Boolean(new Intl.DateTimeFormat('en', { timeZone }))
+    return Number(now.toLocaleString('en', { timeZone, hour: 'numeric', hourCycle: 'h23' })) === now.getHours()
   } catch {
     return false
   }
@@ -30,7 +32,6 @@ const machineZone = () => {
 }
 /** Nothing where nobody chose a zone: an app that is built somewhere else must not keep the builder's. */
 export const chosenZone = env.TZ || undefined
-// A name that nobody knows would count as UTC.
 if (chosenZone && !isZone(chosenZone)) reject('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
 // Decides every day that the server works out, and also what SQLite calls local.
 env.TZ ||= machineZone()
