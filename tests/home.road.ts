@@ -85,12 +85,12 @@ test('the chosen grid follows its owner to another phone', async () => {
   await tap('保存')
   await at('index/index')
   const grid = ['货品维护', '销售统计', '跟进记录', '首页配置']
-  expect(await screen.locator('.entries button').allInnerTexts()).toEqual(grid)
+  await expect.poll(() => screen.locator('.entries button').allInnerTexts()).toEqual(grid)
 
   const loginInfo = await store.ask<User>('GET', '/user/info')
   const second = await store.phone(home, { ...store.signIn(loginInfo.UserID), loginInfo })
   await hands(second).button('首页配置').waitFor()
-  expect(await second.locator(`${top} .entries button`).allInnerTexts()).toEqual(grid)
+  await expect.poll(() => second.locator(`${top} .entries button`).allInnerTexts()).toEqual(grid)
 })
 
 test.each([
