@@ -40,10 +40,12 @@ export const forgetPassword = async () => {
   await device.secrets.forget('isRecordPassword')
 }
 
+/** Customers, goods and balances of the shop go at once, not only at the next sign-in: somebody else may hold the phone till then. */
 export const logout = () => {
+  storage.keepOnly([...ofPhone, ...ofPerson])
+  storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
   DataConfig.StoreID = 0
-  storage.remove('token', 'loginInfo', 'userId', 'storeRoleID', 'unitList', 'loginCheckAgree', 'settleAccountList', 'periodFigures', 'guestInfo')
 }
 
 /** The store or the account is gone: nothing of either stays on the phone. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoginResult, User } from '#model/user.ts'
+import { logout } from '#src/app/account/session.ts'
 import { signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -38,6 +39,15 @@ test('a sign-in drops what belonged to the person before; what the same person u
   answer(200, { Token: 'T', User: { ...user, Mobile: '13900000002' } })
   await signInWithPassword('13900000002', 'D')
   expect([storage.get('guestSetting'), storage.get('oftenGoods')]).toEqual([undefined, undefined])
+})
+
+test('a sign-out leaves nothing of the shop on the phone, and to the person what he is used to', () => {
+  const shop = ['token', 'loginInfo', 'userId', 'storeRoleID', 'roleStr', 'settleAccountList', 'periodFigures', 'guestInfo', 'customersList', 'productList', 'supplierList', 'shoppingArr'] as const
+  for (const key of shop) kept.set(`vantrel.${key}`, '1')
+  storage.set('autoLogin', true)
+  logout()
+  expect(shop.filter(key => storage.get(key) !== undefined)).toEqual([])
+  expect([storage.get('autoLogin'), storage.get('Mobile'), storage.get('oftenGoods')]).toEqual([false, user.Mobile, { sales_sale_1: [61] }])
 })
 
 test.each([
