@@ -112,7 +112,7 @@ export const prove = ({ db }: Pick<Call, 'db'>, subject: string, purpose: Purpos
 
 const proven = 'Guid = ? and Purpose = ? and Subject = coalesce(?, Subject) and Created >= ?'
 
-const unproven = () => refuse('验证已失效，请重新获取', 203)
+const unproven = () => refuse('验证已失效，请重新获取')
 
 /** Asks for a proof before a password is hashed for it: that takes long, and strangers could ask for it without end. */
 export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject?: string) => {

@@ -50,9 +50,17 @@ test('a proof is good once, for the number and the purpose that it was made for'
   await register('13900000001', digest('A'))
   const reset = (GUID: string, Mobile: string) => ask('PUT', '/user/password/reset', { GUID, Mobile, Password: digest('B') })
   const proofOfStranger = await prove('13900000002', 1)
-  expect((await reset(proofOfStranger, '13900000001')).ret).toBe(203)
-  expect((await reset(proofOfStranger, '13900000002')).ret).toBe(203)
+  const unproven = { ret: -1, Msg: '验证已失效，请重新获取' }
+  expect(await reset(proofOfStranger, '13900000001')).toMatchObject(unproven)
+  expect(await reset(proofOfStranger, '13900000002')).toMatchObject(unproven)
   expect((await signIn('13900000001', digest('A'))).ret).toBe(200)
+})
+
+test('an app that has grown too old is told so, not that its password is wrong', async () => {
+  const { register, ask } = person()
+  await register('13900000001', digest('A'))
+  expect(await ask('POST', `/user/applet/login/${'1'.repeat(32)}`, { Mobile: '13900000001', Password: digest('A') }))
+    .toMatchObject({ ret: -1, Msg: '应用已更新，请刷新后再登录' })
 })
 
 test('codes run out: one SMS for an image code and a minute, five wrong tries, ten wrong passwords', async () => {
@@ -172,10 +180,10 @@ test('a visitor proves his number, once, and has an account with a store of his 
   const proof = await prove('13900000001', 1)
   const accounts = () => db.get<{ n: number }>('select count(*) as n from user')?.n
   const before = accounts()
-  expect([(await visit('13900000002', proof)).ret, (await visit('13900000001', '')).ret, accounts()]).toEqual([203, 203, before])
+  expect([(await visit('13900000002', proof)).ret, (await visit('13900000001', '')).ret, accounts()]).toEqual([-1, -1, before])
   const { ret, Data } = await visit('13900000001', proof)
   expect([ret, (await signIn('13900000001', digest('A'))).Data?.User]).toMatchObject([204, { StoreID: Data?.StoreID, Role: 1, ShopName: '13900000001' }])
-  expect((await visit('13900000001', proof)).ret).toBe(203)
+  expect((await visit('13900000001', proof)).ret).toBe(-1)
 
   // Whoever came through WeChat keeps his account, and is in his store at once.
   const { Data: known } = await ask<LoginResult>('POST', '/user/applet/regsiter/login', { Code: 'ming', AppKey: key, WxName: '小明' })

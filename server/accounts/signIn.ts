@@ -11,7 +11,7 @@ import { int, text } from '#server/fields.ts'
 import { get, post, put, type Call } from '#server/http.ts'
 
 export const checkKey = (call: Call, key: string) => {
-  if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用已更新，请刷新后再登录', 203)
+  if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用已更新，请刷新后再登录')
 }
 
 export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)

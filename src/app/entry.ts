@@ -2,7 +2,7 @@ import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
-import { asEntry, troubleOf } from '#src/datas/http.ts'
+import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, pageState, usePage } from '#src/runtime/pages.ts'
 import { useToast } from '#src/runtime/toast.ts'
@@ -37,7 +37,7 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
   const toast = useToast()
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
   const entry = page.kept.has('entry') ? { name: newRequestID() } : pageState({ name: newRequestID() }, 'entry')
-  let isSending = false
+  let isBusy = false
 
   /** What is sent from here on is something new, even if no answer came to what was sent before. */
   const begin = () => { entry.name = newRequestID() }
@@ -67,19 +67,21 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
    * `refusal` is the text for an answer without a reason, or finds the text itself.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
-    if (isSending || !fits()) return undefined
-    isSending = true
-    const reply = await ask(call).finally(() => { isSending = false })
+    if (isBusy || !fits()) return undefined
+    isBusy = true
+    const reply = await ask(call).finally(() => { isBusy = false })
     if (isDone(reply)) return reply
-    void tell(typeof refusal === 'string' || !reply.ret ? troubleOf(reply, String(refusal)) : refusal(reply))
+    void tell(!reply.ret ? noAnswer : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
     if (reply.ret === -409) await overtake?.()
     else if (reply.ret) await refused?.()
     return undefined
   }
 
-  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. */
+  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. A slip of the thumb sends nothing again until then. */
   const finish = async (text: string, next: () => void = navigateBack, timer?: number) => {
+    isBusy = true
     await tell(text, timer)
+    isBusy = false
     if (isOnTop(page)) next()
   }
 

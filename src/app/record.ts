@@ -13,6 +13,9 @@ export const changedFrom = <T extends object>(loaded: T, typed: T) => {
   return before
 }
 
+/** Whether a person changed anything. */
+export const isChanged = <T extends object>(loaded: T, typed: T) => Object.keys(changedFrom(loaded, typed)).length > 0
+
 /** What a person typed into a copy of a record. */
 export interface Typed<T> {
   loaded: T
@@ -76,7 +79,7 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
       if (record.item) record.loaded = copy(record.item)
     },
     /** Whether something was typed that the server doesn't have. */
-    hasChanges: () => record.loaded !== undefined && record.item !== undefined && Object.keys(changedFrom(record.loaded, record.item)).length > 0,
+    hasChanges: () => record.loaded !== undefined && record.item !== undefined && isChanged(record.loaded, record.item),
     /** Shows the record as somebody else has left it. */
     overtake: () => {
       const { loaded, item } = record

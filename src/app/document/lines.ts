@@ -3,7 +3,7 @@ import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
-import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
+import { isChanged, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -125,7 +125,7 @@ export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed
     !OrderProductID && added.some(line => line.ProductID === ProductID && line.count === count && line.goodsMoney === goodsMoney)
   const entered = typed.filter(line => {
     const before = sameIn(loaded, line)
-    return !sameIn(today, line) && !isSaved(line) && (!before || Object.keys(changedFrom(before, line)).length > 0)
+    return !sameIn(today, line) && !isSaved(line) && (!before || isChanged(before, line))
   })
   return [...kept, ...entered]
 }

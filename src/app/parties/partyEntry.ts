@@ -3,8 +3,8 @@ import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { mergedParty, type PartyForm, type PartyRecord } from '#src/app/parties/partyForms.ts'
 import { hasSpecial, specialRefusal, storedName } from '#src/app/parties/partyRules.ts'
-import { changedFrom, edited, useRecord } from '#src/app/record.ts'
-import { reasonOf, troubleOf } from '#src/datas/http.ts'
+import { edited, isChanged, useRecord } from '#src/app/record.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { keepEntries, mayDropEntries } from '#src/runtime/leaving.ts'
 import { navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
@@ -25,7 +25,7 @@ export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T,
   const isFromList = usePage().options.upperStory === '1'
   const { tell, send, finish } = useEntry()
   const isSaved = shallowRef(false)
-  keepEntries(() => !isSaved.value && Object.keys(changedFrom(blank, typed())).length > 0)
+  keepEntries(() => !isSaved.value && isChanged(blank, typed()))
 
   /** As the server keeps it or, at worst, as it was sent. */
   const handOver = async (sent: T, ID: number) => {
@@ -69,7 +69,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     item.Code ||= initials(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
     // When the answer got lost, what was saved all the same is no change any more.
-    if (!await send(() => form.write(edited({ loaded, item })), reply => reasonOf(reply) || txt('保存失败'))) return record.load()
+    if (!await send(() => form.write(edited({ loaded, item })))) return record.load()
     record.item = item
     record.saved()
     void tell(texts.written)
