@@ -59,6 +59,9 @@ export const language = readonly(code)
 /** The text in the current language, or the text itself where its pack has none. */
 export const translateTxt = (text: string) => words.value.get(text) || chineseWords.get(text) || text
 
+/** The same choices with their texts in the current language. */
+export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) => choices.map(choice => ({ ...choice, text: translateTxt(choice.text) }))
+
 setTranslator(translateTxt)
 
 /** The text in Chinese, for what stays so in every language. */

@@ -1,6 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { CustomerPageQuery } from '#model/customer.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { choicesTxt } from '#src/app/language.ts'
 import { choose } from '#src/components/ask.ts'
 import { pageState } from '#src/runtime/pages.ts'
 import { inputTimer } from '#src/utils/inputs.ts'
@@ -32,13 +32,13 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
     typeName: computed(() => types.find(({ value }) => value === state.query.CustomerType)?.text ?? txt('代理')),
     /** The text stays for the other kind of search, which begins with the next key. */
     selectSearch: async () => {
-      const chosen = await choose(searches.map(({ value, text }) => ({ value, text: translateTxt(text) })), { value: state.searchBy })
+      const chosen = await choose(choicesTxt(searches), { value: state.searchBy })
       if (!chosen) return
       state.searchBy = chosen
       Object.assign(state.query, { CustomerName: '', Mobile: '' })
     },
     selectType: async () => {
-      const CustomerType = await choose(types.map(({ value, text }) => ({ value, text: translateTxt(text) })), { value: state.query.CustomerType })
+      const CustomerType = await choose(choicesTxt(types), { value: state.query.CustomerType })
       if (CustomerType === undefined) return
       state.query.CustomerType = CustomerType
       await restart()
