@@ -3,7 +3,7 @@ import { txt } from '#src/utils/written.ts'
 
 const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
 const thisMonth = () => getAssignMonth(new Date())
-const yearBefore = (years: number) => getAssignYear(new Date().getFullYear() - years) ?? today()
+const yearBefore = (years: number) => getAssignYear(Number(transDate().slice(0, 4)) - years) ?? today()
 
 /** The quick ranges, in the order in which people see them. */
 export const ranges = [

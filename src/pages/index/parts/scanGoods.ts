@@ -1,10 +1,9 @@
 import { Right } from '#model/rights.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { showView } from '#src/app/permissions.ts'
+import { readCode } from '#src/app/readCode.ts'
 import { may } from '#src/app/rights.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -13,13 +12,12 @@ import { getUnitName } from '#src/utils/names.ts'
 
 /** Scans a bar code and sells the goods that bear it; goods that the store doesn't know yet are entered by those who may. */
 export const scanGoods = async () => {
-  const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
+  const code = await readCode()
   if (!code) return
-  const txt = code.result
-  const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(txt), httpProduct.getUnits()]))
+  const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits()]))
   if (ret === 0) return showToast(translateTxt(noAnswer))
-  if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt })) : showToast(translateTxt('暂无此货品'))
+  if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt: code })) : showToast(translateTxt('暂无此货品'))
   if (!Data.Status) return showToast(translateTxt('当前货品已禁用'))
   storage.set('barCodeProduct', { ...Data, unitName: getUnitName(Data.UnitID, units.Data) })
-  navigateTo(pageUrl('/pages/index/billing/billing', { txt }))
+  navigateTo(pageUrl('/pages/index/billing/billing', { txt: code }))
 }

@@ -12,6 +12,7 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
 import { deliveredSale, overtaken, type DeliveryEntry } from './entry.ts'
@@ -51,7 +52,7 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
     if (Data) Object.assign(entry, overtaken(entry, Data))
   }
 
-  const deliver = async () => {
+  return singly(async () => {
     if (!await isAccepted()) return
     const { form, accountId } = entry
     const sale = deliveredSale(entry, {
@@ -73,12 +74,5 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
       storage.remove('isEditBack')
       navigateBack(2)
     })
-  }
-
-  let isBusy = false
-  return async () => {
-    if (isBusy) return
-    isBusy = true
-    await deliver().finally(() => { isBusy = false })
-  }
+  })
 }
