@@ -40,6 +40,7 @@ test.each([
   ['a seller reads the profit of goods', seller, 'GET', `/stat/profit/product/flow/${goods}/20240101/20991231`, undefined, -403],
   ['a storekeeper reads what was sold', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
   ['a storekeeper reads who bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1', undefined, -403],
+  ['a storekeeper reads in which sales goods went', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`, { ProductID: goods }, -403],
   ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
   ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
   ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],

@@ -188,10 +188,10 @@ export const settlementRoutes = [
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const row = settledBy(call, sale)
     return done(row ? [stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除')] : [])
-  }, { right: [Right.seeSales, Right.billSales] }),
+  }, { right: sale.read }),
 
   get('/paymentorder/purchaseorderid/:order', call => {
     const row = settledBy(call, purchase)
     return done(row ? stored<PaymentOrder>(call, payment, row) : refuse('该采购单还没有关联付款单', 404))
-  }, { right: [Right.seePurchases, Right.billPurchases] }),
+  }, { right: purchase.read }),
 ]

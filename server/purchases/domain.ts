@@ -28,7 +28,7 @@ export const purchases: Domain = {
   tables: freightTables,
   routes: [
     get('/purchaseorderid', call => done(nextNumber(call, purchase.Kind)), everyone),
-    get('/purchaseorderinfo/:order', call => stored(call, purchase), { right: [Right.seePurchases, Right.billPurchases] }),
+    get('/purchaseorderinfo/:order', call => stored(call, purchase), { right: purchase.read }),
 
     post('/purchaseorder', sentPurchase, (call, sent) => {
       const OrderID = takeNumber(call, purchase.Kind, sent.RequestID)
@@ -47,7 +47,7 @@ export const purchases: Domain = {
     }, { right: Right.deletePurchases }),
 
     get('/purchasereturnorderid', call => done(nextNumber(call, purchaseReturn.Kind)), everyone),
-    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), { right: [Right.seePurchases, Right.billPurchases] }),
+    get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), { right: purchaseReturn.read }),
 
     post('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
       const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID)

@@ -46,7 +46,7 @@ export const sales: Domain = {
   seeds: { salesLabels: seedLabels },
   routes: [
     get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
-    get('/salesorderinfo/:order', call => stored(call, sale), { right: [Right.seeSales, Right.billSales] }),
+    get('/salesorderinfo/:order', call => stored(call, sale), { right: sale.read }),
 
     post('/salesorderinfo', sentSale, (call, sent) => {
       // Whoever may deliver a reservation bills it too, but nothing else.
@@ -68,7 +68,7 @@ export const sales: Domain = {
     }, { right: Right.deleteSales }),
 
     get('/salesreturnorderid', call => done(nextNumber(call, salesReturn.Kind)), everyone),
-    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), { right: [Right.seeSales, Right.billSales] }),
+    get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), { right: salesReturn.read }),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {
       const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID)

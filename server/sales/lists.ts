@@ -46,7 +46,7 @@ export const saleLists = [
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`
     const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(call, { columns, from: 'salesorder', where }, 'TotalPriceFinal + SalesOtherIncome', asked)
     return { ...page, ...done<SalesOrderPage>({ SalesOrders, TotalPriceFinal }) }
-  }, { right: [Right.seeSales, Right.billSales] }),
+  }, { right: sale.read }),
 
   ...orderList({ path: '/salesreturnorderspagelist', sumPath: '/sales/returnorder/datasum', trade: salesReturn, right: Right.seeSales }),
 

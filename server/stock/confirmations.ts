@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { Right } from '#model/rights.ts'
 import type { StockInOut, StockInOutInfo, StockInOutItem, WaitingStock } from '#model/stock.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
@@ -13,6 +12,7 @@ import { checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within, type Condition } from '#server/paged.ts'
 import { hasTwoSteps, isWaiting, sendOn } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
+import { purchase, purchaseReturn, sale, salesReturn } from '#server/trade/orders.ts'
 
 export const confirmationTables = `
   create table if not exists stockinout (
@@ -134,14 +134,10 @@ interface WaitingRow extends StockInOut {
   CounterpartyName?: string
 }
 
-const sales = { read: [Right.seeSales, Right.billSales], seeAll: Right.seeAllSales }
-const purchases = { read: [Right.seePurchases, Right.billPurchases], seeAll: Right.seeAllPurchases }
-const readers: Partial<Record<string, typeof sales | typeof purchases>> = { XSD: sales, XTD: sales, JHD: purchases, JTD: purchases }
-
 /** Whose goods they are learns only who may open their document. */
 const seesParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
-  const rights = readers[Source]
-  return rights?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, rights.seeAll))
+  const trade = [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
+  return trade?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, trade.seeAll))
 }
 
 const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({

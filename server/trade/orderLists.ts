@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { ProductHistoryLine } from '#model/goods.ts'
-import { everyone, operatorSeen } from '#server/access.ts'
+import { operatorSeen } from '#server/access.ts'
 import { done } from '#server/answers.ts'
 import { versionOf } from '#server/edits.ts'
 import { int, moment, paging, preset, sought, text } from '#server/fields.ts'
@@ -76,7 +76,7 @@ export const orderList = ({ path, sumPath, trade, right, source = () => ({ from:
 const day = 'partition by substr(OrderDate, 1, 10)'
 
 /** In which documents goods were sold, bought or returned, each with what its whole day comes to. */
-export const goodsHistory = (path: string, { orders, lines, party, seeAll }: Trade) =>
+export const goodsHistory = (path: string, { orders, lines, party, read, seeAll }: Trade) =>
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll)
     return pageOf<ProductHistoryLine>(call, {
@@ -90,4 +90,4 @@ export const goodsHistory = (path: string, { orders, lines, party, seeAll }: Tra
       ],
       order: 'OrderDate desc, OrderID desc, OrderProductID',
     }, asked)
-  }, everyone)
+  }, { right: read })

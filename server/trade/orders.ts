@@ -12,14 +12,19 @@ export interface Trade {
   orders: string
   lines: string
   party: 'CustomerName' | 'SupplierName'
+  /** Whoever holds one of these permissions may look at them. */
+  read: readonly number[]
   /** Whoever lacks this permission sees the own documents only. */
   seeAll: number
 }
 
-export const sale: Trade = { Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct', party: 'CustomerName', seeAll: Right.seeAllSales }
-export const salesReturn: Trade = { Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct', party: 'CustomerName', seeAll: Right.seeAllSales }
-export const purchase: Trade = { Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct', party: 'SupplierName', seeAll: Right.seeAllPurchases }
-export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct', party: 'SupplierName', seeAll: Right.seeAllPurchases }
+const readSales = [Right.seeSales, Right.billSales]
+const readPurchases = [Right.seePurchases, Right.billPurchases]
+
+export const sale: Trade = { Kind: 'XSD', orders: 'salesorder', lines: 'saleorderproduct', party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales }
+export const salesReturn: Trade = { Kind: 'XTD', orders: 'salesreturnorder', lines: 'salesreturnorderproduct', party: 'CustomerName', read: readSales, seeAll: Right.seeAllSales }
+export const purchase: Trade = { Kind: 'JHD', orders: 'purchaseorder', lines: 'purchaseorderproduct', party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases }
+export const purchaseReturn: Trade = { Kind: 'JTD', orders: 'purchasereturnorder', lines: 'purchasereturnorderproduct', party: 'SupplierName', read: readPurchases, seeAll: Right.seeAllPurchases }
 
 export interface OrderRow {
   OrderID: number
