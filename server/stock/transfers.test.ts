@@ -101,8 +101,8 @@ test('once the two steps are given up, what was confirmed stays and a return cor
 
   await work(0)
   expect((await api('PUT', '/stockout/cancel/out/1')).ret).toBe(-1)
-  expect(await api('PUT', '/salesorderinfo', order(2, 8))).toMatchObject({ ret: -1, Data: '货品已出入库，请用退货单更正' })
-  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 2 } })).toMatchObject({ ret: -1, Data: '货品已出入库，请用退货单更正' })
+  expect(await api('PUT', '/salesorderinfo', order(2, 8))).toMatchObject({ ret: -1, Data: '货品已出入库，多了请退货，少了请另开单据' })
+  expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 2 } })).toMatchObject({ ret: -1, Data: '货品已出入库，多了请退货，少了请另开单据' })
   const back = order(0, 2)
   expect((await api('POST', '/salesreturnorderinfo', { ...back, SalesOrder: { ...back.SalesOrder, SalesOrderID: 2 } })).ret).toBe(201)
   expect(state()).toEqual([91, 0, 90])

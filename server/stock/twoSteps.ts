@@ -70,7 +70,7 @@ export const checkNotBegun = (books: Books, Source: PostingKind, ROrderID: numbe
   if (waitingOf(books, Source, ROrderID).every(({ Units, Rest }) => Units === Rest)) return
   if (hasTwoSteps(books)) refuseInTwoSteps()
   // Once the two steps are given up, confirmations stay: another document puts right what they moved.
-  if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，请用退货单更正')
+  if (Source === 'XSD' || Source === 'JHD') refuse('货品已出入库，多了请退货，少了请另开单据')
   refuse('货品已出入库，请另开单据更正')
 }
 
