@@ -134,14 +134,14 @@ test('a notice is read, whatever its author put into it', async () => {
   await expect.poll(() => road.db.get('select count(*) as read from storenoticeread where UserID = ?', seller)).toEqual({ read: 2 })
 })
 
-test('a scanned code leads to its sale, an unknown one to new goods', async () => {
+test('a scanned code leads to its sale, an unknown one to new goods; whoever bills nothing looks at the goods', async () => {
   await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, PurchaseCost: 1.2, BarCode: '6901234567892' })
   const page = await store.phone('/pages/login/userProtocol/secret')
-  const scan = async (result: string) => {
-    await page.addInitScript(result => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } } }, result)
-    await page.goto(`${road.url}/#${home}`)
-    await page.reload()
-    await hands(page).tap('货品扫码')
+  const scan = async (result: string, phone = page) => {
+    await phone.addInitScript(result => { globalThis.vantrelDevice = { scanner: { scan: async () => ({ result, scanType: 'QR_CODE' }) } } }, result)
+    await phone.goto(`${road.url}/#${home}`)
+    await phone.reload()
+    await hands(phone).tap('货品扫码')
   }
   await scan('6901234567892')
   await hands(page).at('index/billing/billing')
@@ -151,6 +151,11 @@ test('a scanned code leads to its sale, an unknown one to new goods', async () =
   await scan('x&hover=1')
   await hands(page).at('goods/crud/add')
   expect(page.url()).toContain('txt=x%26hover%3D1')
+
+  const storekeeper = await store.phone(home, store.signIn(store.employ('老仓', 5)))
+  await hands(storekeeper).answer('知道了')
+  await scan('6901234567892', storekeeper)
+  await hands(storekeeper).at('goods/crud/detail')
 })
 
 test('the owner of two stores goes from one to the other, and no page of the first stays below', async () => {
