@@ -6,6 +6,7 @@ import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { payers } from '#server/testPayers.ts'
 
 vi.useFakeTimers({ toFake: ['Date'] })
 
@@ -162,13 +163,16 @@ const others = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\
 
 test('who saves, gets no answer, corrects a field and saves again has the one record that he meant', async () => {
   const [lost, smooth] = [await openWorld(), await openWorld()]
+  const money = () => JSON.stringify(smooth.db.all("select * from balance where Account = 'account'"))
   const wrong: string[] = []
   for (const [address, form] of Object.entries(forms)) {
     // The page has just read what it edits.
     for (const { db } of [lost, smooth]) for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`)
     const path = address.replace(':type', 'OtherIncome')
+    const before = money()
     const answers = [await lost.send(path, form(lost, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
     if (!answers.every(ret => [200, 201, 204].includes(ret))) wrong.push(`${address} answers ${answers.join()}`)
+    if (money() !== before && !(address.replace(' waits', '') in payers)) wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
     const [after, meant] = [records(lost.db), records(smooth.db)]
     for (const table in meant) if (after[table] !== meant[table]) wrong.push(`${address} leaves another ${table}`)
   }

@@ -1,14 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { z } from 'zod'
+import type { SettleAccount } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { domains } from '#server/domains.ts'
+import { domains, storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { openingReservations } from '#server/reserve/deliveries.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
-
-/** The right without which an address moves no money, or several that will do. */
-type Needed = number | readonly number[] | 'master'
+import { payers, type Needed } from '#server/testPayers.ts'
 
 /** A role that holds everything but what is tried. */
 const allBut = vi.hoisted(() => ({ RoleID: 99, lacking: [] as Needed }))
@@ -37,12 +36,24 @@ const documents: [path: string, body: object][] = [
   ['/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: owner, Price: 3, PayeeAccountTypeID: cash, Status: 1 }],
 ]
 for (const [path, body] of documents) await api('POST', path, body)
+const spare = Number((await api('POST', '/settleaccount', { SettleAccountName: '备用', AccountTypeID: 2, Balance: 5 })).Data)
+
+/** A supplier whose own store has reserved goods for this one, against a deposit. */
+const neighbour = addUser(db, { UserName: '赵老板', Mobile: '13900000008' })
+const supplying = createStore(db, neighbour, { ShopName: '街角茶馆' }, storeSeeds)
+const supply = signIn(neighbour, supplying)
+await api('POST', '/supplier', { SupplierName: '街角茶馆', Mobile: '13900000008' })
+const buyer = (await supply('POST', '/customer', { Name: '晨光百货', CustomerStoreID: StoreID })).Data
+const tea = (await supply('POST', '/product', { ProductName: '茶杯' })).Data
+await supply('POST', '/sales/reserveorder', {
+  ReserveOrder: { CustomerID: buyer, EarnestMoney: 5, SettleAccountID: (await supply<SettleAccount[]>('GET', '/settleaccounts')).Data?.[0]?.SettleAccountID }, ReserveOrderProducts: [{ ProductID: tea, Amount: 9, TotalPrice: 90 }],
+})
 
 /** What the fields of a request name; all others are amounts. */
 const named: Record<string, unknown> = {
   CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service, SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash,
   ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
-  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID, Before: { Balance: 0 }, PurchaseExpressFeeID: 1, PointPay: 0,
+  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID: supplying, Before: { Balance: 0 }, PurchaseExpressFeeID: 1, PointPay: 0,
   IsUpdate: 1, IsZeroStock: 0, RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
 
@@ -68,54 +79,9 @@ const booked = () => Object.fromEntries(db.all<{ Account: string, Sum: string }>
 /** What a request moved. */
 const moved = async (as: typeof api, { method, path, body }: typeof routes[number], amount: number) => {
   const before = booked()
-  await as(method, path.replace(/:\w+/g, '1'), filled(body, method === 'PUT' ? 2 * amount : amount))
+  await as(method, path.replace(/:(\w+)/g, (_, name) => name === 'account' ? `${spare}` : '1'), filled(body, method === 'PUT' ? 2 * amount : amount))
   const after = booked()
   return [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(account => before[account] !== after[account])
-}
-
-/** Every address that moves money. */
-const payers: Record<string, Needed> = {
-  'POST /settleaccount': 'master',
-  'POST /salesorderinfo': Right.sell,
-  'POST /salesreturnorderinfo': Right.takeSalesReturn,
-  'POST /expressorder': Right.billSales,
-  'POST /purchaseorder': Right.purchase,
-  'POST /purchasereturnorder': Right.returnPurchase,
-  'POST /purchaseexpressfeepost': Right.editPurchases,
-  'POST /collectionorder': Right.receivePayment,
-  'POST /paymentorder': Right.pay,
-  'POST /otherincome': Right.otherIncome,
-  'POST /otherexpenditure': Right.otherExpense,
-  'POST /accounttransfer': 'master',
-  'POST /expenses/invoice': Right.otherExpense,
-  'POST /sales/reserveorder': Right.reserve,
-  'POST /sales/reserveorder/v2': openingReservations,
-  'POST /stocktransfer': Right.otherExpense,
-  'POST /productassemble': Right.otherExpense,
-  'PUT /settleaccount': 'master',
-  'PUT /salesorderinfo': Right.editSales,
-  'PUT /salesreturnorderinfo': Right.editSales,
-  'PUT /expressorder': Right.billSales,
-  'PUT /purchaseorder': Right.editPurchases,
-  'PUT /purchasereturnorder': Right.editPurchases,
-  'PUT /collectionorder': Right.editSales,
-  'PUT /paymentorder': Right.editPurchases,
-  'PUT /otherincome': Right.editFunds,
-  'PUT /otherexpenditure': Right.editFunds,
-  'PUT /customer/member/recharge': Right.seeCustomers,
-  'PUT /expenses/invoice': Right.otherExpense,
-  'PUT /stocktransfer/status/:transfer': Right.otherExpense,
-  'DELETE /salesorder': Right.deleteSales,
-  'DELETE /salesreturnorderdelete': Right.deleteSales,
-  'DELETE /purchaseorder': Right.deletePurchases,
-  'DELETE /purchasereturnorder': Right.deletePurchases,
-  'DELETE /collectionorder/:order': Right.deleteSales,
-  'DELETE /paymentorder/:order': Right.deletePurchases,
-  'DELETE /otherincome/:order': Right.deleteFunds,
-  'DELETE /otherexpenditure/:order': Right.deleteFunds,
-  'DELETE /expenses/invoice/:claim': Right.deleteFunds,
-  'DELETE /sales/reserveorder/:order': Right.deleteReservation,
-  'DELETE /productassemblelog/:assemble': Right.otherExpense,
 }
 
 test('money moves only with the right for it, whatever address it leaves by', async () => {

@@ -1,0 +1,52 @@
+import { Right } from '#model/rights.ts'
+import { openingReservations } from '#server/reserve/deliveries.ts'
+
+/** The right without which an address moves no money, or several that will do. */
+export type Needed = number | readonly number[] | 'master'
+
+/** Every address that moves money. */
+export const payers: Record<string, Needed> = {
+  'POST /settleaccount': 'master',
+  'POST /salesorderinfo': Right.sell,
+  'POST /salesreturnorderinfo': Right.takeSalesReturn,
+  'POST /expressorder': Right.billSales,
+  'POST /purchaseorder': Right.purchase,
+  'POST /purchasereturnorder': Right.returnPurchase,
+  'POST /purchaseexpressfeepost': Right.editPurchases,
+  'POST /salesreserveordertopurchaseorder': Right.editPurchases,
+  'POST /collectionorder': Right.receivePayment,
+  'POST /paymentorder': Right.pay,
+  'POST /otherincome': Right.otherIncome,
+  'POST /otherexpenditure': Right.otherExpense,
+  'POST /accounttransfer': 'master',
+  'POST /expenses/invoice': Right.otherExpense,
+  'POST /sales/reserveorder': Right.reserve,
+  'POST /sales/reserveorder/v2': openingReservations,
+  'POST /stocktransfer': Right.otherExpense,
+  'POST /productassemble': Right.otherExpense,
+  'PUT /settleaccount': 'master',
+  'PUT /salesorderinfo': Right.editSales,
+  'PUT /salesreturnorderinfo': Right.editSales,
+  'PUT /expressorder': Right.billSales,
+  'PUT /purchaseorder': Right.editPurchases,
+  'PUT /purchasereturnorder': Right.editPurchases,
+  'PUT /collectionorder': Right.editSales,
+  'PUT /paymentorder': Right.editPurchases,
+  'PUT /otherincome': Right.editFunds,
+  'PUT /otherexpenditure': Right.editFunds,
+  'PUT /customer/member/recharge': Right.seeCustomers,
+  'PUT /expenses/invoice': Right.otherExpense,
+  'PUT /stocktransfer/status/:transfer': Right.otherExpense,
+  'DELETE /settleaccount/:account': 'master',
+  'DELETE /salesorder': Right.deleteSales,
+  'DELETE /salesreturnorderdelete': Right.deleteSales,
+  'DELETE /purchaseorder': Right.deletePurchases,
+  'DELETE /purchasereturnorder': Right.deletePurchases,
+  'DELETE /collectionorder/:order': Right.deleteSales,
+  'DELETE /paymentorder/:order': Right.deletePurchases,
+  'DELETE /otherincome/:order': Right.deleteFunds,
+  'DELETE /otherexpenditure/:order': Right.deleteFunds,
+  'DELETE /expenses/invoice/:claim': Right.deleteFunds,
+  'DELETE /sales/reserveorder/:order': Right.deleteReservation,
+  'DELETE /productassemblelog/:assemble': Right.otherExpense,
+}
