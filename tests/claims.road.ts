@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
 import type { SettleAccount } from '#model/finance.ts'
+import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -80,6 +81,22 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   await view.tap('保存')
   await hears(view.page, '保存成功')
   expect((await claims())[0]?.Files).toBe(claim?.Files.split(';')[0])
+})
+
+test('a claim paid back in cash names no account, whatever the language; a file that is no picture is refused in words', async () => {
+  const { 账户类型: kind = '', 现金: cash = '' } = uyghur
+  const form = hands(await store.phone(entry, { ...store.owner, Language: 'zh_UEY' }))
+  await form.tap(kind)
+  await form.page.getByRole('option', { name: cash }).tap()
+  await expect.poll(() => form.field('收款账户').isDisabled()).toBe(true)
+
+  const { page, ...chinese } = await open(entry)
+  const chooser = page.waitForEvent('filechooser')
+  await chinese.tap('添加图片')
+  await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: Buffer.from('no picture') })
+  await chinese.field('报销金额').fill('5')
+  await chinese.tap('保存')
+  await hears(page, '请选择图片文件')
 })
 
 test('a claim that somebody else has changed is shown anew, with what was typed at hand', async () => {

@@ -1,3 +1,4 @@
+import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
 import { uploadFile, type UploadPurpose } from '#src/datas/http.ts'
@@ -26,17 +27,18 @@ export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit)
 
 const isStored = (path: string) => path.includes('uploadfile')
 
-const upload = async (path: string, purpose: UploadPurpose) => {
+const upload = async (path: string, purpose: UploadPurpose): Promise<Reply<string>> => {
+  if (isStored(path)) return { ret: 200, Data: path }
   const file = await device.pictures.read(path)
-  const { ret, Data } = file ? await uploadFile(purpose, file) : {}
-  return (ret === 200 || ret === 201) && Data ? Data : path
+  return file ? uploadFile(purpose, file) : { ret: 0 }
 }
 
 /**
  * Stores the pictures that are only on the phone, side by side. What was stored is not sent again when
- * the form needs a second try. Answers whether all are stored.
+ * the form needs a second try. Answers the reply that stands against one; nothing when all are stored.
  */
-export const storePictures = async (form: { imgArr: string[] }, purpose: UploadPurpose) => {
-  form.imgArr = await Promise.all(form.imgArr.map(path => isStored(path) ? path : upload(path, purpose)))
-  return form.imgArr.every(isStored)
+export const storePictures = async (form: { imgArr: string[] }, purpose: UploadPurpose): Promise<Reply | undefined> => {
+  const replies = await Promise.all(form.imgArr.map(path => upload(path, purpose)))
+  form.imgArr = form.imgArr.map((path, place) => replies[place]?.Data ?? path)
+  return replies.find(({ Data }) => !Data)
 }

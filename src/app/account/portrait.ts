@@ -1,7 +1,7 @@
 import { patchLoginInfo } from '#src/app/account/loginInfo.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { choosePictures, storePictures, type PictureLimit } from '#src/app/pictures.ts'
-import { noAnswer, troubleOf } from '#src/datas/http.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -11,8 +11,9 @@ import { txt } from '#src/utils/written.ts'
 export const choosePortrait = async (limit?: PictureLimit) => {
   const form = { imgArr: await choosePictures(1, limit) }
   if (!form.imgArr[0]) return undefined
-  if (await whileSaving(() => storePictures(form, 'avatar'))) return form.imgArr[0]
-  showToast(translateTxt(noAnswer))
+  const unstored = await whileSaving(() => storePictures(form, 'avatar'))
+  if (!unstored) return form.imgArr[0]
+  showToast(translateTxt(troubleOf(unstored)))
   return undefined
 }
 

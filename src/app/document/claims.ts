@@ -52,7 +52,8 @@ export const useClaims = (overtake?: () => Promise<unknown>) => {
 
   /** Pictures that are still on their way are waited for. */
   const store = async (claim: ClaimForm) => {
-    if (!await storePictures(claim, 'claim')) return { ret: 0 }
+    const unstored = await storePictures(claim, 'claim')
+    if (unstored) return unstored
     return claim.ID ? httpBaoXiao.updateReimbursementDocuments(sentClaim(claim)) : httpExpenses.createReimbursementDocuments(sentClaim(claim))
   }
 

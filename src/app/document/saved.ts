@@ -133,7 +133,7 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () =
 
   /** Stores the new pictures, then the document. */
   const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: string) =>
-    send(async () => !form || await storePictures(form, 'document') ? call() : { ret: 0 }, failed)
+    send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {

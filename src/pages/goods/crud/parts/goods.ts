@@ -84,8 +84,8 @@ const storeUnit = async (goods: Goods): Promise<Reply | undefined> => {
 export const storeParts = async (goods: Goods): Promise<Reply | undefined> => {
   const main = { imgArr: goods.ProductPic ? [goods.ProductPic] : [] }
   const introduction = { imgArr: goods.pictures }
-  const areStored = await Promise.all([main, introduction].map(form => storePictures(form, 'goods')))
+  const unstored = await Promise.all([main, introduction].map(form => storePictures(form, 'goods')))
   goods.ProductPic = main.imgArr[0] ?? ''
   goods.pictures = introduction.imgArr
-  return areStored.every(Boolean) ? storeUnit(goods) : { ret: 0 }
+  return unstored.find(Boolean) ?? storeUnit(goods)
 }

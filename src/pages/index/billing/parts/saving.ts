@@ -9,7 +9,7 @@ import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } fro
 import { isDone } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
@@ -26,11 +26,8 @@ export type Ending = 'back' | 'again' | 'print' | 'share'
 /** Milliseconds after sending for which a second press is taken for a slip. */
 const pressPause = 5000
 
-/** What became of an attempt; no reply when nothing was sent, since a picture could not be stored. */
-interface Saved {
-  reply?: Reply<SavedID>
-  printed?: (OrderID: number) => PrintOrderInfo
-}
+/** What became of an attempt: nothing is sent while a picture can't be stored. */
+type Attempt = { unstored: Reply } | { reply: Reply<SavedID>, printed?: (OrderID: number) => PrintOrderInfo }
 
 /** The next tap ends a notice that people wait for, and does nothing else. */
 const orTap = (notice: Promise<unknown>) => new Promise<void>(end => {
@@ -115,15 +112,17 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const { customer } = bill
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
-    const { reply, printed } = await alone(() => whileSaving<Saved>(async () => {
-      if ('imgArr' in form && !await storePictures(form, 'document')) return {}
+    const attempt = await alone(() => whileSaving<Attempt>(async () => {
+      const unstored = 'imgArr' in form && await storePictures(form, 'document')
+      if (unstored) return { unstored }
       const { send, printed } = entry.prepare(bill, choices)
       pausedUntil = Date.now() + pressPause
       return { reply: await send(), printed }
     }))
+    if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
+    const { reply, printed } = attempt
     // Without an answer the same document is sent again, as soon as the person likes.
-    if (!reply?.ret) pausedUntil = 0
-    if (!reply) return void refuse({ text: noAnswer })
+    if (!reply.ret) pausedUntil = 0
     if (reply.ret && !isDone(reply)) void meetBalances(bill, entry)
     if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply) })
 

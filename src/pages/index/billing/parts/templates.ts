@@ -64,7 +64,8 @@ export const keepTemplate = async (bill: Billing, entry: Entry, name: string): P
     const { items, otherIncome, otherExpend } = form
     return goodsTemplates[entry.form === 'pageItem' ? 'reservation' : 'sale'].save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
   }
+  if (!TemplateType) return { ret: 0 }
   // Another phone can't reach pictures that are only on this one.
-  if (!TemplateType || 'imgArr' in form && !await storePictures(form, 'document')) return { ret: 0 }
-  return httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party], bill) })
+  const unstored = 'imgArr' in form ? await storePictures(form, 'document') : undefined
+  return unstored ?? httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party], bill) })
 }
