@@ -99,7 +99,10 @@ it('makes a photo small enough for a bill, and its path outlives the page', asyn
   const [picture] = await choice
   expect(picture?.size).toBeLessThan(1_048_576)
   await start(page)
-  expect(await page.evaluate(path => device.pictures.measure(path), picture?.path ?? '')).toMatchObject({ width: 1600, height: 1200 })
+  expect(await page.evaluate(async path => {
+    const { width: wide, height: high } = await createImageBitmap(await device.pictures.read(path) ?? new Blob())
+    return [wide, high]
+  }, picture?.path ?? '')).toEqual([1600, 1200])
 })
 
 it('keeps a secret over a reload without leaving it readable', async () => {

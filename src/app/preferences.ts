@@ -27,8 +27,6 @@ declare module '#src/runtime/storageKeys.ts' {
     guestSetting: boolean
     /** The list of suppliers leaves out those who are owed nothing. */
     supplierSetting: boolean
-    /** Where the floating contact button was left. */
-    tagDistance: { x: number, y: number }
   }
 }
 

@@ -3,14 +3,12 @@ import { shallowRef } from 'vue'
 export interface Choice<T> {
   value: T
   text: string
-  note?: string
-  disabled?: boolean
 }
 
 interface ChoiceQuestion {
   kind: 'choice'
   title?: string
-  choices: Omit<Choice<unknown>, 'value'>[]
+  choices: Pick<Choice<unknown>, 'text'>[]
   /** Position of the present choice. */
   current: number
   answer: (position?: number) => void
@@ -22,7 +20,6 @@ interface DateQuestion {
   value: string
   min?: string
   max?: string
-  month: boolean
   answer: (day?: string) => void
 }
 
@@ -48,10 +45,8 @@ interface DateOptions {
   title?: string
   min?: string
   max?: string
-  /** Asks for a month only: YYYY-MM. */
-  month?: boolean
 }
 
 /** Lets the person choose a day as YYYY-MM-DD; nothing when the sheet was closed. */
-export const chooseDate = (value = '', { month = false, ...options }: DateOptions = {}) =>
-  new Promise<string | undefined>(answer => ask({ kind: 'date', value, month, answer, ...options }))
+export const chooseDate = (value = '', options: DateOptions = {}) =>
+  new Promise<string | undefined>(answer => ask({ kind: 'date', value, answer, ...options }))

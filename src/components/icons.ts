@@ -11,7 +11,7 @@ import {
  * The icons of what is chosen by data: tab bars, menus, settle accounts, kinds of income and expense.
  * An icon that always stands at the same place is imported there.
  */
-export const icons = {
+const icons = {
   // Tab bar
   'home': IconHome,
   'detail': IconFileText,
@@ -71,14 +71,15 @@ export const icons = {
   'XSDD': IconClipboardList,
 } satisfies Record<string, Icon>
 
-export type IconName = keyof typeof icons
+const drawn = new Map<string, Icon>(Object.entries(icons))
 
-const itemIcons: Partial<Record<string, Icon>> = icons
+/** An icon by the name that records and tables carry. A name that nobody drew shows the first kind's. */
+export const iconOf = (name: string) => drawn.get(name) ?? icons['other-type-1']
 
 /** The icon of an item of income or expense, by the number stored with it. */
-export const itemIcon = (number: string): Icon => itemIcons[`other-type-${number || 1}`] ?? icons['other-type-1']
+export const itemIcon = (number: string) => iconOf(`other-type-${number || 1}`)
 
-const accountIcons: Partial<Record<number, IconName>> = { 1: 'cash', 2: 'bank', 3: 'pos', 4: 'wechat', 5: 'alipay' }
+const accountIcons: Partial<Record<number, keyof typeof icons>> = { 1: 'cash', 2: 'bank', 3: 'pos', 4: 'wechat', 5: 'alipay' }
 
 /** The icon of a settle account, by its `AccountTypeID`. */
-export const accountIcon = (type: number): IconName => accountIcons[type] ?? 'account-currency'
+export const accountIcon = (type: number) => accountIcons[type] ?? 'account-currency'

@@ -6,7 +6,6 @@ import { del, get, post, put } from '#src/datas/http.ts'
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     supplierList: Supplier[]
-    getSupplierListTime: string
   }
 }
 

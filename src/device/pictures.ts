@@ -13,8 +13,6 @@ export interface Pictures {
   choose(count?: number, camera?: boolean): Promise<Picture[]>
   /** The picture's bytes, to be uploaded. */
   read(path: string): Promise<Blob | undefined>
-  /** Measures a picture and brings one of the web onto the phone, so that it can be drawn. */
-  measure(address: string): Promise<{ path: string, width: number, height: number } | undefined>
   /** Shows pictures over the whole screen; resolves when the person closes them. */
   preview(addresses: string[], start?: number): Promise<void>
   /** Saves a picture where the phone keeps them. */
@@ -87,19 +85,6 @@ export const pictures: Pictures = {
     try {
       const answer = await fetch(path, { signal: AbortSignal.timeout(fileTimeout) })
       return answer.ok ? await answer.blob() : undefined
-    } catch {
-      return undefined
-    }
-  },
-
-  async measure(address) {
-    const picture = await pictures.read(address)
-    if (!picture) return undefined
-    try {
-      const image = new Image()
-      image.src = await pathOf(picture)
-      await image.decode()
-      return { path: image.src, width: image.naturalWidth, height: image.naturalHeight }
     } catch {
       return undefined
     }

@@ -10,7 +10,6 @@ export interface Call {
   phone?: string
   /** The store that the phone shows: the server does nothing in another one. */
   store?: number
-  timeout?: number
 }
 
 /** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
@@ -25,11 +24,11 @@ const send = async (url: string, init: RequestInit, timeout: number): Promise<un
 
 const naming = (store?: number) => store ? { store: String(store) } : undefined
 
-export const request = ({ method, url, body, id, phone, store, timeout = requestTimeout }: Call) => send(url, {
+export const request = ({ method, url, body, id, phone, store }: Call) => send(url, {
   method,
   body,
   headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(store) },
-}, timeout)
+}, requestTimeout)
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string, store?: number) => {

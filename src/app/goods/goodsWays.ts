@@ -1,6 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import type { CountedLine } from '#src/app/goods/goods.ts'
+import { counting } from '#src/app/goods/counting.ts'
 import { readGoodsToday, type GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { openFor } from '#src/app/handbacks.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -45,12 +45,8 @@ export const reportLoss = ({ ProductID, WarehouseID }: Product) =>
   navigateTo(pageUrl('/pages/goods/reportLoss/reportLoss', { productID: ProductID, warehouseID: WarehouseID }))
 
 export const countStock = startWith(goods => {
-  const { Amount, UnitCost = 0 } = goods
-  const line: CountedLine = {
-    ...goods, count: 0, price: 0, depositCount: Amount, realCount: Amount, cost: UnitCost, Description: '', profitLossCount: '0.00', profitLossPrice: '0.00',
-  }
   storage.set('toInventoryHasSave', false)
-  openWith(line, { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
+  openWith(counting(goods, goods.unitName, []), { count: 0, money: 0 }, '/pages/detail/inventory/inventory')
 })
 
 /** `switchTab` names the documents that are shown first. */

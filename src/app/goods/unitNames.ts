@@ -1,5 +1,5 @@
-import { unitTxt } from '#src/app/language.ts'
 import { shallowRef } from 'vue'
+import { unitTxt } from '#src/app/language.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { getUnitName } from '#src/utils/names.ts'

@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { countStock } from '#src/app/goods/goodsWays.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+
+const flour = vi.hoisted(() => ({ ProductID: 5, ProductName: '面粉', Amount: 10, UnitCost: 0, PurchaseCost: 12, Status: true }))
+
+fakeStorage()
+vi.mock('#src/runtime/dialogs.ts', () => ({ whileLoading: (_: string, work: () => unknown) => work() }))
+vi.mock('#src/runtime/pages.ts', () => ({ navigateTo: () => {} }))
+vi.mock('#src/app/goods/goodsToday.ts', () => ({ readGoodsToday: async () => ({ ret: 200, Data: new Map([[flour.ProductID, flour]]) }) }))
+
+test('a stock check that starts from goods values them as any other does, also before the first purchase', async () => {
+  await countStock(flour)
+  expect(storage.get('shoppingArr')).toMatchObject([{ ProductID: 5, depositCount: 10, realCount: 10, cost: 12 }])
+})
