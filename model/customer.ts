@@ -138,7 +138,6 @@ export interface CustomerOffer {
   KeyAccountPrice: number
   OperatorID: number
   Desc?: string
-  LastDate?: string
   Created?: string
   AgentPrice?: number
   /** The customer's last bill of the goods; 0 = none. */

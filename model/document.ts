@@ -1,3 +1,5 @@
+import type { Versioned } from './reply.ts'
+
 /** The letter codes of documents. A document's number is shown as its code and its `OrderID`. */
 export type DocumentTypeCode =
   | 'XSD' // sale
@@ -25,12 +27,47 @@ export type PrintableDocument = 'XSD' | 'TXSD' | 'JHD' | 'TJHD' | 'XSDD'
 /** Which party an income or expense belongs to: nobody, a customer, a supplier. */
 export type CounterpartyKind = 0 | 1 | 2
 
+/** What a sale, a purchase and their returns say alike. */
+export interface TradeOrder extends Versioned {
+  /** 0 in a new document: the server numbers it. */
+  OrderID: number
+  GroupID: number
+  StoreID: number
+  Status: number
+  /** Quantity in all. */
+  Count: number
+  /** YYYY-MM-DD hh:mm:ss; read with a "T" in the middle. */
+  OrderDate: string
+  OrderType: number
+  /** In money, with the document: paid for it, or given back. */
+  Pay: number
+  SalesmanID: number
+  /** The member of staff whose document it is. */
+  OperatorID: number
+  /** From the server, which also names those who have left. */
+  OperatorName?: string
+  /** Before the discount. */
+  TotalPrice: number
+  /** After it. */
+  TotalPriceFinal: number
+  SettleAccountID: number
+  /** In lists. */
+  SettleAccountName?: string
+  /** The parcel's tracking number; 0 or empty = none. */
+  ExpressID: string | 0
+  Desc: string
+  WarehouseID: number
+  /** Joined by commas. */
+  ProductNames: string
+  /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the receipt or payment paid of it. */
+  OpenAmount?: number
+}
+
 /** What every line of a sale, a purchase or their returns says of its goods. */
 export interface OrderLine {
   /** 0 in a new line. */
   OrderProductID: number
   OrderID: number
-  OldOrderID?: number
   GroupID: number
   StoreID: number
   /** The quantity before an edit; absent in a line that the edit added. */

@@ -71,15 +71,13 @@ export interface AccountTransferQuery extends PageQuery {
   End: string
 }
 
-/** Money received from a customer. */
-export interface CollectionOrder extends NewEntry, Versioned {
+/** Money that settles debts: what a receipt and a payment say alike. */
+export interface SettlementOrder extends NewEntry, Versioned {
   CollectionID: number
   /** 0 in a new document: the server numbers it. */
   OrderID: number
   GroupID: number
   StoreID: number
-  CustomerID: number
-  CustomerName?: string
   Pay: number
   SettleAccountID: number
   /** In lists. */
@@ -89,28 +87,20 @@ export interface CollectionOrder extends NewEntry, Versioned {
   OperatorID: number
   /** From the server, which also names those who have left. */
   OperatorName?: string
+}
+
+/** Money received from a customer. */
+export interface CollectionOrder extends SettlementOrder {
+  CustomerID: number
+  CustomerName?: string
   /** The sales it settles, such as "12,13". */
   SalesOrderIDs?: string
 }
 
 /** Money paid to a supplier. */
-export interface PaymentOrder extends NewEntry, Versioned {
-  CollectionID: number
-  /** 0 in a new document: the server numbers it. */
-  OrderID: number
-  GroupID: number
-  StoreID: number
+export interface PaymentOrder extends SettlementOrder {
   SupplierID: number
   SupplierName?: string
-  Pay: number
-  SettleAccountID: number
-  /** In lists. */
-  SettleAccountName?: string
-  OrderDate: string
-  Desc: string
-  OperatorID: number
-  /** From the server, which also names those who have left. */
-  OperatorName?: string
   /** The purchases it settles (_1) or no longer settles (_0), such as "12_1,13_0". */
   PurchaseOrderIDs?: string
 }

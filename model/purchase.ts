@@ -1,5 +1,5 @@
-import type { OrderLine } from './document.ts'
-import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { OrderLine, TradeOrder } from './document.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 import type { Returnable } from './returns.ts'
 
 /** A purchase, or a purchase return. */
@@ -10,50 +10,18 @@ export interface PurchaseOrderInfo extends NewEntry {
   Returnable?: Returnable
 }
 
-export interface PurchaseOrder extends Versioned {
-  /** 0 in a new document: the server numbers it. */
-  OrderID: number
-  /** The document that an edit changes. */
-  OldOrderID?: number
-  GroupID: number
-  StoreID: number
+export interface PurchaseOrder extends TradeOrder {
   SupplierID: number
   SupplierName: string
-  Status: number
-  /** Quantity in all. */
-  Count: number
-  /** YYYY-MM-DD hh:mm:ss; read with a "T" in the middle. */
-  OrderDate: string
-  OrderType: number
-  /** Paid out of the settle account, or into it for a return. */
-  Pay: number
-  OperatorID: number
-  /** From the server, which also names those who have left. */
-  OperatorName?: string
-  SalesmanID: number
-  /** Before the discount. */
-  TotalPrice: number
-  /** After it. */
-  TotalPriceFinal: number
-  SettleAccountID: number
-  /** In lists. */
-  SettleAccountName?: string
-  ExpressID: string | 0
-  Desc: string
   /** Stored paths joined by ";". */
   PurchaseOrderImg?: string
   /** In a return: the purchase that it started from. Absent or 0 = none. */
   PurchaseOrderID?: number
-  /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the payment paid of it. */
-  OpenAmount?: number
   /** The freight that was paid with it; 0 = none. */
   PurchaseExpressFeeID?: number
   /** 0 = the goods are still on their way; absent = arrived. */
   IsArrival?: Flag
   IsReserveOrder?: Flag
-  WarehouseID: number
-  /** Joined by commas. */
-  ProductNames: string
   Created?: string
 }
 

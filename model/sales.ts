@@ -1,5 +1,5 @@
-import type { OrderLine } from './document.ts'
-import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { OrderLine, TradeOrder } from './document.ts'
+import type { Flag, NewEntry, PageQuery } from './reply.ts'
 import type { Returnable } from './returns.ts'
 
 /** A sale, or a sales return. */
@@ -14,42 +14,15 @@ export interface SalesOrderInfo extends NewEntry {
   Returnable?: Returnable
 }
 
-export interface SalesOrder extends Versioned {
-  /** 0 in a new document: the server numbers it. */
-  OrderID: number
+export interface SalesOrder extends TradeOrder {
   /** The document that an edit changes. */
   OldOrderID?: number
-  GroupID: number
-  StoreID: number
   CustomerID: number
   CustomerName: string
   /** Where the goods go. */
   CustomerAddress?: string
-  Status: number
-  /** Quantity in all. */
-  Count: number
-  /** YYYY-MM-DD hh:mm:ss; read with a "T" in the middle. */
-  OrderDate: string
-  OrderType: number
-  /** Paid into the settle account, or out of it for a return. */
-  Pay: number
-  SalesmanID: number
-  /** The member of staff who sold. */
-  OperatorID: number
-  /** From the server, which also names those who have left. */
-  OperatorName?: string
-  /** Before the discount. */
-  TotalPrice: number
-  /** After it. */
-  TotalPriceFinal: number
   Cost: number
   Profit: number
-  SettleAccountID: number
-  /** In lists. */
-  SettleAccountName?: string
-  /** The parcel's tracking number; 0 or empty = none. */
-  ExpressID: string | 0
-  Desc: string
   /** Points earned; negative when a return takes them back. */
   Point: number
   /** Points used, and what they paid for. */
@@ -65,9 +38,6 @@ export interface SalesOrder extends Versioned {
   /** Extra fees that the customer pays, and that the store paid for him. */
   SalesOtherIncome?: number
   SalesOtherExpend?: number
-  WarehouseID: number
-  /** Joined by commas. */
-  ProductNames: string
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
   /** In a return: the sale that it started from. Absent or 0 = none. */
@@ -76,8 +46,6 @@ export interface SalesOrder extends Versioned {
   EarnestPay?: number
   /** 1 = settled by a receipt. */
   IsRepayment?: Flag
-  /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the receipt paid of it. */
-  OpenAmount?: number
 }
 
 export interface SaleOrderProduct extends OrderLine {

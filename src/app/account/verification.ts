@@ -4,7 +4,7 @@ import { useSmsCountdown } from '#src/app/account/smsCountdown.ts'
 import { kinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { noAnswer, troubleOf } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { pageState } from '#src/runtime/pages.ts'
@@ -50,9 +50,9 @@ export const useVerification = (name: keyof typeof kinds) => {
   provedBefore[name] = proved
 
   const loadPicture = async () => {
-    const { ret, Data } = await httpVerifyCode.getImageCode(state.Guid)
-    if (ret === 0) void tell(noAnswer)
-    if (ret === 200 && Data) Object.assign(state, { Guid: Data.Guid, imgCode: Data.Code })
+    const reply = await httpVerifyCode.getImageCode(state.Guid)
+    if (reply.Data) Object.assign(state, { Guid: reply.Data.Guid, imgCode: reply.Data.Code })
+    else void tell(troubleOf(reply))
   }
   if (!state.imgCode) void loadPicture()
 

@@ -3,14 +3,15 @@ import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { troubleOf } from '#src/datas/http.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []
-  const { ret, Data } = await httpCustomer.getOffersCustomer(customer.CustomerID)
+  const reply = await httpCustomer.getOffersCustomer(customer.CustomerID)
+  if (reply.ret === 200) return reply.Data ?? []
   // Without them the goods stand at their usual prices.
-  if (ret !== 200) showToast(translateTxt(noAnswer))
-  return ret === 200 ? Data ?? [] : []
+  showToast(translateTxt(troubleOf(reply)))
+  return []
 }

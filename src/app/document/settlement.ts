@@ -1,4 +1,4 @@
-import type { CollectionOrder } from '#model/finance.ts'
+import type { SettlementOrder } from '#model/finance.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
 import { partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
@@ -12,13 +12,10 @@ import { isTooMuch, tooMuch } from './lines.ts'
 import { changedDate } from './records.ts'
 import type { ListedDocument, SavedKind } from './saved.ts'
 
-/** What receipts and payments store alike. */
-type Stored = Pick<CollectionOrder, 'CollectionID' | 'OrderID' | 'StoreID' | 'Version' | 'Pay' | 'Desc' | 'OperatorID' | 'OrderDate' | 'SettleAccountID'>
-
 /** A saved receipt or payment that is looked at, or edited. */
 export interface Settlement<P extends Party> {
   /** As the server keeps it. */
-  stored: Stored
+  stored: SettlementOrder
   /** It was saved with the documents that it settles: it can only be deleted. */
   back: boolean
   salePayment: SettleForm
@@ -49,7 +46,7 @@ export interface SettlementKind<P extends Party> {
 }
 
 /** Puts a stored receipt or payment together with its party and what it settled. */
-export const settlementOf = async <P extends Party, Order extends Stored>(order: Reply<Order>, linked: Reply<DebtRow[]>, partyOf: (order: Order) => Promise<P | undefined>): Promise<Reply<Settlement<P>>> => {
+export const settlementOf = async <P extends Party, Order extends SettlementOrder>(order: Reply<Order>, linked: Reply<DebtRow[]>, partyOf: (order: Order) => Promise<P | undefined>): Promise<Reply<Settlement<P>>> => {
   const { Data: stored } = order
   if (order.ret !== 200 || !stored) return refused(order)
   if (linked.ret !== 200) return refused(linked)
