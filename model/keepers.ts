@@ -1,4 +1,4 @@
-import type { Warehouse } from '#model/stock.ts'
+import type { Warehouse } from './stock.ts'
 
 /** Whoever counts stock keeps the warehouses that have no person of their own, or whose person has left. */
 export const isKeptBy = ({ UserID, KeeperName }: Pick<Warehouse, 'UserID' | 'KeeperName'>, person: number | undefined, countsStock: boolean) =>

@@ -7,7 +7,6 @@ export interface Characteristic {
   service: string
   uuid: string
   notify: boolean
-  read: boolean
   write: boolean
   /** Whether the device confirms what is written. */
   confirms: boolean
@@ -138,7 +137,6 @@ export const bluetooth: Bluetooth = {
         service,
         uuid,
         notify: properties.notify,
-        read: properties.read,
         write: properties.write || properties.writeWithoutResponse,
         confirms: properties.write,
       })),
