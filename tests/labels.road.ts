@@ -81,6 +81,7 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   await hears(page, '请设置条形码')
   await screen.getByRole('checkbox', { name: '牙刷' }).tap()
   await screen.getByRole('button', { name: '打印(1)' }).tap()
+  await page.getByRole('dialog').getByText('一共待打印12张').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '打印' }).tap()
 
   // Labels that a printer has lost are printed afterwards, and those alone.

@@ -31,9 +31,12 @@ export const usualLabel = (): LabelSettings => ({
 
 const whole = (figure: number) => Math.max(0, Math.trunc(figure))
 
+/** How many labels some goods get: what is weighed one for each whole unit. */
+export const labelCount = ({ Amount }: Pick<LabelGoods, 'Amount'>, { printNumber }: Pick<LabelSettings, 'printNumber'>) => whole(printNumber) || whole(Amount)
+
 /** The goods of every single label, in printing order. */
-export const labelsOf = (goods: readonly LabelGoods[], { printNumber }: LabelSettings) =>
-  goods.flatMap(each => Array.from({ length: whole(printNumber) || whole(each.Amount) }, () => each))
+export const labelsOf = (goods: readonly LabelGoods[], settings: LabelSettings) =>
+  goods.flatMap(each => Array.from({ length: labelCount(each, settings) }, () => each))
 
 /** What stands under the bar code. */
 export const labelLines = (goods: LabelGoods, shopName: string, fieldList: LabelSettings['fieldList']) => {
