@@ -1,6 +1,7 @@
 import { forgetNames } from '#server/accounts/closing.ts'
 import { tablesWith } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
+import { waitAgain } from '#server/purchases/saving.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
 /** Its people and its settings: what a store goes on with once its business data is erased. */
@@ -10,6 +11,7 @@ const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting'
 export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {
   const { db } = call
   removePictures(call, StoreID)
+  waitAgain({ db, StoreID })
   db.exec('pragma defer_foreign_keys = on')
   for (const table of tablesWith(db, 'StoreID')) if (!goesOn || !lasting.includes(table)) db.run(`delete from "${table}" where StoreID = ?`, StoreID)
   forgetNames(db)

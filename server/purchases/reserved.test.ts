@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
+import { prove } from '#server/accounts/codes.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
@@ -9,7 +10,7 @@ import { createStore } from '#server/stores/newStore.ts'
 
 const shops = async () => {
   const { api, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
-  const buyerOwner = addUser(db, { UserName: '赵老板' })
+  const buyerOwner = addUser(db, { UserName: '赵老板', Mobile: '13900000001' })
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' }, storeSeeds)
   const buy = signIn(buyerOwner, buyer)
   const customer = (await api('POST', '/customer', { Name: '街角茶馆', CustomerStoreID: buyer })).Data
@@ -63,6 +64,11 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect(await listed()).toMatchObject([{ StoreID: seller, IsReserveOrder: 1 }])
   expect((await arrive(1)).ret).toBe(201)
+
+  // Whoever erases his books counts on nothing in them any more.
+  prove({ db }, '13900000001', 'account')
+  expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
+  expect((await api('DELETE', '/sales/reserveorder/1')).ret).toBe(200)
 })
 
 const taken = '客户已将该订单转为采购单，不能修改或删除'

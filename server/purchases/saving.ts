@@ -48,13 +48,19 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (from) renewOpen(call, purchaseBack, from.OrderID)
 }
 
+/** The reservations and deliveries of suppliers that purchases of a store were made of wait again: those of all its purchases, or of some. */
+export const waitAgain = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, first = 1, last = Number.MAX_SAFE_INTEGER) => {
+  for (const [table, made] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
+    db.run(`
+      update ${table} set ${made} = 0
+      where ${made} > 0 and ${made} between ? and ? and CustomerID in (select CustomerID from customer where CustomerStoreID = ? and CustomerStoreID > 0)`, first, last, StoreID)
+  }
+}
+
 export const removePurchase = (call: Call, OrderID: number, Version: number) => {
   if (knownOrder(call, purchase, OrderID, Version).SettledBy) refuse('不能删除已被关联的采购单')
   checkNothingReturned(call, purchaseBack, OrderID)
   removeOrder(call, purchase, OrderID)
   removeFreight(call, OrderID)
-  // A supplier's reservation or deliveries that it was made of wait again.
-  for (const [table, made] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
-    call.db.run(`update ${table} set ${made} = 0 where ${made} = ? and CustomerID in (select CustomerID from customer where CustomerStoreID = ?)`, OrderID, call.StoreID)
-  }
+  waitAgain(call, OrderID, OrderID)
 }
