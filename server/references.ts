@@ -13,6 +13,7 @@ export const referencesTo = ({ db, StoreID }: Call, column: Naming, ID: number, 
 export const isBooked = ({ db, StoreID }: Call, accounts: readonly Account[], ID: number) =>
   accounts.some(account => db.get(`select 1 from movement where StoreID = ? and Account = ? and ItemID = ? and Kind <> 'QC' limit 1`, StoreID, account, ID))
 
-/** Whether goods ever lay in a warehouse. */
-export const isStocked = ({ db, StoreID }: Call, WarehouseID: number) =>
-  db.get(`select 1 from movement where StoreID = ? and Account = 'stock' and PlaceID = ? limit 1`, StoreID, WarehouseID) !== undefined
+/** Whether goods ever lay in a warehouse. Balances are few: they tell of which goods to look. */
+export const isStocked = ({ db, StoreID }: Call, WarehouseID: number) => db.get(`
+  select 1 from balance cross join movement using (StoreID, Account, ItemID, PlaceID)
+  where StoreID = ? and Account = 'stock' and PlaceID = ? limit 1`, StoreID, WarehouseID) !== undefined

@@ -107,7 +107,7 @@ const settle = ({ db, StoreID }: Call, { settles: { source: { orders } }, partyI
 /** Lets go of what a receipt or payment had settled; `next` marks what it settles now. Returns that came meanwhile count for what it leaves. */
 const release = (call: Call, { settles }: Settlement, OrderID: number, next = () => {}) => {
   const { db, StoreID } = call
-  const before = db.all<{ OrderID: number }>(`update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? returning OrderID`, StoreID, OrderID)
+  const before = db.all<{ OrderID: number }>(`update ${settles.source.orders} set SettledBy = 0 where StoreID = ? and SettledBy = ? and SettledBy > 0 returning OrderID`, StoreID, OrderID)
   next()
   for (const each of before) renewOpen(call, settles, each.OrderID)
 }

@@ -98,9 +98,7 @@ export const productRoutes = [
     if (Amount) return { ret: 205, Amount, Msg: '已发生业务数据，无法直接删除' }
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)
-    call.db.run('delete from customeroffer where ProductID = ?', ProductID)
-    call.db.run('delete from generalize where ProductID = ?', ProductID)
-    call.db.run('delete from product where ProductID = ?', ProductID)
+    for (const table of ['customeroffer', 'generalize', 'product']) call.db.run(`delete from ${table} where StoreID = ? and ProductID = ?`, call.StoreID, ProductID)
     return done()
   }, { right: Right.editGoods }),
 ]

@@ -26,7 +26,8 @@ export const unitRoutes = [
   get('/units', ({ db, StoreID }) => done(db.all<Unit>('select * from unit where StoreID = ? order by UnitID', StoreID)), everyone),
 
   post('/unit', z.object({ UnitName: name }), (call, { UnitName }) => {
-    if (!isUsed(call, madeBefore(call, 'unit'))) takeBack(call, 'unit')
+    const before = madeBefore(call, 'unit')
+    if (before && !isUsed(call, before)) takeBack(call, 'unit')
     return created(unitNamed(call, UnitName))
   }, everyone),
 

@@ -72,7 +72,7 @@ const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number)
 const keepMoved = (books: Books, Kind: PostingKind, OrderID: number, movements: readonly Movement[]) => {
   const { db, StoreID } = books
   const left = `StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and Units <> 0
-    and ItemID in (select ProductID from product where IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
+    and exists (select 1 from product where ProductID = ItemID and IsZeroStock = 1) and ItemID not in (select value from json_each(?))`
   const values = [StoreID, Kind, OrderID, JSON.stringify(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => ItemID))]
   if (!db.get(`select 1 from movement where ${left}`, ...values)) return
   db.run(`update movement set Kind = 'QC', OrderID = ?, Price = null where ${left}`, takeNumber(books, 'QC'), ...values)

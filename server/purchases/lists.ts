@@ -33,5 +33,5 @@ export const purchaseLists = [
   }, asked), { right: [Right.pay, Right.seePurchases] }),
 
   get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) =>
-    done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.payment))), { right: [Right.seePurchases, Right.pay] }),
+    done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`, StoreID, Number(params.payment))), { right: [Right.seePurchases, Right.pay] }),
 ]

@@ -29,11 +29,11 @@ const paid = 'Pay + EarnestPay'
  * that its owner has proved, and that this store keeps with it. He stays known when he changes that number.
  */
 const reserved = `
-  from customer join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = customer.StoreID
-  join store on store.StoreID = reserveorder.StoreID
-  join user as owner on owner.UserID = Creator and owner.Mobile <> ''
+  from customer cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = customer.StoreID
+  cross join store on store.StoreID = reserveorder.StoreID
+  cross join user as owner on owner.UserID = Creator and owner.Mobile <> ''
   join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))
-  where CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
+  where CustomerStoreID > 0 and CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
 
 /** It stands at the day on which goods came last, or are to come. */
 const day = `coalesce(${delivered('max(OrderDate)')}, DeliveryDate)`
@@ -57,7 +57,7 @@ const withReserved = `(
 ) as purchaseorder`
 
 /** Where the list of purchases reads: most stores have no such supplier. */
-export const purchaseSource = ({ db, StoreID }: Call) => db.get('select 1 from customer where CustomerStoreID = ?', StoreID)
+export const purchaseSource = ({ db, StoreID }: Call) => db.get('select 1 from customer where CustomerStoreID = ? and CustomerStoreID > 0', StoreID)
   ? { from: withReserved, columns: '*, SellerID as StoreID' }
   : { from: 'purchaseorder', columns: '*' }
 
@@ -93,7 +93,7 @@ const reservedFor = (call: Call, OrderID: number, SellerID: number, seen = 0) =>
   ?? refuse('订单不存在，或已转为采购单')
   checkVersion(call, order, seen)
   const sales = db.all<{ OrderID: number, CustomerPurchaseID: number, Due: number, Paid: number }>(
-    `select OrderID, CustomerPurchaseID, ${due} as Due, ${paid} as Paid from salesorder where StoreID = ? and ReserveOrderID = ?`, SellerID, OrderID)
+    `select OrderID, CustomerPurchaseID, ${due} as Due, ${paid} as Paid from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, SellerID, OrderID)
   const deliveries = sales.filter(({ CustomerPurchaseID }) => !CustomerPurchaseID)
   const lines = deliveries.length
     ? linesOf(call, 'saleorderproduct', 'line.Amount, TotalPrice, TotalPriceFinal', SellerID, deliveries.map(sold => sold.OrderID))

@@ -70,7 +70,7 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
 export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`
     select EarnestMoney - (
-      select total(EarnestPay) from salesorder where salesorder.StoreID = reserveorder.StoreID and ReserveOrderID = reserveorder.OrderID and salesorder.OrderID <> ?
+      select total(EarnestPay) from salesorder where salesorder.StoreID = reserveorder.StoreID and ReserveOrderID = reserveorder.OrderID and ReserveOrderID > 0 and salesorder.OrderID <> ?
     ) as Rest
     from reserveorder where StoreID = ? and OrderID = ?`, except, StoreID, ReserveOrderID)?.Rest ?? 0)
 
@@ -85,7 +85,7 @@ export const renewReservation = (books: Books, OrderID: number) => {
   const delivered = db.all<Delivered>(`
     select ProductID, Price, Amount
     from salesorder join saleorderproduct using (StoreID, OrderID)
-    where StoreID = ? and ReserveOrderID = ?`, StoreID, OrderID)
+    where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, StoreID, OrderID)
   const lines = deliver(
     db.all<ReservedLine>('select OrderProductID, ProductID, Amount, Price, SendedAmount from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID),
     delivered,

@@ -117,7 +117,7 @@ export const reserve: Domain = {
 
     // The page cuts the last character off the names.
     get('/salesorder/list/reserveorderid/:reservation', call => done(call.db.all<SalesOrder>(`
-      select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder where StoreID = ? and ReserveOrderID = ? order by OrderID desc`,
+      select *, ProductNames || ',' as ProductNames, SettledBy <> 0 as IsRepayment from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 order by OrderID desc`,
     call.StoreID, known(call, Number(call.params.reservation)).OrderID)), { right: openingReservations }),
   ],
 }

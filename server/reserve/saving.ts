@@ -72,7 +72,7 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
 }
 
 const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
-  db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ?', StoreID, OrderID) !== undefined
+  db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0', StoreID, OrderID) !== undefined
 
 /** The customer's own store counts on all of it. */
 const checkNotTaken = (order?: ReservedRow) => { if (order?.PurchaseOrderID) refuse('客户已将该订单转为采购单，不能修改或删除') }

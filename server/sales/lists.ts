@@ -60,5 +60,5 @@ export const saleLists = [
   }, asked), { right: [Right.receivePayment, Right.seeSales] }),
 
   get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
-    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? order by OrderID`, StoreID, Number(params.receipt))), { right: [Right.seeSales, Right.receivePayment] }),
+    done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`, StoreID, Number(params.receipt))), { right: [Right.seeSales, Right.receivePayment] }),
 ]

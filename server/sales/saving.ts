@@ -75,7 +75,7 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
   const { db, StoreID } = call
   const returned = db.all<{ ProductID: number }>(`
     update salesreturnorderproduct set CostDate = ?1
-    where StoreID = ?2 and CostDate <> ?1 and OrderID in (select OrderID from salesreturnorder where StoreID = ?2 and SalesOrderID = ?3)
+    where StoreID = ?2 and CostDate <> ?1 and OrderID in (select OrderID from salesreturnorder where StoreID = ?2 and SalesOrderID = ?3 and SalesOrderID > 0)
     returning ProductID`, CostDate, StoreID, SalesOrderID)
   for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
 }

@@ -89,6 +89,7 @@ export const tradeTables = [
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', `${ofSupplier},
     PurchaseOrderID integer not null default 0`), lines('purchasereturnorderproduct'),
+  // Few documents bear these numbers. Whoever looks for one also says that it is above 0: else all documents are read.
   `
   create index if not exists saleorderproductRemark on saleorderproduct (StoreID, Desc) where Desc <> '';
   create index if not exists salesorderSettled on salesorder (StoreID, SettledBy) where SettledBy > 0;

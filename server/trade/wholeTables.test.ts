@@ -1,0 +1,39 @@
+import { DatabaseSync } from 'node:sqlite'
+import { expect, test, vi } from 'vitest'
+import { openTestBooks } from '#server/ledger/testing.ts'
+
+/** What grows with every day of selling. */
+const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct', 'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct', 'posting', 'movement']
+
+test('nobody waits until all that a shop ever sold, or all goods and customers of the server, are looked through', async () => {
+  const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
+  const { api, db, customer, supplier, goods, cash } = await openTestBooks()
+  const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
+  const sale = { CustomerID: customer, TotalPriceFinal: 10 }
+  const requests: Parameters<typeof api>[] = [
+    ['POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line] }],
+    ['POST', '/salesorderinfo', { SalesOrder: { ...sale, ReserveOrderID: 1 }, SaleOrderProducts: [line] }],
+    ['PUT', '/salesorderinfo', { SalesOrder: { ...sale, OrderID: 1 }, SaleOrderProducts: [line] }],
+    ['GET', '/salesorder/list/reserveorderid/1'],
+    ['POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: '1' }],
+    ['GET', '/salesorderbyrepaymentorder/1'],
+    ['DELETE', '/collectionorder/1'],
+    ['POST', '/salesreturnorderinfo', { SalesOrder: { ...sale, SalesOrderID: 1 }, SaleOrderProducts: [line] }],
+    ['POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line] }],
+    ['POST', '/purchaseordersbypagedate/0', {}],
+    ['GET', '/purchaseorder/paymentorder/1'],
+    ['DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } }],
+    ['POST', '/unit', { UnitName: '桶' }],
+  ]
+  for (const request of requests) expect([request, (await api(...request)).ret]).toEqual([request, expect.toSatisfy(ret => ret >= 200 && ret < 300)])
+
+  // As it is after years: the store's number alone leaves a hundred thousand rows.
+  db.exec('analyze; delete from sqlite_stat1')
+  for (const table of grown) db.run(`insert into sqlite_stat1 values (?1, ?1, '100000 100000')`, table)
+  db.exec('analyze sqlite_schema')
+  const plans = prepared.mock.calls.flatMap(([sql]) => /^\s*(select|insert|update|delete)/.test(sql)
+    ? db.all<{ detail: string }>(`explain query plan ${sql}`).map(({ detail }) => `${detail}\n${sql}`)
+    : [])
+  const isWhole = new RegExp(`^SCAN (product|customer|${grown.join('|')})\\b|^SEARCH (${grown.join('|')}) .*\\(StoreID=\\?\\)\n`)
+  expect(plans.filter(plan => isWhole.test(plan))).toEqual([])
+})
