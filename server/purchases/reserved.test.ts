@@ -43,6 +43,9 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   await buy('PUT', '/supplier', { SupplierID: supplier, SupplierName: '晨光百货', Mobile: '13800000001' })
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
   expect(await listed({ IsArrival: 1 })).toEqual([])
+  db.update('store', { Status: 0 }, { StoreID: seller })
+  expect([await listed(), (await arrive(1)).ret, (await buy('DELETE', `/sales/reserveorder/1/${seller}`)).ret]).toEqual([[], -1, -1])
+  db.update('store', { Status: 1 }, { StoreID: seller })
 
   expect(await arrive(1)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data

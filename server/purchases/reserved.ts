@@ -33,7 +33,7 @@ const reserved = `
   cross join store on store.StoreID = reserveorder.StoreID
   cross join user as owner on owner.UserID = Creator and owner.Mobile <> ''
   join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))
-  where CustomerStoreID > 0 and CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
+  where store.Status = 1 and CustomerStoreID > 0 and CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
 
 /** It stands at the day on which goods came last, or are to come. */
 const day = `coalesce(${delivered('max(OrderDate)')}, DeliveryDate)`

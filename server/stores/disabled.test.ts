@@ -27,8 +27,11 @@ test('nobody works in a disabled store, nor with what it has shared; its people 
     await customer('POST', `/generalize/offer/receive/${offer}`, {}), await customer('GET', `/generalize/offer/${offer}`), await customer('GET', `/generalize/${promotion}`),
     await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000009`),
   ]
+  const introduced = async () => (await customer('GET', `/product/${goods}`)).ret
   expect((await work()).map(({ ret }) => ret)).toEqual([201, 200, 200, 200, 200, 200, 200, 201])
+  expect(await introduced()).toBe(200)
   db.update('store', { Status: 0 }, { StoreID })
+  expect(await introduced()).toBe(404)
   expect((await work()).map(({ Msg }) => Msg)).toEqual(Array(8).fill('该门店已被禁用，请联系管理员'))
 
   expect((await signIn(seller, StoreID)('PUT', '/user/usrename', { UserName: '杨' })).ret).toBe(204)
