@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openRequests } from '#server/limits.ts'
@@ -64,4 +64,10 @@ test('whoever has too many requests open is refused more, while others are serve
   expect(answers.filter(({ ret }) => ret === 200)).toHaveLength(openRequests)
   expect(answers.at(-1)).toMatchObject({ ret: -1, Msg: '请求太频繁，稍后再试' })
   expect(await api('GET', '/units')).toMatchObject({ ret: 200 })
+})
+
+test('the log says once that phones come through a proxy that TRUST_PROXY doesn\'t name', async () => {
+  const warnings = vi.spyOn(app.log, 'warn').mockImplementation(() => {})
+  for (const headers of [{}, { 'x-forwarded-for': '10.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) await app.inject({ url: '/salesapi/server.html', headers })
+  expect(warnings.mock.calls).toEqual([[expect.stringContaining('TRUST_PROXY=127.0.0.1')]])
 })

@@ -57,6 +57,14 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   // As it came: a large text takes a while to read, for which its sender waits until it is his turn.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
 
+  // Limits against strangers would take all phones behind it for one.
+  let isTold = false
+  app.addHook('onRequest', async ({ headers, ip, socket, log }) => {
+    if (isTold || !headers['x-forwarded-for'] || ip !== socket.remoteAddress) return
+    isTold = true
+    log.warn(`Phones come through a proxy: with TRUST_PROXY=${ip} each of them counts for itself`)
+  })
+
   // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
   app.addHook('onRequest', async (request, reply) => {
     reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
