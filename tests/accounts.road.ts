@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { OtherIncome, SettleAccount } from '#model/finance.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -16,7 +16,7 @@ const open = async (address: string) => {
     page,
     screen,
     button,
-    tap: (name: string | RegExp) => button(name).tap(),
+    tap: (name: string | RegExp) => press(button(name)),
     field: (name: string) => screen.getByRole('textbox', { name }),
     reads: (text: string) => screen.getByText(text).first().waitFor(),
     confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product, ProductPage } from '#model/goods.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { hears, loseAnswer, startRoad, top } from './road.ts'
+import { hears, loseAnswer, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -13,7 +13,7 @@ const hand = (page: Page) => {
   const screen = page.locator(top)
   return {
     screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     field: (name: string) => screen.getByRole('textbox', { name, exact: true }),
     agree: () => page.getByRole('button', { name: '确定' }).last().tap(),
     at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),

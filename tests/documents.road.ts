@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -26,7 +26,7 @@ const open = async (today: string, person: Partial<StorageKeys> = store.owner) =
   return {
     page,
     screen,
-    tap: (name: string) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string) => press(screen.getByRole('button', { name }).first()),
     row: (number: number) => screen.getByRole('button', { name: new RegExp(`XSD${number}\\b`) }),
     reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor(),
     tab: (name: string) => screen.getByRole('tab', { name, exact: true }).last().tap(),

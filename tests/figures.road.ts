@@ -3,7 +3,7 @@ import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -15,7 +15,7 @@ const open = async (address: string) => {
   return {
     page,
     screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     field: (name: string | RegExp) => screen.getByRole('textbox', { name }).first(),
     confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
   }

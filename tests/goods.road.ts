@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -12,7 +12,7 @@ const openGoods = async (query: string) => {
   return {
     page,
     screen,
-    tap: (name: string) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string) => press(screen.getByRole('button', { name }).first()),
     field: (name: string) => screen.getByRole('textbox', { name, exact: true }),
     at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
   }

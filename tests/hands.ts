@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { top } from './road.ts'
+import { press, top } from './road.ts'
 
 /** What a person does on a phone. Buttons and texts are found by a part of what they say; the first one counts. */
 export const hands = (page: Page) => {
@@ -11,7 +11,7 @@ export const hands = (page: Page) => {
     page,
     screen,
     button,
-    tap: (name: string | RegExp) => button(name).tap(),
+    tap: (name: string | RegExp) => press(button(name)),
     tick: () => screen.getByRole('checkbox').check(),
     /** A field by its label; `type` finds it by what it shows while it is empty. */
     field: (name: string) => screen.getByRole('textbox', { name }),

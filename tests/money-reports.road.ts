@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { ScrapType } from '#model/stock.ts'
-import { startRoad, top } from './road.ts'
+import { press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -16,7 +16,7 @@ const open = async (url: string, person?: Parameters<typeof store.phone>[1]) => 
     reads: async (...texts: (string | RegExp)[]) => {
       for (const text of texts) await screen.getByText(text).first().waitFor()
     },
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     tab: (name: string) => screen.getByRole('tab', { name }).tap(),
     back: () => screen.getByRole('button', { name: '返回' }).tap(),
   }

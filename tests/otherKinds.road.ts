@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -21,7 +21,7 @@ const openBill = async (hover: 3 | 4) => {
     page,
     screen,
     wait,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     field: (name: string) => screen.getByRole('textbox', { name }),
     row: (text: string) => screen.locator('.entry', { hasText: text }),
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -12,7 +12,7 @@ const openBill = async (button: 1 | 3) => {
   return {
     page,
     screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
     /** A row of a list, by what it says. */
     row: (text: string) => screen.locator('.entry', { hasText: text }),

@@ -8,14 +8,14 @@ import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { readCode } from './codes.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
 const store = openStore(road)
 
 const ways = (page: Page) => ({
-  tap: (name: string | RegExp) => page.locator(top).getByRole('button', { name }).first().tap(),
+  tap: (name: string | RegExp) => press(page.locator(top).getByRole('button', { name }).first()),
   fill: (name: string, text: string) => page.locator(top).getByLabel(name).fill(text),
   at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
 })
@@ -77,6 +77,7 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await at('index/billing/selectGoods/selectGoods')
   await tap('增加 茶壶')
   await tap('选好了')
+  await at('goods/quotation/quotation')
   await tap(/^茶杯/)
   await page.getByRole('dialog').getByRole('tab', { name: '自定义' }).tap()
   await page.getByRole('dialog').getByLabel('数量').fill('6')

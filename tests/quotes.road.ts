@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -18,7 +18,7 @@ const hand = (page: Page) => {
     screen,
     button,
     confirm,
-    tap: (name: string | RegExp) => button(name).tap(),
+    tap: (name: string | RegExp) => press(button(name)),
     reads: (text: string) => screen.getByText(text).first().waitFor(),
     at: (route: string) => page.locator(`${top}[data-route$="/${route}"]`).waitFor(),
     quote: async (goods: string, price: string) => {

@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
-import { startRoad, top } from './road.ts'
+import { press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -29,7 +29,7 @@ const open = async (address: string, person = store.owner) => {
   return {
     page,
     screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
     figures: () => screen.locator('.figures dd').allInnerTexts(),
   }

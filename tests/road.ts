@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type BrowserContextOptions, type Page } from 'playwright-core'
+import { chromium, type BrowserContextOptions, type Locator, type Page } from 'playwright-core'
 import { afterAll, expect, inject } from 'vitest'
 import type { AppSettings } from '#model/settings.ts'
 import { buildApp } from '#server/app.ts'
@@ -63,6 +63,9 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
 
 /** The page on top: those below it stay alive, out of sight. */
 export const top = '.page:visible'
+
+/** Taps a button. One on a page that just then goes out of sight is looked for anew, on the page that came. */
+export const press = (button: Locator) => button.tap({ timeout: 5000 }).catch(() => button.tap())
 
 declare global {
   interface Window {

@@ -5,7 +5,7 @@ import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/amounts.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { readCode } from './codes.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
@@ -25,7 +25,7 @@ const shownCode = async (page: Page) => {
 }
 
 const ways = (page: Page) => ({
-  tap: (name: string | RegExp) => page.locator(top).getByRole('button', { name }).first().tap(),
+  tap: (name: string | RegExp) => press(page.locator(top).getByRole('button', { name }).first()),
   answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap(),
   at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TemplateHeader } from '#model/template.ts'
-import { hears, loseAnswer, startRoad, top } from './road.ts'
+import { hears, loseAnswer, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const store = openStore(await startRoad())
@@ -13,7 +13,7 @@ const openPage = async (...opening: Parameters<typeof store.phone>) => {
   return {
     page,
     screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
     reads: (text: string) => screen.getByText(text).first().waitFor(),
     choose: async (counts: Record<string, string>) => {

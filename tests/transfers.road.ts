@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
-import { hears, loseAnswer, startRoad, top } from './road.ts'
+import { hears, loseAnswer, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -29,7 +29,7 @@ const on = (page: Page) => {
   const screen = page.locator(top)
   return {
     screen,
-    tap: (name: string | RegExp) => screen.getByRole('button', { name }).first().tap(),
+    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
     choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
     agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -13,7 +13,7 @@ const open = async (route: string) => {
   return {
     page,
     field: (name: string) => screen.getByRole('textbox', { name }),
-    tap: (name: string) => screen.getByRole('button', { name, exact: true }).last().tap(),
+    tap: (name: string) => press(screen.getByRole('button', { name, exact: true }).last()),
   }
 }
 
