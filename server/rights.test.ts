@@ -17,7 +17,7 @@ const reserved = (await api('POST', '/sales/reserveorder', { ReserveOrder: { Cus
 const received = { CustomerID: customer, Pay: 3, SettleAccountID: cash }
 const receipt = (await api('POST', '/collectionorder', received)).Data
 
-const [invited, accountant, seller, storekeeper] = [0, 2, 4, 5] as const
+const [invited, accountant, buyer, seller, storekeeper] = [0, 2, 3, 4, 5] as const
 const order = { SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 1 }] }
 const loss = { ProductID: goods, ScrapCount: 1 }
 
@@ -25,6 +25,9 @@ test.each([
   ['somebody invited reads what he may do', invited, 'GET', '/store/user/storeauth/list', undefined, 200],
   ['somebody invited reads customers', invited, 'GET', '/customers', undefined, -403],
   ['somebody invited adds goods', invited, 'POST', '/product', { ProductName: '茶壶' }, -403],
+  ['a buyer enters a supplier', buyer, 'POST', '/supplier', { SupplierName: '瓷厂一部' }, 201],
+  ['a buyer deletes a purchase', buyer, 'DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 99 } }, -403],
+  ['a buyer counts goods', buyer, 'POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] }, -403],
   ['a seller sells', seller, 'POST', '/salesorderinfo', order, 201],
   ['an accountant sells', accountant, 'POST', '/salesorderinfo', order, -403],
   ['an accountant delivers what was reserved', accountant, 'POST', '/salesorderinfo', { ...order, SalesOrder: { ...order.SalesOrder, ReserveOrderID: reserved } }, 201],
@@ -41,6 +44,9 @@ test.each([
   ['a storekeeper reads what was sold', storekeeper, 'GET', '/stat/sales/20240101/20240131', undefined, -403],
   ['a storekeeper reads who bought most', storekeeper, 'GET', '/stat/sales/customer/rank/202401/202401/1', undefined, -403],
   ['a storekeeper reads in which sales goods went', storekeeper, 'POST', `/saleorderproductofdetailspagelist/${StoreID}`, { ProductID: goods }, -403],
+  ['a storekeeper enters a supplier', storekeeper, 'POST', '/supplier', { SupplierName: '瓷厂二部' }, -403],
+  ['a storekeeper changes a warehouse', storekeeper, 'POST', '/warehouse', { WarehouseID: shelf, WarehouseName: '货架' }, -403],
+  ['a storekeeper gives up the two steps', storekeeper, 'POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 }, -403],
   ['a storekeeper reads customers', storekeeper, 'GET', '/customers', undefined, -403],
   ['a storekeeper puts money on a card', storekeeper, 'PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 1 }, -403],
   ['a storekeeper reports a loss', storekeeper, 'POST', '/scraporder', loss, 201],
