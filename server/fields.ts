@@ -87,6 +87,9 @@ const two = (number: number) => String(number).padStart(2, '0')
 export const stamp = (date: Date) =>
   `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
 
+/** The day alone. */
+export const dayOf = (date: Date) => stamp(date).slice(0, 10)
+
 /** The same moment in Unix seconds, as some records hold it. */
 export const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
 

@@ -1,6 +1,6 @@
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
+import { dayOf } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
 import { recordsInDay } from '#server/limits.ts'
 
@@ -21,7 +21,7 @@ export const growing = (db: Db) => {
   }
 
   return <T>({ UserID, now }: Call, work: () => T): T => {
-    const today = stamp(now).slice(0, 10)
+    const today = dayOf(now)
     if (today !== day) added.clear()
     day = today
     settle(UserID)

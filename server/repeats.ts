@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Reply } from '#model/reply.ts'
 import { may } from '#server/access.ts'
-import { steadyTime } from '#server/accounts/steadyTime.ts'
+import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { editedAgain } from '#server/edits.ts'
@@ -27,7 +27,7 @@ export const answerTables = `
   ) without rowid;`
 
 /** Nobody waits longer than a day for an answer. */
-export const forgetAnswers = (db: Db) => db.run('delete from answer where At < ?', steadyTime(db, 24 * 60))
+export const forgetAnswers = (db: Db) => db.run('delete from answer where At < ?', steadyTime(db, day))
 
 interface Sent {
   url: string

@@ -1,5 +1,7 @@
+import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { knownBy } from '#server/accounts/phones.ts'
 import { openDb, type Db } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
@@ -47,6 +49,15 @@ test('initials lose their marks, so that names stand in the order of their lette
   db.exec('pragma user_version = 8')
   bringUpToDate(db)
   expect(db.get('select Initials from product')).toEqual({ Initials: 'AM TRA' })
+})
+
+test('phones that people have signed in on are still known', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.insert('phone', { UserID: 1, Phone: createHash('sha256').update('secret').digest('base64'), Seen: '9999' })
+  db.exec('pragma user_version = 12')
+  bringUpToDate(db)
+  expect(knownBy({ db, UserID: 0, phone: 'secret', address: '' }, 1)).toBe('phone')
 })
 
 test('an older server leaves the data of a newer one alone', () => {

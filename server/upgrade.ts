@@ -41,6 +41,13 @@ const unmarkInitials = (db: Db) => {
   }
 }
 
+/** The secrets of phones were kept in other letters than those of sign-ins. */
+const hashPhonesAlike = (db: Db) => {
+  for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
+    db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
+  }
+}
+
 /**
  * What a release changes in the data of stores that exist, beyond new tables and columns: those
  * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
@@ -87,6 +94,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     ) as back
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
   { after: unmarkInitials },
+  { after: hashPhonesAlike },
 ]
 
 interface Column {

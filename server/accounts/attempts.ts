@@ -1,4 +1,4 @@
-import { steadyTime } from '#server/accounts/steadyTime.ts'
+import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
 
@@ -6,8 +6,6 @@ export const attemptTables = `
   create table if not exists attempt (Subject text not null, At text not null);
   create index if not exists attemptSubject on attempt (Subject, At);
   create index if not exists attemptAt on attempt (At);`
-
-export const day = 24 * 60
 
 type Limit = readonly [subject: string, most: number, minutes: number]
 

@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { day, forgive, hadEnough, lineOf, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { forgive, hadEnough, lineOf, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
-import { steadyTime } from '#server/accounts/steadyTime.ts'
+import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
@@ -115,7 +115,7 @@ const proven = 'Guid = ? and Purpose = ? and Subject = coalesce(?, Subject) and 
 const unproven = () => refuse('验证已失效，请重新获取')
 
 /** Asks for a proof before a password is hashed for it: that takes long, and strangers could ask for it without end. */
-export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject?: string) => {
+export const checkProof = ({ db }: Call, Guid: string, purpose: Purpose, subject: string) => {
   if (!db.get(`select 1 from proof where ${proven}`, Guid, purpose, subject, steadyTime(db, lifetime))) unproven()
 }
 

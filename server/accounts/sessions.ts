@@ -1,6 +1,7 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import type { Role } from '#model/user.ts'
-import { steadyTime } from '#server/accounts/steadyTime.ts'
+import { hashOf } from '#server/accounts/secrets.ts'
+import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
 import { mostPhones } from '#server/limits.ts'
 import { masterRole, rightsOf } from '#server/roles.ts'
@@ -31,10 +32,7 @@ export const sessionTables = `
 /** Longer than a client key or a password digest, so that an address tells them apart. */
 export const tokenForm = /^[0-9a-f]{48}$/
 
-/** The database holds no token that could be used. */
-const hash = (token: string) => createHash('sha256').update(token).digest('hex')
-
-const dayOf = (db: Db, daysAgo = 0) => steadyTime(db, daysAgo * 24 * 60).slice(0, 10)
+const dayOf = (db: Db, daysAgo = 0) => steadyTime(db, daysAgo * day).slice(0, 10)
 
 /** A phone that was not used for so many days signs in anew. */
 const lifetime = 90
@@ -44,21 +42,21 @@ export const openSession = (db: Db, UserID: number, StoreID: number, phone = '')
   const token = randomBytes(24).toString('hex')
   db.run('delete from session where Seen < ?', dayOf(db, lifetime))
   db.run('delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)', UserID, mostPhones - 1)
-  db.insert('session', { TokenHash: hash(token), UserID, StoreID, Seen: dayOf(db), Phone: phone && hash(phone) })
+  db.insert('session', { TokenHash: hashOf(token), UserID, StoreID, Seen: dayOf(db), Phone: phone && hashOf(phone) })
   return token
 }
 
 /** Whether a token comes from the phone that it was given to; without a known phone it is good anywhere. */
 export const isFromItsPhone = (db: Db, token: string, phone: string) =>
-  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hash(token), hash(phone)) !== undefined
+  db.get("select 1 from session where TokenHash = ? and Phone in ('', ?)", hashOf(token), hashOf(phone)) !== undefined
 
-export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hash(token) })
+export const enterStore = (db: Db, token: string, StoreID: number) => db.update('session', { StoreID }, { TokenHash: hashOf(token) })
 
-export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hash(token))
+export const endSession = (db: Db, token: string) => db.run('delete from session where TokenHash = ?', hashOf(token))
 
 /** Ends the user's sessions on all phones but the one that asks. */
 export const endOtherSessions = (db: Db, UserID: number, token = '') =>
-  db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hash(token))
+  db.run('delete from session where UserID = ? and TokenHash <> ?', UserID, hashOf(token))
 
 /** Whoever leaves a store is out of it at once. */
 export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
@@ -66,10 +64,10 @@ export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
 
 /** Sends everybody in a store, but for the phone that asks, through a new sign-in. */
 export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
-  db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hash(token))
+  db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hashOf(token))
 
 export const callerOf = (db: Db, token: string): Caller | undefined => {
-  const TokenHash = hash(token)
+  const TokenHash = hashOf(token)
   const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, RoleID: number | null }>(`
     select session.UserID, session.StoreID, Seen, store.Creator, store.Status, storeuser.RoleID
     from session

@@ -9,8 +9,11 @@ export const clockTable = `
 
 const minute = 60_000
 
+/** In minutes, as all these times are. */
+export const day = 24 * 60
+
 /** What the machine's clock says about a time when the server was off counts for a week at most. */
-const longestPause = 7 * 24 * 60 * minute
+const longestPause = 7 * day * minute
 
 const startClock = (db: Db) => {
   const last = db.get<{ Passed: number, Shown: number }>('select Passed, Shown from clock')

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { refuse } from '#server/answers.ts'
-import { stamp } from '#server/fields.ts'
+import { dayOf } from '#server/fields.ts'
 import type { SendSms } from '#server/services.ts'
 
 /** While nobody takes messages on, they wait in a file; the terminal shows no codes. */
@@ -51,7 +51,7 @@ export const outbox = ({ dataDir, gateway, perDay }: Outbox): SendSms => {
   let day = ''
   let sent = 0
   return async message => {
-    const today = stamp(new Date()).slice(0, 10)
+    const today = dayOf(new Date())
     if (today !== day) [day, sent] = [today, 0]
     if (++sent > perDay) refuse('今天的短信已经发完，请明天再试', -100)
     try {

@@ -2,11 +2,9 @@ import { Right } from '#model/rights.ts'
 import type { SalesIndexRow, StatPeriod } from '#model/stat.ts'
 import { everyone, may } from '#server/access.ts'
 import { done } from '#server/answers.ts'
-import { stamp } from '#server/fields.ts'
+import { dayOf } from '#server/fields.ts'
 import { get } from '#server/http.ts'
 import { soldOrders, sum } from '#server/stat/sold.ts'
-
-const dayOf = (date: Date) => stamp(date).slice(0, 10)
 
 /** The first and the last day of each period on the home screen. */
 export const homePeriods = (now: Date): [StatPeriod, first: string, last: string][] => {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
-import { day, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { day } from '#server/accounts/steadyTime.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { note, takeBack } from '#server/entries.ts'
