@@ -12,7 +12,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 
-vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), showModal: vi.fn() }))
+vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), renameLoading: vi.fn(), showModal: vi.fn() }))
 vi.mock('#src/runtime/pages.ts', () => ({ reLaunch: vi.fn() }))
 
 const kept = fakeStorage()

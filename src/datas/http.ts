@@ -1,6 +1,6 @@
 import { filled, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
-import { hideLoading, showModal } from '#src/runtime/dialogs.ts'
+import { hideLoading, renameLoading, showModal } from '#src/runtime/dialogs.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -104,6 +104,7 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   const own = idIn(`${method} ${path}`)
   const id = unanswered.get(what) ?? own
   unanswered.set(what, id)
+  if (method === 'DELETE') renameLoading(say(txt('删除中')))
   const answer = await request({ method, url, body, id, phone: phoneSecret(), store: DataConfig.StoreID })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) unanswered.clear()

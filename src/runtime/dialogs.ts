@@ -36,6 +36,9 @@ export const showLoading = (message: string, { mask = true } = {}) => {
   loading = showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' })
 }
 
+/** The indicator, as far as it stands, says what the work turns out to be. */
+export const renameLoading = (message: string) => { if (loading) loading.message = message }
+
 /** The page to which the work led is drawn first. */
 export const hideLoading = () => {
   const ended = loading

@@ -15,6 +15,8 @@ export interface PurchaseKind {
   editTitle: string
   due: string
   changes: SavedKind
+  /** Who may give its goods back; a return has none. */
+  returnRight?: number
   read: (orderID: number) => Promise<Reply<PurchaseView>>
   put: (purchase: PurchaseView) => Promise<Reply<SavedID>>
   remove: (purchase: PurchaseOrderDeletion) => Promise<Reply>
@@ -45,6 +47,7 @@ export const purchase: PurchaseKind = {
     edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right', 'link'], linked },
     remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut', 'link'], linked },
   },
+  returnRight: Right.returnPurchase,
   read: readPurchase,
   put: putPurchase,
   remove: httpPurchaseOrder.delPurchaseOrder,

@@ -15,6 +15,8 @@ export interface SaleKind {
   editTitle: string
   due: string
   changes: SavedKind
+  /** Who may give its goods back; a return has none. */
+  returnRight?: number
   read: (orderID: number) => Promise<Reply<SaleView>>
   refusal: (sale: SaleView) => Refusal | undefined
   put: (sale: SalesOrderInfo) => Promise<Reply<SavedID>>
@@ -32,6 +34,7 @@ export const sale: SaleKind = {
     edit: { right: Right.editSales, obstacles: ['right', 'link', 'stockInOut'], linked: txt('siml_收款单已关联') },
     remove: { right: Right.deleteSales, obstacles: ['stockInOut', 'right', 'link'], linked: txt('不能删除已被关联的销售单') },
   },
+  returnRight: Right.takeSalesReturn,
   read: readSale,
   refusal: each => changedSaleRefusal(each.stored, each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleOrderInfo,

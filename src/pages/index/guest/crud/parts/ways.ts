@@ -1,5 +1,7 @@
 import { IconChartPie, IconClipboardList, IconFileAnalytics, IconMessages, IconPackageExport, IconTag } from '@tabler/icons-vue'
 import type { Customer } from '#model/customer.ts'
+import { Right } from '#model/rights.ts'
+import { mayChange } from '#src/app/entry.ts'
 import { openFor } from '#src/app/handbacks.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
@@ -26,8 +28,8 @@ const openProfit = async ({ CustomerID, Name }: Customer) => {
 export const waysFrom = (customer: Customer) => {
   const { CustomerID, Name, OperatorID } = customer
   const ways = [
-    { name: txt('销售单'), icon: IconPackageExport, leaves: true, open: () => redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })) },
-    { name: txt('订单'), icon: IconClipboardList, leaves: true, open: () => redirectTo(pageUrl('/pages/index/orderList/orderList', { searchTxt: Name })) },
+    { name: txt('销售单'), icon: IconPackageExport, leaves: true, open: () => mayChange(Right.seeSales) && redirectTo(pageUrl('/pages/detail/detail', { saleCustomer: Name })) },
+    { name: txt('订单'), icon: IconClipboardList, leaves: true, open: () => mayChange(Right.seeReservations) && redirectTo(pageUrl('/pages/index/orderList/orderList', { searchTxt: Name })) },
     { name: txt('利润统计'), icon: IconChartPie, leaves: true, open: () => openProfit(customer) },
     { name: txt('跟进记录'), icon: IconMessages, leaves: false, open: () => navigateTo(pageUrl('/pages/personal/pages/personal/followCustomer/followRecord', { id: CustomerID, name: Name })) },
     { name: txt('货品报价'), icon: IconTag, leaves: false, open: () => navigateTo(pageUrl('/pages/personal/pages/personal/quotation/customerQuotation/customerQuotation', { id: CustomerID, name: Name })) },
