@@ -907,6 +907,7 @@ export const languageMap: Record<string, string> = {
   '日用百货': 'Daily Goods',
   '旧密码长度必须大于6': 'The old password must have at least 6 characters',
   '时间': 'Time',
+  '时间维度': 'Time Period',
   '昨日利润': 'Yesterday\'s Profit',
   '昨日销售': 'Yesterday\'s Sales',
   '是': 'Yes',

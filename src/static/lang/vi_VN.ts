@@ -907,6 +907,7 @@ export const languageMap: Record<string, string> = {
   '日用百货': 'Hàng tiêu dùng',
   '旧密码长度必须大于6': 'Mật khẩu cũ phải có ít nhất 6 ký tự',
   '时间': 'Thời gian',
+  '时间维度': 'Thời gian',
   '昨日利润': 'Lợi nhuận hôm qua',
   '昨日销售': 'Doanh số hôm qua',
   '是': 'Có',
