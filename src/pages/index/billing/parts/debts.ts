@@ -1,7 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import type { DebtRow } from '#src/app/document/debts.ts'
-import type { ListState } from '#src/app/pagedList.ts'
+import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateBack, navigateTo, onShow, pageState } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
@@ -28,9 +28,9 @@ export const useDebts = ({ linked, own, read, answer, key, detail }: Debts) => {
   const listState = ref<ListState>('first')
 
   const load = async () => {
-    const { ret, Data } = await read()
-    listState.value = ret === 200 ? 'end' : 'failed'
-    if (ret === 200 && Data) unpaid.value = Data
+    const reply = await read()
+    listState.value = reply.ret === 200 ? 'end' : stateWithout(reply)
+    if (reply.ret === 200 && reply.Data) unpaid.value = reply.Data
   }
   void load()
 
