@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import type { StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
@@ -8,7 +9,7 @@ import { ownOnlyRole } from '#server/testRoles.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
-const { db, StoreID, signIn, api, customer, goods, cash, bank } = await openTestBooks()
+const { db, StoreID, signIn, api, owner, customer, goods, cash, bank } = await openTestBooks()
 const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
 await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID: goods, Amount: 1 }] })
 
@@ -60,6 +61,44 @@ test.each([
   const UserID = addUser(db, { UserName: '小李' })
   joinStore(db, StoreID, UserID, RoleID, new Date())
   expect((await signIn(UserID, StoreID)(method, path, body)).ret).toBe(ret)
+})
+
+/** Somebody with a role, who enters what the owner was to be named for. */
+const employ = (RoleID: number) => {
+  const UserID = addUser(db, { UserName: '小钱' })
+  joinStore(db, StoreID, UserID, RoleID, new Date())
+  return { UserID, ask: signIn(UserID, StoreID) }
+}
+
+test('a sale is his who makes it, whoever the phone names; only owner and masters hand sales and customers on', async () => {
+  const [person, manager, master] = [employ(seller), employ(6), employ(1)]
+  const body = (change: object) => ({ ...order, SalesOrder: { ...order.SalesOrder, ...change } })
+  const sell = async ({ ask }: typeof person, change = {}) => Number((await ask('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
+  const whose = (OrderID: number) => db.get<{ OperatorID: number }>('select OperatorID from salesorder where OrderID = ?', OrderID)?.OperatorID
+  const sold = await sell(person)
+  expect([whose(sold), whose(await sell(master))]).toEqual([person.UserID, owner])
+
+  const handOn = async ({ ask }: typeof person) => {
+    expect((await ask('PUT', '/salesorderinfo', body({ OrderID: sold, OperatorID: manager.UserID }))).ret).toBe(204)
+    return whose(sold)
+  }
+  expect([await handOn(manager), await handOn(master)]).toEqual([person.UserID, manager.UserID])
+
+  // Whoever hands out what a colleague has reserved sells it for him.
+  const ReserveOrderID = (await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }] })).Data
+  expect(whose(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
+
+  // Only who looks after a customer reads his statement.
+  const statement = () => manager.ask('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
+  const take = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
+  expect([(await manager.ask('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, -403])
+  expect([(await api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, 200])
+})
+
+test('staff know each other by their names, not by their numbers', async () => {
+  const { ask } = employ(seller)
+  const numbers = async (as: typeof api) => (await as<StoreUser[]>('GET', '/storeuser/info/list')).Data?.some(({ Mobile }) => Mobile)
+  expect([await numbers(api), await numbers(ask)]).toEqual([true, false])
 })
 
 test('a seller prints his return again, which saves it, but changes nothing of it', async () => {

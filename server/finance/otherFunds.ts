@@ -80,7 +80,7 @@ const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, Order
     [typeID]: TypeID,
     SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.Pay),
     OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: operatorOf(call, order.OperatorID || author),
+    OperatorID: operatorOf(call, order.OperatorID, author),
   }
   if (!db.update(table, row, { StoreID, OrderID })) db.insert(table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const { OrderDate, OperatorID, SettleAccountID } = row

@@ -122,7 +122,7 @@ const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
   return order
 }
 
-const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>) => {
+const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call
   const PartyID = { CustomerID, SupplierID }[kind.partyID]
   if (atCounter(PartyID)) kind.nobody()
@@ -130,7 +130,7 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const party = kind.partyOf(call, PartyID)
   const SettleAccountID = settleAccountOf(call, order.SettleAccountID, order.Pay)
   const OrderDate = dated(order.OrderDate, call.now)
-  const OperatorID = operatorOf(call, order.OperatorID)
+  const OperatorID = operatorOf(call, order.OperatorID, author)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const linked = linkedIDs(SalesOrderIDs || PurchaseOrderIDs)
@@ -153,8 +153,7 @@ const routes = (kind: Settlement) => {
     }, { right: rights.create }),
 
     put(paths.order, sent, (call, order) => {
-      known(call, kind, order.OrderID, order.Version)
-      save(call, kind, order.OrderID, order)
+      save(call, kind, order.OrderID, order, known(call, kind, order.OrderID, order.Version).OperatorID)
       return saved()
     }, { right: rights.edit }),
 

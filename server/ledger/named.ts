@@ -1,3 +1,4 @@
+import { may } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
@@ -12,13 +13,16 @@ export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Wareh
   return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('该仓库不存在或已被删除')
 }
 
-/** Who a document is booked for: somebody who works here, or whose documents the store keeps. Nobody named means the caller. */
-export const operatorOf = ({ db, StoreID, UserID }: Call, OperatorID: number) => {
-  if (!OperatorID) return UserID
+/** Somebody who works here, or whose documents the store keeps. Nobody named means the caller. */
+export const colleague = ({ db, StoreID, UserID }: Call, OperatorID: number) => {
+  if (!OperatorID || OperatorID === UserID) return UserID
   const known = db.get('select 1 from storeuser where StoreID = ? and UserID = ?', StoreID, OperatorID)
     ?? db.get('select 1 from posting where StoreID = ? and OperatorID = ? limit 1', StoreID, OperatorID)
   return known ? OperatorID : refuse('所选员工已不在本店，请重新选择')
 }
+
+/** Who a document is booked for. Owner and masters name anybody; what others enter is their own, and what they change stays with whom it was (`standing`). */
+export const operatorOf = (call: Call, OperatorID: number, standing = call.UserID) => colleague(call, may(call) && OperatorID || standing)
 
 /** What the account in a column is called, for a select. */
 export const accountNamed = (column: string) => `(select SettleAccountName from settleaccount where SettleAccountID = ${column})`

@@ -75,6 +75,12 @@ const record = z.object({
   OpenQuorvel: flag, CustomerStoreID: int, CustomerStoreNo: int,
 })
 
+/** The owner gives customers to anybody. Others look after them themselves or let them go, and leave those of a colleague with him. */
+const salesperson = ({ Role, UserID }: Call, OperatorID: number, before = UserID) => {
+  if (Role === 1) return OperatorID
+  return before === UserID && !OperatorID ? 0 : before
+}
+
 const checked = ({ db, StoreID }: Call, CustomerID: number, fields: z.infer<typeof record>) => {
   const Name = fields.Name.trim() || refuse('请输入客户名称')
   const CustomerNumber = fields.CustomerNumber.trim()
@@ -109,7 +115,7 @@ export const customerRoutes = [
     const before = partyBefore(call, 'customer')
     // Salespeople look after the customers whom they enter; who sees his own only would lose sight of one who is nobody's.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
-    const customer = { ...body, OperatorID: body.OperatorID || (isOwn ? call.UserID : 0) }
+    const customer = { ...body, OperatorID: salesperson(call, body.OperatorID) || (isOwn ? call.UserID : 0) }
     const CustomerID = keepRecord(call, 'customer', { CustomerID: before }, { ...checked(call, before, customer), InitalReceivables: Receivables, Created: stamp(call.now) })
     addOpening(call, 'customer', CustomerID, Receivables)
     addOpening(call, 'card', CustomerID, CardBalance)
@@ -121,7 +127,8 @@ export const customerRoutes = [
   put('/customer', record.extend({ CustomerID: int, Before: oldValues }), (call, { CustomerID, Before, ...sent }) => {
     const stored = seenCustomer(call, CustomerID)
     const change = changeOf(sent.InitalReceivables, Before?.InitalReceivables)
-    const customer = { ...edited(sent, stored, Before), InitalReceivables: cents(stored.InitalReceivables + change) }
+    const asked = edited(sent, stored, Before)
+    const customer = { ...asked, InitalReceivables: cents(stored.InitalReceivables + change), OperatorID: salesperson(call, asked.OperatorID, stored.OperatorID) }
     if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
     addOpening(call, 'customer', CustomerID, change)
     if (!stored.MemberLevel) welcome(call, customer)

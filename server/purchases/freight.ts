@@ -57,11 +57,14 @@ export const linkFreight = (call: Call, OrderID: number, PurchaseExpressFeeID: n
 export const freightRoutes = [
   post('/purchaseexpressfeepost', fee, (call, { PurchaseExpressFeeID: sentID, ...sent }) => {
     if (sent.Pay < 0) refuse('金额不能小于零')
-    const row = {
-      ...sent, SettleAccountID: settleAccountOf(call, sent.SettleAccountID, sent.Pay), OperatorID: operatorOf(call, sent.OperatorID), OrderDate: dated(sent.OrderDate, call.now),
-    }
     const PurchaseExpressFeeID = sentID || madeBefore(call, 'purchaseexpressfee')
     const known = feeBy(call, 'PurchaseExpressFeeID', PurchaseExpressFeeID)
+    const row = {
+      ...sent,
+      SettleAccountID: settleAccountOf(call, sent.SettleAccountID, sent.Pay),
+      OperatorID: operatorOf(call, sent.OperatorID, known?.OperatorID),
+      OrderDate: dated(sent.OrderDate, call.now),
+    }
     if (!known) return created(keepRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID: 0 }, { ...row, Created: stamp(call.now) }))
     if (known.OrderID && !may(call, Right.editPurchases)) forbid()
     keepRecord(call, 'purchaseexpressfee', { PurchaseExpressFeeID }, row)

@@ -66,6 +66,10 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
   checkVersion(call, order, seen)
 }
 
+/** Who took a reservation: its deliveries are his sales too, whoever hands out the goods. */
+export const reservedBy = ({ db, StoreID }: Books, ReserveOrderID: number) =>
+  ReserveOrderID ? db.get<Pick<ReserveOrder, 'OperatorID'>>('select OperatorID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID)?.OperatorID : undefined
+
 /** What a delivery may use of the deposit: all that the other ones left. */
 export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`

@@ -8,7 +8,7 @@ import { describe } from '#server/goods/describe.ts'
 import type { Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
-import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
+import { settleAccountOf, colleague } from '#server/ledger/named.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 
@@ -108,7 +108,8 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
     // Pages send the day alone; the same day keeps its time.
     OrderDate: before && before.OrderDate.startsWith(order.OrderDate) ? before.OrderDate : dated(order.OrderDate, call.now),
     DeliveryDate: dated(order.DeliveryDate, call.now),
-    OperatorID: operatorOf(call, order.OperatorID),
+    // Whoever changes a reservation may hand it on.
+    OperatorID: colleague(call, order.OperatorID),
     SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.EarnestMoney),
     Count: sumOf(lines, ({ Amount }) => Amount),
     TotalPrice,

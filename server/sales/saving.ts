@@ -10,7 +10,7 @@ import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
 import { followPrices } from '#server/parties/offers.ts'
-import { checkDelivery, depositLeft, followDelivery } from '#server/reserve/deliveries.ts'
+import { checkDelivery, depositLeft, followDelivery, reservedBy } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
@@ -47,7 +47,7 @@ const checkCounter = (call: Call, CustomerID: number, open: number, lines: reado
 /** What sales and their returns have in common. */
 const prepare = (call: Call, trade: Trade, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale) => {
   checkPayment(order)
-  const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts)
+  const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts, reservedBy(call, order.ReserveOrderID))
   return { ...rest, header: { ...header, ...namedCustomer(call, order.CustomerID, order.CustomerName) } }
 }
 

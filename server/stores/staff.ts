@@ -62,6 +62,8 @@ export const staffRoutes = [
 
   get('/storeuser/info/list', call => done(staffOf(call).map((member): StoreUser => ({
     ...member,
+    // Colleagues are known by their names.
+    ...call.Role !== 1 && { Mobile: '', Email: '' },
     RoleName: member.Role === 1 ? '老板' : storeRoles.find(({ RoleID }) => RoleID === member.RoleID)?.RoleName ?? '员工',
   }))), everyone),
 

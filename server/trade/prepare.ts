@@ -15,8 +15,8 @@ interface SentOrder {
   Pay: number
 }
 
-/** A document with goods as it is to be stored, all but its party, and what was stored under its number before. */
-export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call: Call, trade: Trade, OrderID: number, { Version: _, ...order }: Order, sentLines: readonly SentLine[]) => {
+/** A document with goods as it is to be stored, all but its party, and what was stored under its number before. A new one is the caller's, unless it is `standing` for somebody. */
+export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call: Call, trade: Trade, OrderID: number, { Version: _, ...order }: Order, sentLines: readonly SentLine[], standing?: number) => {
   const isBelowZero = ({ Amount, Price, TotalPrice, TotalPriceFinal }: SentLine) => Math.min(Amount, Price, TotalPrice, TotalPriceFinal) < 0
   if (sentLines.some(isBelowZero) || order.TotalPriceFinal < 0) refuse('数量和金额不能小于零')
   // Goods that were struck out go along with quantity 0.
@@ -29,7 +29,7 @@ export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call
     ...lineTotals(lines),
     OrderID,
     OrderDate: dated(order.OrderDate, call.now),
-    OperatorID: operatorOf(call, order.OperatorID),
+    OperatorID: operatorOf(call, order.OperatorID, before?.OperatorID ?? standing),
     WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
     SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.Pay),
     Created: before?.Created ?? stamp(call.now),
