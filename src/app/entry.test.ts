@@ -4,7 +4,7 @@ import type { Reply } from '#model/reply.ts'
 import { useEntry } from './entry.ts'
 
 const told: string[] = []
-vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => ({ kept: new Map() }), pageState: (initial: object) => reactive(initial), isOnTop: () => true }))
+vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => ({ kept: new Map() }), pages: [], pageState: (initial: object) => reactive(initial), isOnTop: () => true }))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
 vi.mock('#src/runtime/dialogs.ts', () => ({ whileSaving: (task: () => unknown) => task() }))
 vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
@@ -20,12 +20,14 @@ it.each<[Reply, string]>([
 })
 
 it('sends nothing again while the page tells of a success, and goes on once', async () => {
-  const { send, finish } = useEntry()
+  const { tell, send, finish } = useEntry()
   const save = vi.fn(async () => ({ ret: 200 }))
   const next = vi.fn()
   await send(save)
   const end = finish('保存成功', next)
   expect(await send(save)).toBeUndefined()
+  await tell('列表中已存在该项目名称')
   await end
+  expect(told).toEqual(['保存成功'])
   expect([save, next].map(({ mock }) => mock.calls.length)).toEqual([1, 1])
 })

@@ -4,7 +4,7 @@ import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
 import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
-import { isOnTop, navigateBack, pageState, usePage } from '#src/runtime/pages.ts'
+import { isOnTop, navigateBack, pages, pageState, usePage } from '#src/runtime/pages.ts'
 import { useToast } from '#src/runtime/toast.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
@@ -37,13 +37,15 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
   const toast = useToast()
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
   const entry = page.kept.has('entry') ? { name: newRequestID() } : pageState({ name: newRequestID() }, 'entry')
-  let isBusy = false
+  let isSending = false
 
   /** What is sent from here on is something new, even if no answer came to what was sent before. */
   const begin = () => { entry.name = newRequestID() }
 
-  /** Says something in passing; resolves when it is gone. */
-  const tell = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
+  const show = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
+
+  /** Says something in passing; resolves when it is gone. A success stays in sight, whatever a further tap finds wrong. */
+  const tell = async (text: string, timer?: number) => { if (!page.isFinished) await show(text, timer) }
 
   /** Whether all texts can be saved as they were typed. Otherwise says why not, and leads to the field. */
   const fits = () => {
@@ -67,9 +69,9 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
    * `refusal` is the text for an answer without a reason, or finds the text itself.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
-    if (isBusy || !fits()) return undefined
-    isBusy = true
-    const reply = await ask(call).finally(() => { isBusy = false })
+    if (isSending || page.isFinished || !fits()) return undefined
+    isSending = true
+    const reply = await ask(call).finally(() => { isSending = false })
     if (isDone(reply)) return reply
     void tell(!reply.ret ? noAnswer : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
     if (reply.ret === -409) await overtake?.()
@@ -77,12 +79,13 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     return undefined
   }
 
-  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. A slip of the thumb sends nothing again until then. */
-  const finish = async (text: string, next: () => void = navigateBack, timer?: number) => {
-    isBusy = true
-    await tell(text, timer)
-    isBusy = false
-    if (isOnTop(page)) next()
+  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. Until then nothing is sent again, nor left behind. */
+  const finish = async (text: string, next: () => unknown = navigateBack, timer?: number) => {
+    page.isFinished = true
+    await show(text, timer)
+    if (isOnTop(page)) await next()
+    // Another page may have opened above it.
+    page.isFinished = !pages.includes(page)
   }
 
   return { tell, fits, ask, send, begin, finish }

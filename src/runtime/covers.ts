@@ -7,8 +7,7 @@ import type { Url } from '#src/runtime/routes.ts'
 const covers = new Set<{ page: Page | undefined, close: () => void, isWay?: boolean }>()
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void, isWay = false) => {
-  const page = currentPage()
+export const coverPage = (close: () => void, isWay = false, page = currentPage()) => {
   const cover = { page, close, isWay }
   covers.add(cover)
   if (page && pages.length === 1) browserHistory.guard(page.url)

@@ -33,6 +33,8 @@ export interface Page {
   /** The same records as the last reload left them. */
   readonly saved: Record<string, object>
   toast?: ToastRecord
+  /** What was entered is saved, and the page tells of it before it goes on. */
+  isFinished?: boolean
 }
 
 type Hook = 'show' | 'hide' | 'read'

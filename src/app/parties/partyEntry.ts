@@ -1,4 +1,3 @@
-import { shallowRef } from 'vue'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { mergedParty, type PartyForm, type PartyRecord } from '#src/app/parties/partyForms.ts'
@@ -24,8 +23,7 @@ const nameRefusal = (name: string, unnamed: string) => {
 export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T, typed: () => T) => {
   const isFromList = usePage().options.upperStory === '1'
   const { tell, send, finish } = useEntry()
-  const isSaved = shallowRef(false)
-  keepEntries(() => !isSaved.value && isChanged(blank, typed()))
+  keepEntries(() => isChanged(blank, typed()))
 
   /** As the server keeps it or, at worst, as it was sent. */
   const handOver = async (sent: T, ID: number) => {
@@ -41,10 +39,9 @@ export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T,
     const sent = { ...party, Code: initials(form.name(party)) }
     const reply = await send(() => form.create(sent), form.refusal)
     if (!reply) return
-    isSaved.value = true
     form.announce?.()
     const ID = Number(reply.Data)
-    await finish(txt('添加成功'), () => isFromList ? redirectTo(form.page(ID)) : void handOver(sent, ID), 1000)
+    await finish(txt('添加成功'), () => isFromList ? redirectTo(form.page(ID)) : handOver(sent, ID), 1000)
   }
 }
 

@@ -1,8 +1,8 @@
+import type { Component } from 'vue'
 import {
   IconAddressBook, IconArrowsExchange2, IconBuildingWarehouse, IconChartBar, IconChartPie, IconClipboardList, IconLayoutGridAdd, IconMessages, IconPackage,
   IconPackageExport, IconPackageImport, IconPuzzle, IconTag, IconTruck, IconUsers, IconWallet,
 } from '@tabler/icons-vue'
-import type { Component } from 'vue'
 
 /** The pictures of the grid's modules by their numbers. */
 export const moduleIcons: Partial<Record<number, Component>> = {

@@ -1,6 +1,6 @@
-import { unitTxt } from '#src/app/language.ts'
 import type { Brand } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
+import { unitTxt } from '#src/app/language.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
