@@ -20,7 +20,8 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   const replaced = ['smsusage']
   const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))
   expect(kept.length).toBeGreaterThan(40)
-  const held = () => kept.map(table => old.get<object>(`select * from "${table}"`))
+  const gone = ['OutStatus', 'InStatus']
+  const held = () => kept.map(table => Object.fromEntries(Object.entries(old.get<object>(`select * from "${table}"`) ?? {}).filter(([name]) => !gone.includes(name))))
   const before = held()
 
   bringUpToDate(old)

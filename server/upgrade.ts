@@ -95,6 +95,11 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
   { after: unmarkInitials },
   { after: hashPhonesAlike },
+  // How far a transfer has got is worked out from what its goods still wait for.
+  { before: db => {
+    const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
+    for (const name of ['OutStatus', 'InStatus']) if (known.includes(name)) db.exec(`alter table stocktransfer drop column ${name}`)
+  } },
 ]
 
 interface Column {

@@ -27,8 +27,6 @@ export const transferTables = `
     Desc text not null,
     ProductNames text not null,
     Status integer not null default 1,
-    OutStatus integer not null default 0,
-    InStatus integer not null default 0,
     Created text not null,
     primary key (StoreID, OrderID)
   ) without rowid;
