@@ -69,8 +69,11 @@ test('freight is paid once a saved purchase names it, and goes with that purchas
   expect(await api('GET', '/purchaseexpressfeeget/1/2')).toMatchObject({ Data: [] })
   await api('PUT', '/purchaseorder', purchase((await fee(3)).Data, 1))
   expect(balances().bank).toBe(-3)
-  await api('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })
+  for (const OrderID of [1, 2]) await api('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID } })
   expect(balances().bank).toBe(0)
+  // One whose purchase was never saved keeps nobody.
+  await fee(5)
+  expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
 })
 
 test('account flows, funds lists and statements agree with the balances', async () => {

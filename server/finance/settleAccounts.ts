@@ -100,7 +100,7 @@ export const settleAccounts: Domain = {
       const { SettleAccountID, SettleAccountName, IsDefault } = stored(call, Number(call.params.account))
       if (SettleAccountName === cash) refuse('现金账户不能删除', 205)
       if (IsDefault) refuse('默认账户不能删除，请先把另一个账户设为默认', 205)
-      if (isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount']).length) {
+      if (isBooked(call, ['account'], SettleAccountID) || referencesTo(call, 'SettleAccountID', SettleAccountID, ['settleaccount', 'purchaseexpressfee']).length) {
         refuse('当前账户已有业务，不能删除', 205)
       }
       openingBalance(call, 'account', SettleAccountID, 0, 0)

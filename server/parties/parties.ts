@@ -10,7 +10,7 @@ import { mayCorrect } from '#server/repeats.ts'
 /** Customers and suppliers differ in what their balances are called and who names them. */
 export const kinds = {
   customer: { column: 'CustomerID', counterparty: 1, accounts: ['customer', 'card', 'points'], own: ['customer', 'followuplog'], editing: Right.editCustomer },
-  supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product'], editing: Right.editSupplier },
+  supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product', 'purchaseexpressfee'], editing: Right.editSupplier },
 } as const satisfies Record<string, { column: string, counterparty: CounterpartyKind, accounts: readonly Account[], own: readonly string[], editing: number }>
 
 type Kind = keyof typeof kinds

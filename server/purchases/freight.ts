@@ -10,7 +10,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
 
-/** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. */
+/** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. Until then it keeps neither supplier nor account from being deleted. */
 export const freightTables = `
   create table if not exists purchaseexpressfee (
     PurchaseExpressFeeID integer primary key autoincrement,
