@@ -7,7 +7,7 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Domain } from '#server/domain.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
-import { keepRecord } from '#server/entries.ts'
+import { checkName, keepRecord } from '#server/entries.ts'
 import { balance, flag, int, pictures, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { addOpening, openingBalance, reopen } from '#server/ledger/opening.ts'
@@ -65,9 +65,7 @@ const record = z.object({
 const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.infer<typeof record>) => {
   const { db, StoreID } = call
   const SettleAccountName = fields.SettleAccountName.trim() || refuse('名称不能为空')
-  if (db.get('select 1 from settleaccount where StoreID = ? and SettleAccountName = ? and SettleAccountID <> ?', StoreID, SettleAccountName, SettleAccountID)) {
-    refuse('账户名称已重复', 202)
-  }
+  checkName(call, 'settleaccount', 'SettleAccountName', SettleAccountName, SettleAccountID, () => refuse('账户名称已重复', 202))
   const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
   const IsDefault = fields.IsDefault || !another
   if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)

@@ -26,13 +26,10 @@ interface Settlement {
   /** What it may settle. */
   settles: WayBack
   Counterparty: 1 | 2
-  party: 'CustomerName' | 'SupplierName'
-  partyID: 'CustomerID' | 'SupplierID'
   partyOf: (call: Call, ID: number) => { CustomerName: string } | { SupplierName: string }
   nobody: () => never
   effects: (order: { PartyID: number, SettleAccountID: number, Pay: number }) => Movement[]
   paths: { order: string, list: string, sum: string }
-  seeAll: number
   rights: { create: number, edit: number, remove: number, see: number }
 }
 
@@ -41,14 +38,11 @@ export const receipt: Settlement = {
   table: 'collectionorder',
   settles: saleBack,
   Counterparty: 1,
-  party: 'CustomerName',
-  partyID: 'CustomerID',
   partyOf: namedCustomer,
   nobody: () => refuse('客户不能为空'),
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, Pay), customerDebt(PartyID, -Pay)],
   paths: { order: '/collectionorder', list: '/collectionordersgetbydate', sum: '/sales/collectionorder/datasum' },
   rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, see: Right.seeSales },
-  seeAll: Right.seeAllSales,
 }
 
 export const payment: Settlement = {
@@ -56,14 +50,11 @@ export const payment: Settlement = {
   table: 'paymentorder',
   settles: purchaseBack,
   Counterparty: 2,
-  party: 'SupplierName',
-  partyID: 'SupplierID',
   partyOf: namedSupplier,
   nobody: () => refuse('供应商不能为空'),
   effects: ({ PartyID, SettleAccountID, Pay }) => [account(SettleAccountID, -Pay), supplierDebt(PartyID, -Pay)],
   paths: { order: '/paymentorder', list: '/paymentordersgetbydate', sum: '/purchase/paymentorder/datasum' },
   rights: { create: Right.pay, edit: Right.editPurchases, remove: Right.deletePurchases, see: Right.seePurchases },
-  seeAll: Right.seeAllPurchases,
 }
 
 const table = (name: string, party: string) => `
@@ -95,7 +86,7 @@ const linkedIDs = (links: string) =>
   [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))]
 
 /** Marks documents as settled; what they say of their own payment stays. */
-const settle = ({ db, StoreID }: Call, { settles: { source: { orders } }, partyID }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
+const settle = ({ db, StoreID }: Call, { settles: { source: { orders }, partyID } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
   const open = db.all<{ OpenAmount: number }>(`
     select OpenAmount from ${orders}
     where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
@@ -117,14 +108,14 @@ const stored = <Row = CollectionOrder | PaymentOrder>({ db, StoreID }: Call, kin
 
 const known = (call: Call, kind: Settlement, OrderID: number, Version = 0) => {
   const order = stored(call, kind, OrderID) ?? refuse('单据不存在或已被删除')
-  checkSeen(call, kind.seeAll, order)
+  checkSeen(call, kind.settles.source.seeAll, order)
   checkVersion(call, order, Version)
   return order
 }
 
 const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Version: _, SalesOrderIDs, PurchaseOrderIDs, CustomerID, SupplierID, ...order }: z.infer<typeof sent>, author = call.UserID) => {
   const { db, StoreID } = call
-  const PartyID = { CustomerID, SupplierID }[kind.partyID]
+  const PartyID = { CustomerID, SupplierID }[kind.settles.partyID]
   if (atCounter(PartyID)) kind.nobody()
   if (order.Pay <= 0) refuse('输入金额不能为零')
   const party = kind.partyOf(call, PartyID)
@@ -141,7 +132,9 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
 }
 
 const routes = (kind: Settlement) => {
-  const { paths, rights } = kind
+  const { paths, rights, settles: { source } } = kind
+  // Found in the same way as what it settles.
+  const found = { ...source, Kind: kind.Kind }
   return [
     get(`${paths.order}id`, call => done(nextNumber(call, kind.Kind)), everyone),
     get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
@@ -166,12 +159,12 @@ const routes = (kind: Settlement) => {
     }, { right: rights.remove }),
 
     post(paths.list, orderQuery, (call, asked) => pageOf(call, {
-      columns: `*, OrderID as CollectionID, ${kind.party} as Name, ${accountName(kind.table)}, ${versionOf(kind.table, kind.Kind)}`,
-      from: kind.table, where: orderFilter(call, kind, asked, asked.OperatorID),
+      columns: `*, OrderID as CollectionID, ${source.party} as Name, ${accountName(kind.table)}, ${versionOf(kind.table, kind.Kind)}`,
+      from: kind.table, where: orderFilter(call, found, asked, asked.OperatorID),
     }, asked), { right: rights.see }),
 
     post(paths.sum, orderQuery, (call, asked) => done(totals(call, {
-      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, kind, asked, asked.OperatorID || asked.UserID),
+      columns: 'round(total(Pay), 2) as Pay', from: kind.table, where: orderFilter(call, found, asked, asked.OperatorID || asked.UserID),
     })), { right: rights.see }),
   ]
 }

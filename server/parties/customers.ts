@@ -6,7 +6,7 @@ import { cents } from '#model/rounding.ts'
 import { forbid, may, operatorSeen } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
-import { keepRecord } from '#server/entries.ts'
+import { checkName, keepRecord } from '#server/entries.ts'
 import { flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
@@ -81,12 +81,10 @@ const salesperson = ({ Role, UserID }: Call, OperatorID: number, before = UserID
   return before === UserID && !OperatorID ? 0 : before
 }
 
-const checked = ({ db, StoreID }: Call, CustomerID: number, fields: z.infer<typeof record>) => {
+const checked = (call: Call, CustomerID: number, fields: z.infer<typeof record>) => {
   const Name = fields.Name.trim() || refuse('请输入客户名称')
   const CustomerNumber = fields.CustomerNumber.trim()
-  if (CustomerNumber && db.get('select 1 from customer where StoreID = ? and CustomerNumber = ? and CustomerID <> ?', StoreID, CustomerNumber, CustomerID)) {
-    refuse('客户编号已经存在！', 202)
-  }
+  if (CustomerNumber) checkName(call, 'customer', 'CustomerNumber', CustomerNumber, CustomerID, () => refuse('客户编号已经存在！', 202))
   const Initials = initials(Name, 'party')
   return { ...fields, Name, CustomerNumber, Initials, Code: fields.Code || Initials }
 }

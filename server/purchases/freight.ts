@@ -9,6 +9,7 @@ import { get, post, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
+import { purchase } from '#server/trade/orders.ts'
 
 /** A freight fee is sent ahead of its purchase: `OrderID` stays 0, and nothing is paid, until a saved purchase names it. Until then it keeps neither supplier nor account from being deleted. */
 export const freightTables = `
@@ -75,5 +76,5 @@ export const freightRoutes = [
   get('/purchaseexpressfeeget/:store/:order', call => {
     const linked = feeBy(call, 'OrderID', Number(call.params.order))
     return done(linked ? [linked] : [])
-  }, { right: [Right.seePurchases, Right.billPurchases] }),
+  }, { right: purchase.read }),
 ]

@@ -74,8 +74,8 @@ export const expressRoutes = [
     return saved()
   }, { right: Right.billSales }),
 
-  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), { right: [Right.billSales, Right.seeSales] }),
+  get('/expressorder/:order', call => found(noteOf(call, Number(call.params.order))), { right: sale.read }),
 
   get('/expressordergetbyexpressid/:express', ({ db, StoreID, params }) =>
-    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim())), { right: [Right.billSales, Right.seeSales] }),
+    found(db.get<ExpressOrder>('select * from expressorder where StoreID = ? and ExpressID = ? order by ExpressOrderID desc', StoreID, params.express?.trim())), { right: sale.read }),
 ]
