@@ -50,7 +50,8 @@ const titleColumns = `Kind, ${itemName} as item, coalesce(incometype.Icon, expen
 /** Opening balances and transfers between accounts are no business. */
 const business = (StoreID: number): Condition => [`movement.StoreID = ? and Account = 'account' and Kind not in ('QC', 'ZZ')`, StoreID]
 
-const order = 'movement.OrderDate desc, Kind, OrderID desc'
+/** The latest money first. */
+export const latestFirst = 'movement.OrderDate desc, Kind, OrderID desc'
 
 /** What a list of funds says of each document; `Pay` is how it shows the money. */
 export const fundColumns = (Pay: string) => `
@@ -86,7 +87,7 @@ export const asFund = (call: Call, { Kind, item, itemIcon, ...row }: StoredFund)
 }
 
 const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => {
-  const source = { from: moneyMoved, order, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
+  const source = { from: moneyMoved, order: latestFirst, where: [business(call.StoreID), ['ItemID = ?', asked.ID], within(asked.Start, asked.End, 'movement.OrderDate')] satisfies Condition[] }
   const { Data: rows, Amount } = pageOf<Titled & Omit<SettleAccountOrder, 'OrderType' | 'Name' | 'Icon'>>(call, {
     ...source, columns: `${titleColumns}, movement.OrderDate, OrderID, Counterparty as IDType, CounterpartyID as ID, CounterpartyName as personName, Units / 10000.0 as TotalPrice`,
   }, asked)
@@ -108,7 +109,7 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
   const OperatorID = operatorSeen(call, Right.seeAllFunds, asked.OperatorID)
   const Pay = `${incoming ? '' : '-'}Units / 10000.0`
   const source = {
-    from: moneyMoved, order,
+    from: moneyMoved, order: latestFirst,
     where: [
       business(call.StoreID),
       [incoming ? `Units > 0 or Kind = 'CZD'` : `Units < 0 and Kind <> 'CZD'`],

@@ -28,3 +28,6 @@ export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { Pro
     UnitCost: goods.UnitCost,
   }
 }
+
+/** The goods of a document as lists name them. */
+export const namesOf = (lines: readonly Pick<Described, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')

@@ -45,7 +45,7 @@ const pricesIn = (movements: readonly Movement[]) => {
  * Gives the main warehouse its own number, takes the stock away from goods that keep none, and leaves out what moves nothing.
  * Where goods stopped keeping stock after the document had moved some, that stays as it was, at the document's price.
  */
-const settled = (books: Books, movements: readonly Movement[], before: readonly Movement[]) => {
+const placed = (books: Books, movements: readonly Movement[], before: readonly Movement[]) => {
   const main = movements.some(({ Account, PlaceID }) => Account === 'stock' && PlaceID === 0) ? mainWarehouse(books.db, books.StoreID) : 0
   const stocked = new Map(movements.filter(({ Account }) => Account === 'stock').map(({ ItemID }) => [ItemID, keepsStock(books, ItemID)]))
   const kept = before.filter(({ Account, ItemID, Units }) => Account === 'stock' && Units !== 0 && stocked.get(ItemID) === false)
@@ -55,8 +55,8 @@ const settled = (books: Books, movements: readonly Movement[], before: readonly 
     .filter(({ Account, ItemID }) => Account !== 'stock' || !isKept.has(ItemID))
     .map((movement): Movement => {
       if (movement.Account !== 'stock') return movement
-      const placed = { ...movement, PlaceID: movement.PlaceID || main }
-      return stocked.get(movement.ItemID) ? placed : { ...placed, Units: 0, Price: prices.get(movement.ItemID) }
+      const there = { ...movement, PlaceID: movement.PlaceID || main }
+      return stocked.get(movement.ItemID) ? there : { ...there, Units: 0, Price: prices.get(movement.ItemID) }
     })
     .concat(kept.map(movement => ({ ...movement, Price: prices.get(movement.ItemID) })))
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
@@ -87,7 +87,7 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
   const costsBefore = costsMoved(books, Kind, OrderID)
   keepMoved(books, Kind, OrderID, movements)
   const before = movementsOf(books, Kind, OrderID)
-  const after = settled(books, movements, before)
+  const after = placed(books, movements, before)
 
   const changes = new Map<string, Change>()
   const add = ({ Account, ItemID, PlaceID, Units }: Movement, sign: 1 | -1) => {

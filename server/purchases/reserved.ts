@@ -10,6 +10,7 @@ import { del, get, post, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
 import { removeReservation } from '#server/reserve/saving.ts'
+import { due } from '#server/sales/fields.ts'
 import { purchase } from '#server/trade/orders.ts'
 
 /** The deliveries of a reservation; those that this store has not taken in yet are `open`. */
@@ -18,8 +19,7 @@ const delivered = (what: string, open = false) => `(
   where sold.StoreID = reserveorder.StoreID and ReserveOrderID = reserveorder.OrderID and ReserveOrderID > 0 ${open ? 'and CustomerPurchaseID = 0' : ''}
 )`
 
-/** What a supplier asks for in money, and what he got of it. */
-const due = 'TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - CardPay - PointTransPrice'
+/** What a supplier got of the money that he asks for. */
 const paid = 'Pay + EarnestPay'
 
 /**

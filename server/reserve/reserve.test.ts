@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
@@ -62,6 +63,19 @@ test('once goods were delivered, a reservation stays with its customer', async (
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: other, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line] })
   expect(await reserve(customer, 1)).toMatchObject({ ret: -1, Data: '该订单已发货，不能更换客户' })
   expect((await reserve(other, 1)).ret).toBe(204)
+})
+
+test('a reservation of kilos is complete once all of them are delivered, also when it was changed between', async () => {
+  const { api, customer, goods } = await openTestBooks()
+  const line = (Amount: number, more = {}) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, ...more })
+  const deliver = (Amount: number) => api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 * Amount }, SaleOrderProducts: [line(Amount)] })
+  const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line(0.3)] })
+  await deliver(0.1)
+  const { OrderProductID, SendedAmount } = (await read())?.ReserveOrderProducts[0] ?? {}
+  await api('POST', '/sales/reserveorder/v2', { ReserveOrder: { OrderID: 1, IsUpdate: 1, CustomerID: customer }, ReserveOrderProducts: [line(0.2, { OrderProductID, SendedAmount })] })
+  await deliver(0.2)
+  expect(await read()).toMatchObject({ ReserveOrder: { Status: 2 }, ReserveOrderProducts: [{ Amount: 0.3, SendedAmount: 0.3 }] })
 })
 
 test('a reservation that is changed keeps its time on the same day', async () => {

@@ -10,6 +10,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, colleague } from '#server/ledger/named.ts'
 import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
+import { fine, lineTotals, numbering } from '#server/trade/lines.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 
 const sentLine = z.object({
@@ -50,7 +51,7 @@ export const orderedAfter = (sent: KnownLine & { Price: number, TotalPrice: numb
 }
 
 const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], before: readonly ReserveOrderProduct[]) => {
-  let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
+  const next = numbering(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
     const { ProductName, ProductPic, UnitID, Spec, UnitCost } = describe(call, line, stored)
@@ -59,8 +60,8 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
     return {
       ...line,
       ProductName, ProductPic, UnitID, Spec,
-      OrderProductID: stored?.OrderProductID ?? ++last,
-      Amount: ordered.Amount,
+      OrderProductID: stored?.OrderProductID ?? next(),
+      Amount: fine(ordered.Amount),
       TotalPrice: ordered.TotalPrice,
       TotalPriceFinal: ordered.TotalPrice,
       Cost: UnitCost,
@@ -111,10 +112,9 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
     // Whoever changes a reservation may hand it on.
     OperatorID: colleague(call, order.OperatorID),
     SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.EarnestMoney),
-    Count: sumOf(lines, ({ Amount }) => Amount),
+    ...lineTotals(lines),
     TotalPrice,
     TotalPriceFinal: before ? TotalPrice : order.TotalPriceFinal || TotalPrice,
-    ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
     RemainEarnestMoney: order.EarnestMoney,
     Created: before?.Created ?? stamp(call.now),
   }

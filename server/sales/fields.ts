@@ -4,6 +4,9 @@ import { int, moment, money, num, pictures, text } from '#server/fields.ts'
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
+/** What a sale asks for in money: with its fees, less card and points. */
+export const due = 'TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - CardPay - PointTransPrice'
+
 /** The extra fees of a sale, as tables keep them. */
 export const feeColumns = `
   IncomeFreightCost real not null,

@@ -7,7 +7,7 @@ import { versionOf } from '#server/edits.ts'
 import { ids, int, moment, paging } from '#server/fields.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { pageByDay, pageOf, within, type Condition } from '#server/paged.ts'
-import type { SaleRow } from '#server/sales/fields.ts'
+import { due, type SaleRow } from '#server/sales/fields.ts'
 import { holds } from '#server/search.ts'
 import { accountName, billedTo, goodsHistory, orderFilter, orderList, orderQuery } from '#server/trade/orderLists.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
@@ -33,7 +33,7 @@ const bearing = ({ db, StoreID }: Call, labels: readonly number[]): Condition =>
 
 /** What a receipt needs to know of a sale. The deposit that a delivery used, and what returns took off the debt, were paid like its money. */
 const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice,
-  round(TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - CardPay - PointTransPrice - OpenAmount, 2) as Pay`
+  round(${due} - OpenAmount, 2) as Pay`
 
 export const saleLists = [
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {

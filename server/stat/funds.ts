@@ -6,7 +6,7 @@ import type { ExpenseStat, FundStatRow, IncomeStat } from '#model/stat.ts'
 import { sumOf } from '#server/amounts.ts'
 import { done } from '#server/answers.ts'
 import { paging, text } from '#server/fields.ts'
-import { asFund, fundColumns, moneyMoved, type StoredFund } from '#server/finance/flows.ts'
+import { asFund, fundColumns, latestFirst, moneyMoved, type StoredFund } from '#server/finance/flows.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { toAmount } from '#server/ledger/movements.ts'
 import { allOf, pageOf, totals, type Condition } from '#server/paged.ts'
@@ -63,7 +63,7 @@ const statistics = (call: Call, side: Side) => {
 /** The documents of a kind. */
 const documents = (call: Call, side: Side, Type: number, start: string | undefined, end: string | undefined) => ({
   from: moneyMoved, where: [[within(side)], [`${typeOf(side, 'TypeID')} = ?4`, Type]] satisfies Condition[],
-  order: 'movement.OrderDate desc, Kind, OrderID desc', columns: fundColumns(`${side.sign}Units / 10000.0`), values: period(call, start, end),
+  order: latestFirst, columns: fundColumns(`${side.sign}Units / 10000.0`), values: period(call, start, end),
 })
 
 const incomeDetails = (path: string, kindOf: (call: Call) => number) =>

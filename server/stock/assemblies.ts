@@ -7,7 +7,7 @@ import { checkFee, everyone } from '#server/access.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
-import { describe } from '#server/goods/describe.ts'
+import { describe, namesOf } from '#server/goods/describe.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
@@ -59,8 +59,6 @@ const sent = z.object({
   items: z.array(z.object({ ProductID: int, ProductName: text, UnitID: int, Amount: num, Price: num, Type: int })),
   RequestID: text,
 })
-
-const namesOf = (items: readonly { ProductName: string }[]) => items.map(({ ProductName }) => ProductName).join(',')
 
 const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID, now } = call

@@ -6,7 +6,7 @@ import { everyone, may } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, num, paging, sought, stamp, text } from '#server/fields.ts'
-import { describe } from '#server/goods/describe.ts'
+import { describe, namesOf } from '#server/goods/describe.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toAmount } from '#server/ledger/movements.ts'
@@ -93,7 +93,7 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
     WarehouseID,
     OrderDate: dated(check.OrderDate, call.now),
     OperatorID: operatorOf(call, check.OperatorID),
-    ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+    ProductNames: namesOf(lines),
     TotalOldStockAmount: sumOf(lines, ({ OldStockAmount }) => OldStockAmount),
     TotalNewStockAmount: sumOf(lines, ({ NewStockAmount }) => NewStockAmount),
     TotalProfitAndLossAmount: round(sumOf(lines, ({ ProfitAndLossAmount }) => ProfitAndLossAmount), 4),

@@ -3,6 +3,7 @@ import type { StockInOut, StockInOutInfo, StockInOutItem, WaitingStock } from '#
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { int, moment, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
+import { namesOf } from '#server/goods/describe.ts'
 import { get, post, put, type Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
@@ -97,7 +98,7 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
   const { WarehouseID } = moved[0] ?? refuse('请先选择货品')
   checkKeeper(call, WarehouseID)
   const row = { OrderDate: stamp(now), OperatorID: operatorOf(call, OperatorID) }
-  db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: moved.map(({ ProductName }) => ProductName).join(','), Created: row.OrderDate })
+  db.insert('stockinout', { ...row, StoreID, Kind, OrderID, Source, ROrderID, WarehouseID, ProductNames: namesOf(moved), Created: row.OrderDate })
   // The books hold nothing of goods that stopped keeping stock meanwhile.
   for (const { ProductID, Amount } of moved) {
     db.run('insert into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units) values (?, ?, ?, ?, ?) on conflict do update set Units = Units + excluded.Units',

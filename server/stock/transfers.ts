@@ -3,7 +3,7 @@ import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model
 import { checkFee, everyone } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, money, num, paging, preset, sought, stamp, text } from '#server/fields.ts'
-import { describe } from '#server/goods/describe.ts'
+import { describe, namesOf } from '#server/goods/describe.ts'
 import { get, post, put, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
@@ -75,7 +75,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
     OrderDate: dated(transfer.OrderDate, call.now),
     OperatorID: operatorOf(call, transfer.OperatorID),
     SettleAccountID: settleAccountOf(call, transfer.SettleAccountID, transfer.Cost),
-    ProductNames: items.map(({ ProductName }) => ProductName).join('，'),
+    ProductNames: namesOf(items),
   }
   const OrderID = takeNumber(call, 'DBD', RequestID)
   for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/amounts.ts'
 import { int, money, num, pictures, text } from '#server/fields.ts'
-import { describe } from '#server/goods/describe.ts'
+import { describe, namesOf } from '#server/goods/describe.ts'
 import type { Call } from '#server/http.ts'
 
 /** A parcel's tracking number; phones send 0 for none. */
@@ -16,7 +16,14 @@ export const sentLine = z.object({
 
 export type SentLine = z.infer<typeof sentLine>
 
-const fine = (number: number) => round(number, 4)
+/** Quantities and prices are kept to four decimals. */
+export const fine = (number: number) => round(number, 4)
+
+/** Numbers new lines of a document. They are unique in the store: the document's number and a running one. */
+export const numbering = (OrderID: number, before: readonly { OrderProductID: number }[]) => {
+  let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
+  return () => ++last
+}
 
 /**
  * The lines of a document as they are stored. Their final amounts add up to the document's, to
@@ -26,15 +33,14 @@ const fine = (number: number) => round(number, 4)
 export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[], TotalPriceFinal: number, before: readonly SentLine[]) => {
   const lines = sent.filter(({ Amount }) => Amount !== 0)
   const shares = shareOut(TotalPriceFinal, lines.map(line => line.TotalPriceFinal))
-  // Unique in the store: the document's number and a running one.
-  let last = Math.max(OrderID * 10_000, ...before.map(({ OrderProductID }) => OrderProductID))
+  const next = numbering(OrderID, before)
   return lines.map((line, place): SentLine => {
     const known = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
     const { ProductName, ProductPic, BarCode, UnitID, Spec } = describe(call, line, known)
     return {
       ...line,
       ProductName, ProductPic, BarCode, UnitID, Spec,
-      OrderProductID: known?.OrderProductID ?? ++last,
+      OrderProductID: known?.OrderProductID ?? next(),
       Amount: fine(line.Amount),
       Price: fine(line.Price),
       TotalPriceFinal: shares[place] ?? 0,
@@ -42,7 +48,7 @@ export const orderLines = (call: Call, OrderID: number, sent: readonly SentLine[
   })
 }
 
-export const lineTotals = (lines: readonly SentLine[]) => ({
+export const lineTotals = (lines: readonly Pick<SentLine, 'Amount' | 'ProductName'>[]) => ({
   Count: fine(sumOf(lines, ({ Amount }) => Amount)),
-  ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+  ProductNames: namesOf(lines),
 })

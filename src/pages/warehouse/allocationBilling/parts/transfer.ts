@@ -46,6 +46,6 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
 
 export const transferInfo = ({ RequestID, date, lines, ...head }: TransferForm): StockTransferInfo => ({
   RequestID,
-  StockTransfer: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), ProductNames: lines.map(({ ProductName }) => ProductName).join('，') },
+  StockTransfer: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), ProductNames: lines.map(({ ProductName }) => ProductName).join(',') },
   StockTransferItems: lines.map(({ ProductID, ProductName, UnitID, count }, ItemID) => ({ ItemID, ProductID, ProductName, UnitID, Amount: count, OldAmount: count })),
 })
