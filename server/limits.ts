@@ -1,6 +1,6 @@
 /**
  * What one caller may ask of the server, so that everybody else goes on selling and neither memory nor disk fills up.
- * How often somebody may guess, or have messages sent, stands where that is counted: `accounts/attempts.ts`.
+ * How often somebody may guess, or have messages sent, stands with each `tooMany` (`accounts/attempts.ts`).
  */
 
 const kilo = 2 ** 10
