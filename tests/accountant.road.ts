@@ -69,8 +69,6 @@ test('a receipt that somebody else has saved is corrected, and settles what is o
   expect(await field('金额').inputValue()).toBe('53.00')
   await store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, SalesOrderID: orderID, ...sumsOf(3) }, SaleOrderProducts: linesOf(3) })
   await tap('确认保存')
-  await page.getByText('收款金额大于客户欠款').waitFor()
-  await answer('取消')
   await page.getByText(`XSD${orderID}的欠款由53.00变为50.00`).waitFor()
   await answer('确定')
   await tap('确认保存')

@@ -25,17 +25,22 @@ export const unpaidPurchases = async (SupplierID: number): Promise<Reply<DebtRow
   return { ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }
 }
 
-/** After a refusal: somebody else may have changed, or settled, what is linked. The form goes on with what is owed now, and the person reads what has become of each. */
-export const meetDebts = async (form: SettleForm, party: Party) => {
-  if (!form.relevanceOrderList.some(({ selected }) => selected)) return
+/**
+ * Somebody else may have changed, or settled, what is linked. The form goes on with what is owed now, and the person reads what
+ * has become of each. Answers whether anything has. What is settled altogether may be so by this very form, whose answer
+ * got lost: until the server has refused it (`isRefused`), it stays as it is.
+ */
+export const meetDebts = async (form: SettleForm, party: Party, isRefused = true) => {
+  if (!form.relevanceOrderList.some(({ selected }) => selected)) return false
   const { ret, Data } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID) : unpaidSales(party.CustomerID, party.StoreID))
-  if (ret !== 200 || !Data) return
+  if (ret !== 200 || !Data) return false
   const { changed, ...today } = relinked(form, Data)
-  if (!changed.length) return
+  if (!changed.length || !isRefused && !today.totalAmount) return false
   Object.assign(form, today)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'
   const news = changed.map(({ OrderID, before, now }) => now === undefined
     ? fillTxt(txt('{}已结清或已删除，不再关联'), code + OrderID)
     : fillTxt(txt('{}的欠款由{}变为{}'), code + OrderID, changeTwoDecimal(before), changeTwoDecimal(now)))
   await showModal({ content: [...news, translateTxt('金额已更新，请核对后再保存')].join('\n'), cancel: false })
+  return true
 }

@@ -9,7 +9,7 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
-import { hasGoods, isFund, type Entry } from './kinds/kind.ts'
+import { isFund, settles, type Entry } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
 import { billTerms } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
@@ -54,7 +54,7 @@ export const readParty = async (bill: Billing, kind: PartyKind) => {
 export const meetBalances = async (bill: Billing, entry: Entry) => {
   if (isFund(entry)) return
   await readParty(bill, entry.party)
-  if (!hasGoods(entry)) await meetDebts(bill.forms[entry.form], bill[entry.party])
+  if (settles(entry)) await meetDebts(bill.forms[entry.form], bill[entry.party])
   else if (entry.form === 'saleShipment') bill.forms[entry.form] = withinBalances(bill.forms[entry.form], billTerms(bill, entry))
 }
 

@@ -4,6 +4,7 @@ import type { Refusal } from '#src/app/document/checks.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { saveExpress } from '#src/app/document/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
+import { mayOverpay } from '#src/app/document/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { isDone } from '#src/app/entry.ts'
@@ -18,7 +19,7 @@ import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
 import { clearForm, meetBalances, readParty } from './entries.ts'
 import type { Billing } from './kinds/forms.ts'
-import { hasGoods, type Entry } from './kinds/kind.ts'
+import { hasGoods, settles, type Entry } from './kinds/kind.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
@@ -69,9 +70,9 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
     const question = await entry.question?.(bill)
-    if (question && !await showModal({ content: question })) {
-      // Less may be owed than the person knew.
-      if (!hasGoods(entry)) void meetBalances(bill, entry)
+    if (question && !await showModal({ content: question })) return false
+    if (settles(entry) && !await mayOverpay(bill.forms[entry.form], bill[entry.party])) {
+      void readParty(bill, entry.party)
       return false
     }
     const owing = entry.balanceRefusal?.(bill)

@@ -69,6 +69,7 @@ export interface FundEntry extends AnyEntry {
 }
 
 export const isFund = (entry: Entry | undefined): entry is FundEntry => entry !== undefined && 'type' in entry
+export const settles = (entry: Entry): entry is SettleEntry => 'link' in entry
 export const hasGoods = (entry: Entry | undefined): entry is GoodsEntry => entry !== undefined && 'from' in entry
 
 /** A document that is ready to be sent. */

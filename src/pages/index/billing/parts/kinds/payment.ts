@@ -1,5 +1,4 @@
 import { settleRefusal } from '#src/app/document/checks.ts'
-import { askOfOverpaid } from '#src/app/document/overpaid.ts'
 import { linkPurchases } from '#src/app/document/pickers.ts'
 import { paymentOrder } from '#src/app/document/records.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -13,7 +12,6 @@ const entry: SettleEntry = {
   screen: SettleBill,
   link: ({ forms, supplier }) => linkPurchases(forms.purchasePayment, supplier),
   refusal: ({ forms, supplier }) => settleRefusal(forms.purchasePayment, supplier),
-  question: ({ forms, supplier }) => askOfOverpaid(supplier, forms.purchasePayment.totalAmount),
   prepare: ({ forms, supplier }, choices) => {
     const order = paymentOrder(forms.purchasePayment, supplier.SupplierID, choices)
     return { send: () => httpFinance.postPaymentOrder(order) }

@@ -1,5 +1,4 @@
 import { settleRefusal } from '#src/app/document/checks.ts'
-import { askOfOverpaid } from '#src/app/document/overpaid.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/records.ts'
 import { httpFinance } from '#src/datas/finance.ts'
@@ -13,7 +12,6 @@ const entry: SettleEntry = {
   screen: SettleBill,
   link: ({ forms, customer }) => linkSales(forms.salePayment, customer),
   refusal: ({ forms, customer }) => settleRefusal(forms.salePayment, customer),
-  question: ({ forms, customer }) => askOfOverpaid(customer, forms.salePayment.totalAmount),
   prepare: ({ forms, customer }, choices) => {
     const order = collectionOrder(forms.salePayment, { customer, ...choices })
     return { send: () => httpFinance.postCollectionOrder(order) }
