@@ -15,7 +15,7 @@ import { openRequests, openToStrangers, staffBody, strangersBody, untakenLetters
 import type { startReader } from '#server/reader.ts'
 import { doOnce } from '#server/repeats.ts'
 import type { Services } from '#server/services.ts'
-import { countingOpen, takingTurns } from '#server/turns.ts'
+import { takingTurns } from '#server/turns.ts'
 import { receiveFile } from '#server/uploads/pictures.ts'
 
 const tokens = new WeakMap<IncomingMessage, string>()
@@ -44,7 +44,7 @@ type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | u
 export const answering = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
   const once = doOnce(db)
   const callers = new WeakMap<IncomingMessage, Caller>()
-  const mayWait = countingOpen()
+  const [mayWait, strangersMayWait] = [countingHeld(openRequests), countingHeld(openToStrangers)]
   const mayHold = countingHeld(untakenLetters)
   const inTurn = takingTurns(1)
   const withinAllowance = growing(db)
@@ -63,7 +63,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     onRequest: async ({ raw, ip }: FastifyRequest, reply: FastifyReply) => {
       const caller = callerOf(db, tokens.get(raw) ?? '')
       const name = callerName({ ...caller ?? nobody, address: ip })
-      if (!mayWait(name, caller ? openRequests : openToStrangers, reply.raw)) return reply.send(tooOften)
+      if (!(caller ? mayWait : strangersMayWait)(name, reply.raw)) return reply.send(tooOften)
       if (caller) callers.set(raw, caller)
       else if (!('open' in route)) return reply.send(expired)
     },

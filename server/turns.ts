@@ -1,6 +1,3 @@
-import type { ServerResponse } from 'node:http'
-import { finished } from 'node:stream'
-
 /**
  * Lets callers take turns: whoever asks for much at once waits for everybody who asks for little. So many are served at
  * the same time. After each turn the server looks who else has come, once for each millisecond that it took: Node lets
@@ -43,21 +40,5 @@ export const takingTurns = (places: number) => {
     } finally {
       leave(Math.floor(took), performance.now() + took)
     }
-  }
-}
-
-/** Counts the requests of each caller that wait for their answers, and tells whether one more may. */
-export const countingOpen = () => {
-  const open = new Map<string, number>()
-  return (caller: string, most: number, reply: ServerResponse) => {
-    const count = open.get(caller) ?? 0
-    if (count >= most) return false
-    open.set(caller, count + 1)
-    finished(reply, () => {
-      const left = (open.get(caller) ?? 0) - 1
-      if (left) open.set(caller, left)
-      else open.delete(caller)
-    })
-    return true
   }
 }
