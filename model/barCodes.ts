@@ -4,11 +4,12 @@ export const checkDigit = (code: string) => {
   return (10 - sum % 10) % 10 || 0
 }
 
-/**
- * The bar codes under which goods may stand whose code a scanner reads, the likeliest first. American codes have 12 digits:
- * a field for codes adds one at their end, and other scanners a 0 before them.
- */
+/** American codes have 12 digits. Fields for codes add one at their end, and some scanners a 0 before them. */
+const writings = (digits: string) => [digits, `${digits}${checkDigit(digits)}`, `0${digits}`]
+
+/** The bar codes under which goods may stand whose code a scanner reads, that one first: the writings of an American code are all the same. */
 export const readAs = (scanned: string) => {
   const code = scanned.trim()
-  return /^\d{12}$/.test(code) ? [code, `${code}${checkDigit(code)}`, `0${code}`] : [code]
+  const american = [code, code.slice(0, 12), code.slice(1)].filter(digits => /^\d{12}$/.test(digits) && writings(digits).includes(code))
+  return [...new Set([code, ...american.flatMap(writings)])]
 }

@@ -1,4 +1,5 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
+import { readAs } from '#model/barCodes.ts'
 import { folded } from '#model/folding.ts'
 
 export type Value = SQLInputValue | boolean | undefined
@@ -33,6 +34,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   // Without knowing how many rows are alike, queries on a large store take the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
+  sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(readAs(String(code ?? ''))))
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, Set<string>>()
 

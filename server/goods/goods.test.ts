@@ -149,12 +149,17 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
   expect((await api('POST', '/productbybarcode', '"6901"')).Data).toMatchObject({ ProductID: sold, Amount: 5 })
   expect((await api('POST', '/productbybarcode', '""')).ret).toBe(404)
 
-  // American codes have 12 digits: the field of the form has added one, or the scanner that read them first has put a 0 before them.
-  const scanned = async (code: string) => (await api<Product>('POST', '/productbybarcode', JSON.stringify(code))).Data?.ProductName
-  await add('Ketchup', { BarCode: '0123456789050' })
-  await add('Mustard', { BarCode: '0036000291452' })
-  expect([await scanned('012345678905 '), await scanned('036000291452')]).toEqual(['Ketchup', 'Mustard'])
-  expect(await api('POST', '/product', { ...usual, ProductName: 'Relish', BarCode: '036000291452' })).toMatchObject({ ret: 202, Msg: expect.stringContaining('Mustard') })
+  // American codes have 12 digits: a form's field adds one at their end, and some scanners a 0 before them.
+  const writings = ['036000291452', '0360002914522', '0036000291452']
+  for (const stored of writings) {
+    const mustard = await add('Mustard', { BarCode: stored })
+    for (const code of writings) {
+      expect([stored, (await api('POST', '/productbybarcode', JSON.stringify(`${code} `))).Data]).toMatchObject([stored, { ProductID: mustard }])
+      expect((await api<ProductPage>('POST', '/product/list/page/v2', { Name: code, ProductTypeID: -1, ProductStatus: 1 })).Data?.Products).toMatchObject([{ ProductID: mustard }])
+      expect(await api('POST', '/product', { ...usual, ProductName: 'Relish', BarCode: code })).toMatchObject({ ret: 202, Msg: expect.stringContaining('Mustard') })
+    }
+    await api('DELETE', `/product/${mustard}`)
+  }
 
   const line = { ProductID: sold, ProductName: '茶杯', Amount: 1, Price: 3, TotalPrice: 3, TotalPriceFinal: 3 }
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, SettleAccountID: 1, Pay: 3, TotalPrice: 3, TotalPriceFinal: 3 }, SaleOrderProducts: [line] })

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { readAs } from '#model/barCodes.ts'
 import { folded } from '#model/folding.ts'
 import type { Product, ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
@@ -9,7 +8,7 @@ import { everyone, may } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { ids, int, limits, num, paging, text } from '#server/fields.ts'
 import { isBelowCost } from '#server/goods/belowCost.ts'
-import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
+import { asProduct, bears, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
@@ -104,8 +103,8 @@ export const goodsLists = [
 
   post('/productbybarcode', text, (call, code) => {
     const row = call.db.get<ProductRow>(`
-      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and BarCode in (select value from json_each(?)) and BarCode <> ''
-      order by BarCode = ? desc, Status desc`, call.StoreID, JSON.stringify(readAs(code)), code.trim())
+      select ${listColumns}, ${stock()} as Amount from product where StoreID = ?1 and ${bears('?2')}
+      order by BarCode = ?2 desc, Status desc`, call.StoreID, code.trim())
     return row ? done({ ...asProduct(row), LastPaid: lastPaid(call, row) }) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 

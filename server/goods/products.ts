@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { readAs } from '#model/barCodes.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
@@ -7,7 +6,7 @@ import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { keepRecord } from '#server/entries.ts'
 import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
-import { asProduct, stock, type ProductRow } from '#server/goods/records.ts'
+import { asProduct, bears, stock, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
@@ -29,9 +28,9 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sen
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  const holder = (column: 'BarCode' | 'ProductNumber', codes: string[]) => fields[column] && db.get<{ ProductName: string }>(
-    `select ProductName from product where StoreID = ? and ${column} in (select value from json_each(?)) and ProductID <> ?`, StoreID, JSON.stringify(codes), ProductID)?.ProductName
-  const [sameCode, sameNumber] = [holder('BarCode', readAs(fields.BarCode)), holder('ProductNumber', [fields.ProductNumber])]
+  const holder = (isSame: string, code: string) => db.get<{ ProductName: string }>(
+    `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`, StoreID, code, ProductID)?.ProductName
+  const [sameCode, sameNumber] = [holder(bears('?2'), fields.BarCode), fields.ProductNumber && holder('ProductNumber = ?2', fields.ProductNumber)]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   const Initials = initials(ProductName)

@@ -17,9 +17,12 @@ export const listColumns = `
   InitialStock, InitialCost, UnitCost, PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock, IsZeroStock, Status, IsMaterial,
   ProductPic, Description`
 
+/** Whether the goods have a bar code, whichever way it is written. */
+export const bears = (code: string) => `(BarCode <> '' and BarCode in (select value from json_each(readAs(${code}))))`
+
 /** Whether the goods hold the text of a search anywhere a user would look for it. */
 export const found = (wanted: string) =>
-  `(${wanted} = '' or ${holds('concat_ws(char(10), ProductName, Initials, Code, ProductNumber, BarCode, Spec)', wanted)})`
+  `(${wanted} = '' or ${holds('concat_ws(char(10), ProductName, Initials, Code, ProductNumber, BarCode, Spec)', wanted)} or ${bears(wanted)})`
 
 /** The categories under one, itself included; 0 stands for goods without a category. */
 export const subtree = (category: string) => `(

@@ -1,6 +1,7 @@
 import type { Product } from '#model/goods.ts'
 import { refuse } from '#server/answers.ts'
 import { addProduct } from '#server/goods/products.ts'
+import { bears } from '#server/goods/records.ts'
 import { unitNamed } from '#server/goods/units.ts'
 import type { Call } from '#server/http.ts'
 import { offeredUnder } from '#server/promotions/offered.ts'
@@ -20,7 +21,7 @@ export const copyGoods = (call: Call, ID: number) => {
   let copied = 0
   for (const { ProductID, ProductName, Spec, Image, OfferPrice, unitName } of lines) {
     const goods = db.get<Shown>('select BarCode, ImageList, Introduce from product where ProductID = ?', ProductID) ?? refuse('该推广已结束', 404)
-    if (db.get("select 1 from product where StoreID = ? and (CopiedFrom = ? or BarCode <> '' and BarCode = ?)", StoreID, ProductID, goods.BarCode)) continue
+    if (db.get(`select 1 from product where StoreID = ?1 and (CopiedFrom = ?2 or ${bears('?3')})`, StoreID, ProductID, goods.BarCode)) continue
     addProduct(call, {
       CopiedFrom: ProductID, ProductName, Spec, BarCode: goods.BarCode,
       ProductPic: copyPictures(Image), ImageList: copyPictures(goods.ImageList ?? ''), Introduce: goods.Introduce ?? '',

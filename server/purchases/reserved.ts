@@ -6,6 +6,7 @@ import { sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
 import { int, stamp } from '#server/fields.ts'
+import { bears } from '#server/goods/records.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
@@ -108,7 +109,7 @@ const reservedFor = (call: Call, OrderID: number, SellerID: number, seen = 0) =>
 /** The same goods in this store: copied from the supplier's, else with their bar code, else with their name. Unit and specification have to fit too. */
 const ownGoods = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
   const fitting = db.all<{ ProductID: number, Fit: number }>(`
-    select ProductID, case when CopiedFrom = ?2 then 1 when BarCode <> '' and BarCode = ?3 then 2 when ProductName = ?4 then 3 end as Fit
+    select ProductID, case when CopiedFrom = ?2 then 1 when ${bears('?3')} then 2 when ProductName = ?4 then 3 end as Fit
     from product left join unit using (StoreID, UnitID)
     where StoreID = ?1 and Fit is not null and coalesce(UnitName, '') = ?5 and (Spec = ?6 or '' in (Spec, ?6)) order by Fit limit 2`, StoreID, ProductID, BarCode, ProductName, UnitName, Spec)
   const [first, second] = fitting

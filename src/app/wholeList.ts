@@ -5,8 +5,8 @@ import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks. */
-export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | undefined)[]) => {
+/** Finds records by all that they are looked for by, whatever the letter case, the marks and the blanks. `alike` names the texts that a search stands for. */
+export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | undefined)[], alike = (search: string) => [search]) => {
   const texts = new WeakMap<Row, string>()
   const textOf = (row: Row) => {
     const known = texts.get(row)
@@ -16,8 +16,8 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
     return text
   }
   const matching = (search: string) => {
-    const wanted = folded(search)
-    return (row: Row) => textOf(row).includes(wanted)
+    const wanted = alike(folded(search))
+    return (row: Row) => wanted.some(text => textOf(row).includes(text))
   }
   return {
     /** Reads records beforehand, so that no search has to. */

@@ -1,3 +1,4 @@
+import { readAs } from '#model/barCodes.ts'
 import type { Product, ProductType } from '#model/goods.ts'
 import { allGoods, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
@@ -5,7 +6,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
-  [ProductName, Initials, Code, ProductNumber, BarCode, Spec])
+  [ProductName, Initials, Code, ProductNumber, BarCode, Spec], readAs)
 
 interface Selection {
   warehouseID: number
