@@ -9,10 +9,9 @@ import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
 import { flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
-import { initials } from '#server/initials.ts'
 import { addOpening } from '#server/ledger/opening.ts'
 import { allOf, pageOf } from '#server/paged.ts'
-import { balance, clearBalances, hasBusiness, partyBefore } from '#server/parties/parties.ts'
+import { balance, clearBalances, codesOf, hasBusiness, partyBefore } from '#server/parties/parties.ts'
 import { holds } from '#server/search.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
@@ -85,8 +84,7 @@ const checked = (call: Call, CustomerID: number, fields: z.infer<typeof record>)
   const Name = fields.Name.trim() || refuse('请输入客户名称')
   const CustomerNumber = fields.CustomerNumber.trim()
   if (CustomerNumber) checkName(call, 'customer', 'CustomerNumber', CustomerNumber, CustomerID, () => refuse('客户编号已经存在！', 202))
-  const Initials = initials(Name, 'party')
-  return { ...fields, Name, CustomerNumber, Initials, Code: fields.Code || Initials }
+  return { ...fields, Name, CustomerNumber, ...codesOf(Name, fields.Code) }
 }
 
 /** Tells a new member so. */

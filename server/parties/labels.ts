@@ -9,7 +9,8 @@ import { get, post } from '#server/http.ts'
 export const labelRoutes = [
   get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),
 
-  post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, { LabelName }) => {
+  post('/customer/customerlabelpost', z.object({ LabelName: text }), (call, sent) => {
+    const LabelName = sent.LabelName.trim()
     const ID = madeBefore(call, 'customerlabel')
     if (!LabelName || LabelName.length > 4) refuse('请输入1到4个字的标签')
     checkName(call, 'customerlabel', 'LabelName', LabelName, ID)

@@ -95,6 +95,7 @@ test('what may not be saved or deleted is refused with the code that the app kno
     [202, 'PUT', '/customer', { CustomerID: idle, Name: '李四', CustomerNumber: '1' }],
     [202, 'POST', '/supplier', { SupplierName: '大厂' }],
     [-1, 'PUT', '/customer', { CustomerID: 1, Name: '零售客户' }],
+    [-1, 'POST', '/customer/customerlabelpost', { LabelName: ' ' }],
     [205, 'DELETE', `/customer/${busy}`],
     [200, 'DELETE', `/customer/${idle}`],
     [200, 'DELETE', `/supplier/${supplier}`],

@@ -2,6 +2,7 @@ import type { CounterpartyKind } from '#model/document.ts'
 import { Right } from '#model/rights.ts'
 import { forbid } from '#server/access.ts'
 import type { Call } from '#server/http.ts'
+import { initials } from '#server/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
 import { openingBalance, reopen } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/references.ts'
@@ -14,6 +15,12 @@ export const kinds = {
 } as const satisfies Record<string, { column: string, counterparty: CounterpartyKind, accounts: readonly Account[], own: readonly string[], editing: number }>
 
 type Kind = keyof typeof kinds
+
+/** What a party is found by, beside its name. Where nobody typed a short code, it is made of the initials that a code may hold. */
+export const codesOf = (name: string, typed: string) => {
+  const Initials = initials(name, 'party')
+  return { Initials, Code: typed || Initials.replace(/\W/g, '') }
+}
 
 /** The balance of the party in a row, for a select. */
 export const balance = (kind: Kind, account: Account) => `coalesce((

@@ -9,10 +9,9 @@ import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
 import { int, money, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
-import { initials } from '#server/initials.ts'
 import { addOpening } from '#server/ledger/opening.ts'
 import { pageOf } from '#server/paged.ts'
-import { balance, clearBalances, hasBusiness, partyBefore } from '#server/parties/parties.ts'
+import { balance, clearBalances, codesOf, hasBusiness, partyBefore } from '#server/parties/parties.ts'
 import { holds } from '#server/search.ts'
 
 const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
@@ -38,8 +37,7 @@ const record = z.object({
 const checked = (call: Call, SupplierID: number, fields: z.infer<typeof record>) => {
   const SupplierName = fields.SupplierName.trim() || refuse('请输入供应商名称')
   checkName(call, 'supplier', 'SupplierName', SupplierName, SupplierID)
-  const Initials = initials(SupplierName, 'party')
-  return { ...fields, SupplierName, Initials, Code: fields.Code || Initials }
+  return { ...fields, SupplierName, ...codesOf(SupplierName, fields.Code) }
 }
 
 /** Whoever changes his number stays the supplier that stores know by the old one. */

@@ -1,13 +1,12 @@
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { mergedParty, type PartyForm, type PartyRecord } from '#src/app/parties/partyForms.ts'
-import { hasSpecial, specialRefusal, storedName } from '#src/app/parties/partyRules.ts'
+import { hasSpecial, shortCode, specialRefusal, storedName } from '#src/app/parties/partyRules.ts'
 import { edited, isChanged, useRecord } from '#src/app/record.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { keepEntries, mayDropEntries } from '#src/runtime/leaving.ts'
 import { navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
-import { initials } from '#src/utils/initials.ts'
 import { checkPhoneNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -36,7 +35,7 @@ export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T,
     const party = withStoredName(form, typed())
     const refusal = nameRefusal(form.name(party), form.texts.newUnnamed) ?? form.check?.(party)
     if (refusal) return void tell(refusal)
-    const sent = { ...party, Code: initials(form.name(party)) }
+    const sent = { ...party, Code: shortCode(form.name(party)) }
     const reply = await send(() => form.create(sent), form.refusal)
     if (!reply) return
     form.announce?.()
@@ -63,7 +62,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     if (refusal) return void tell(refusal)
     if (item.Mobile && item.Mobile !== loaded.Mobile && !checkPhoneNumber(item.Mobile)) return showToast(translateTxt('请输入正确的手机号码'), { duration: 2000 })
     if (!fits()) return
-    item.Code ||= initials(form.name(item))
+    item.Code ||= shortCode(form.name(item))
     if (!await showModal({ content: translateTxt(texts.mayWrite) })) return
     // When the answer got lost, what was saved all the same is no change any more.
     if (!await send(() => form.write(edited({ loaded, item })))) return record.load()

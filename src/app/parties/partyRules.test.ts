@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { contactIn, storedName, typedName } from './partyRules.ts'
+import { contactIn, shortCode, storedName, typedName } from './partyRules.ts'
 
 it.each([
   ['Li Lei #1 (East)', 'Li Lei #1 (East)', false],
@@ -28,4 +28,8 @@ it.each([
 
 it('takes the blanks out of a name, unless its words stand apart or it stood there before', () => {
   expect([storedName('张 三'), storedName('Chị  Lan ', '', true), storedName('Chị Lan', 'Chị Lan')]).toEqual(['张三', 'Chị Lan', 'Chị Lan'])
+})
+
+it.each([['重庆火锅（东店）', 'CQHGDD'], ['Bob Builder #1', 'BOBBUILDER1'], ['Chị Lan', 'CHILAN']])('gives %s a short code that its field takes', (name, code) => {
+  expect(shortCode(name)).toBe(code)
 })

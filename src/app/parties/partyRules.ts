@@ -1,5 +1,6 @@
 import { getLanguage } from '#src/app/language.ts'
-import { isEmojiCharacter, localNumber } from '#src/utils/inputs.ts'
+import { initials } from '#src/utils/initials.ts'
+import { isEmojiCharacter, limitBH, localNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What the names of customers, suppliers and their people may not hold. */
@@ -27,6 +28,9 @@ export const storedName = (name = '', before?: string, spaced = getLanguage().sp
   if (spaced) return name.trim().replace(/\s+/g, ' ')
   return name.includes(' ') ? name.replace(/\s/g, '') : name
 }
+
+/** The short code of a name: its initials, as far as a code may hold them. */
+export const shortCode = (name: string) => limitBH(initials(name))
 
 export interface Contact {
   Linkman: string
