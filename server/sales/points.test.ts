@@ -10,7 +10,9 @@ test.each([
   ['points pay no cent more than they are worth', '/salesorderinfo', 100, 50.01, -1],
   ['a return gives back the points that paid', '/salesreturnorderinfo', 100, 50, 201],
   ['a return gives back no point more', '/salesreturnorderinfo', 101, 50, -1],
-])('%s', async (_name, path, PointPay, PointTransPrice, ret) => {
+  ['points that are worth nothing pay nothing', '/salesorderinfo', 1, 50, -1, { PointPay: 0 }],
+])('%s', async (_name, path, PointPay, PointTransPrice, ret, terms?: object) => {
+  if (terms) await api('PUT', '/customer/member/setting', { ...terms, Before: { PointPay: 2 } })
   expect(await api('POST', path, {
     SalesOrder: { CustomerID: customer, TotalPriceFinal: 60, Pay: 60 - PointTransPrice, SettleAccountID: cash, PointPay, PointTransPrice },
     SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal: 60 }],

@@ -30,7 +30,7 @@ export const pointsOfSale = (call: Call, order: Order, before: Order | undefined
   if (isChanged && (PointPay || PointTransPrice)) {
     if (!terms) refuse('该客户不能使用积分')
     else if (PointPay > terms.PointMax) refuse('输入积分不能大于最大可用积分')
-    else if (PointTransPrice > cents(PointPay / terms.PointPay)) refuse('积分抵扣的金额有误')
+    else if (PointTransPrice > (terms.PointPay && cents(PointPay / terms.PointPay))) refuse('积分抵扣的金额有误')
   }
   const earned = terms ? pointsEarned(order.TotalPriceFinal, terms) : 0
   return Math.min(order.Point, Math.max(earned, before?.CustomerID === order.CustomerID ? before.Point : 0))
