@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CustomerStatement } from '#model/customer.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
-
-const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 
 test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
   const { api, balances, customer, goods, cash } = await openTestBooks()

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 
 const { api, balances, customer, supplier, goods, service, cash, bank } = await openTestBooks()
-
-const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
 
 const sale = (fields: object, lines = [line(goods, 3, 10), line(service, 1, 20)]) =>
   ({ SalesOrder: { CustomerID: customer, TotalPrice: 50, TotalPriceFinal: 50, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })

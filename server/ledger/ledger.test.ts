@@ -3,7 +3,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebt, stock } from '#server/ledger/movements.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 import { startTestStore } from '#server/testing.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
 
@@ -89,12 +89,11 @@ test('goods that keep no stock have a cost all the same', () => {
 test('what came in for nothing costs nothing, and changing a remark changes no cost, also of goods that stopped keeping stock', async () => {
   const { api, db, supplier, cash } = await openTestBooks()
   const ProductID = Number((await api('POST', '/product', { ProductName: '赠品', PurchaseCost: 5, RetailPrice: 10, Status: 1 })).Data)
-  const line = (Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
   const buy = (method: 'POST' | 'PUT', OrderID: number, Price: number, Desc = '') => api(method, '/purchaseorder', {
-    PurchaseOrder: { OrderID, SupplierID: supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`, TotalPriceFinal: 10 * Price, Desc }, PurchaseOrderProducts: [line(10, Price)],
+    PurchaseOrder: { OrderID, SupplierID: supplier, OrderDate: `2024-05-0${OrderID || 1 + Math.sign(Price)}`, TotalPriceFinal: 10 * Price, Desc }, PurchaseOrderProducts: [line(ProductID, 10, Price)],
   })
   await buy('POST', 0, 0)
-  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(1, 10)] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(ProductID, 1, 10)] })
   const profit = () => db.get<{ Profit: number }>('select Profit from salesorder')?.Profit
   expect(profit()).toBe(10)
 
@@ -122,10 +121,9 @@ test('an entry that is sent twice keeps its number', () => {
 
 test('the sales of the first release get the cost of their day', async () => {
   const { api, db, goods } = await openTestBooks()
-  const line = (Amount: number, Price: number) => ({ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
-  const sell = (OrderDate: string) => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 }, SaleOrderProducts: [line(1, 10)] })
+  const sell = (OrderDate: string) => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate, TotalPriceFinal: 10, Pay: 10, SettleAccountID: 1 }, SaleOrderProducts: [line(goods, 1, 10)] })
   await sell('2024-05-01')
-  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '2024-05-02', TotalPriceFinal: 594 }, PurchaseOrderProducts: [line(99, 6)] })
+  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '2024-05-02', TotalPriceFinal: 594 }, PurchaseOrderProducts: [line(goods, 99, 6)] })
   await sell('2024-05-03')
 
   // As it was kept then: opening stock on the day on which it was typed, sales at whatever cost stood there.

@@ -1,6 +1,11 @@
+import { cents } from '#model/rounding.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { balanceOf, openingBalance } from '#server/ledger/opening.ts'
 import { startTestStore } from '#server/testing.ts'
+
+/** Some goods on a bill, as phones send them. */
+export const line = (ProductID: number, Amount: number, Price: number, more = {}) =>
+  ({ ProductID, Amount, Price, TotalPrice: cents(Amount * Price), TotalPriceFinal: cents(Amount * Price), ...more })
 
 /** A store with a member, a supplier, goods on stock, a service, and money, whose balances a test can read at a glance. */
 export const openTestBooks = async () => {

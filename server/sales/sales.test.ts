@@ -1,14 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
-
-const line = (ProductID: number, Amount: number, Price: number, more = {}) =>
-  ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price, ...more })
 
 test('a sale that can\'t be is refused in plain words and leaves no trace', async () => {
   const { api, db, balances, customer, goods, service, cash } = await openTestBooks()

@@ -5,7 +5,7 @@ import { cents } from '#model/rounding.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 import { homePeriods } from '#server/stat/home.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
@@ -25,7 +25,6 @@ test('home cards, reports and profits show the same sales, less what came back',
   joinStore(db, StoreID, seller, 4, new Date())
 
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
-  const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
   const order = (fields: object, ...lines: ReturnType<typeof line>[]) => ({ SalesOrder: { OrderDate: day, SettleAccountID: cash, TotalPrice: 200, ...fields }, SaleOrderProducts: lines })
   // Sold at 10 % off with a delivery fee; the goods cost 4 each.
   await api('POST', '/salesorderinfo', order({ CustomerID: customer, TotalPriceFinal: 180, Pay: 80, SalesOtherIncome: 9 }, line(goods, 10, 10), line(service, 1, 100)))
@@ -92,15 +91,14 @@ const december = async () => {
   const store = await openTestBooks()
   const { api, db, StoreID, customer, supplier, cash } = store
   const rice = Number((await api('POST', '/product', { ProductName: '大米', RetailPrice: 50 })).Data)
-  const line = (Amount: number, Price: number, TotalPriceFinal = Amount * Price) => ({ ProductID: rice, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal })
   const paid = { CustomerID: customer, SettleAccountID: cash }
-  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '20261201', SupplierID: supplier, TotalPriceFinal: 600, Pay: 400, SettleAccountID: cash }, PurchaseOrderProducts: [line(20, 30)] })
+  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '20261201', SupplierID: supplier, TotalPriceFinal: 600, Pay: 400, SettleAccountID: cash }, PurchaseOrderProducts: [line(rice, 20, 30)] })
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
   // A recharge is always of the day on which it is entered.
   for (const [table, more] of [['memberrecharge', ''], ['posting', `and Kind = 'CZD'`], ['movement', `and Kind = 'CZD'`]]) db.run(`update ${table} set OrderDate = '2026-12-02T10:00:00' where StoreID = ? ${more}`, StoreID)
-  await api('POST', '/salesorderinfo', { SalesOrder: { ...paid, OrderDate: '20261203', TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 }, SaleOrderProducts: [line(10, 50, 475)] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { ...paid, OrderDate: '20261203', TotalPrice: 500, TotalPriceFinal: 475, Pay: 100, CardPay: 200 }, SaleOrderProducts: [line(rice, 10, 50, { TotalPriceFinal: 475 })] })
   await api('POST', '/collectionorder', { ...paid, OrderDate: '20261205', Pay: 175, SalesOrderIDs: '1' })
-  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...paid, OrderDate: '20261208', SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 }, SaleOrderProducts: [line(2, 50, 95)] })
+  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...paid, OrderDate: '20261208', SalesOrderID: 1, TotalPrice: 100, TotalPriceFinal: 95, Pay: 95 }, SaleOrderProducts: [line(rice, 2, 50, { TotalPriceFinal: 95 })] })
   return { ...store, rice }
 }
 
@@ -112,7 +110,6 @@ test('between any two days all reports, what stands behind them and the home car
   joinStore(db, StoreID, seller, 4, new Date())
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗', RetailPrice: 10 })).Data)
   const tea = Number((await api('POST', '/product', { ProductName: '散茶', RetailPrice: 12.9 })).Data)
-  const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: cents(Amount * Price), TotalPriceFinal: cents(Amount * Price) })
   const buy = (Price: number, OrderID = 0) => api(OrderID ? 'PUT' : 'POST', '/purchaseorder', {
     PurchaseOrder: { OrderID, OrderDate: '2026-11-01', SupplierID: supplier, TotalPriceFinal: Price * 200 }, PurchaseOrderProducts: [line(cup, 100, Price), line(tea, 50, Price * 2)],
   })
@@ -217,9 +214,8 @@ test('five documents give the same figures on every report, and income less expe
 
 test('customers and goods that were renamed bear their new names in every report', async () => {
   const { api, customer, goods, cash } = await openTestBooks()
-  const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line] })
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)] })
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line(goods, 1, 10)] })
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 10 })
   await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 1, ScrapTypeID: 1 })
   await api('PUT', '/customer', { CustomerID: customer, Name: '张三丰', Before: { Name: '张三' } })
@@ -239,16 +235,15 @@ test('customers and goods that were renamed bear their new names in every report
 test('whatever moves money in business is an income or an expense, fees without an item too', async () => {
   const { api, StoreID, db, goods, service, customer, cash, bank, balances, supplier } = await openTestBooks()
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
-  const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
   const account = { SettleAccountID: cash }
   const itemOf = (table: string, ID: string) => db.get<{ ID: number }>(`select min(${ID}) as ID from ${table} where StoreID = ?`, StoreID)?.ID
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 300, GrantMoney: 30 })
-  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 20, ...account }, ReserveOrderProducts: [line] })
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 20, ...account }, ReserveOrderProducts: [line(goods, 5, 10)] })
   // Goods that are paid with a deposit or a card bring no money any more.
-  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, CardPay: 30, Pay: 0 }, SaleOrderProducts: [line] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, CardPay: 30, Pay: 0 }, SaleOrderProducts: [line(goods, 5, 10)] })
   await api('POST', '/otherincome', { IncomeTypeID: itemOf('incometype', 'IncomeTypeID'), Pay: 7, ...account })
   await api('POST', '/otherexpenditure', { ExpenditureTypeID: itemOf('expendituretype', 'ExpenditureTypeID'), Pay: 11, ...account })
-  await api('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, ...account }, PurchaseOrderProducts: [{ ...line, Amount: 1 }] })
+  await api('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10, Pay: 10, ...account }, PurchaseOrderProducts: [{ ...line(goods, 5, 10), Amount: 1 }] })
   await api('POST', '/productassemble', { data: { Expend: 3, ...account }, items: [{ ProductID: goods, Amount: 1, Type: 0 }, { ProductID: service, Amount: 1, Type: 1 }] })
   await api('POST', '/accounttransfer', { FromAccountID: cash, TargetAccountID: bank, Amount: 50 })
 

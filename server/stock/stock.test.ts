@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
@@ -112,7 +112,6 @@ test('a cost that was typed while counting counts in the check alone, and only f
 test('where a store works in two steps, goods move when the warehouse confirms them', async () => {
   const { api, balances, goods, service, cash, supplier, db } = await openTestBooks()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
-  const line = (ProductID: number, Amount: number, Price: number) => ({ ProductID, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price })
   const sale = (OrderID: number, ...lines: object[]) => ({ SalesOrder: { OrderID, TotalPriceFinal: 100, Pay: 100, SettleAccountID: cash }, SaleOrderProducts: lines })
   await api('POST', '/salesorderinfo', sale(0, line(goods, 6, 10), line(goods, 4, 10), line(service, 1, 0)))
   await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 90, SettleAccountID: cash }, PurchaseOrderProducts: [line(goods, 10, 9)] })

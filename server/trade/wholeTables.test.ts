@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite'
 import { expect, test, vi } from 'vitest'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
 
 /** What grows with every day of selling. */
 const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct', 'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct', 'posting', 'movement']
@@ -8,18 +8,18 @@ const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesretur
 test('nobody waits until all that a shop ever sold, or all goods and customers of the server, are looked through', async () => {
   const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
   const { api, db, customer, supplier, goods, cash } = await openTestBooks()
-  const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
+  const lines = [line(goods, 1, 10)]
   const sale = { CustomerID: customer, TotalPriceFinal: 10 }
   const requests: Parameters<typeof api>[] = [
-    ['POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line] }],
-    ['POST', '/salesorderinfo', { SalesOrder: { ...sale, ReserveOrderID: 1 }, SaleOrderProducts: [line] }],
-    ['PUT', '/salesorderinfo', { SalesOrder: { ...sale, OrderID: 1 }, SaleOrderProducts: [line] }],
+    ['POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: lines }],
+    ['POST', '/salesorderinfo', { SalesOrder: { ...sale, ReserveOrderID: 1 }, SaleOrderProducts: lines }],
+    ['PUT', '/salesorderinfo', { SalesOrder: { ...sale, OrderID: 1 }, SaleOrderProducts: lines }],
     ['GET', '/salesorder/list/reserveorderid/1'],
     ['POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: '1' }],
     ['GET', '/salesorderbyrepaymentorder/1'],
     ['DELETE', '/collectionorder/1'],
-    ['POST', '/salesreturnorderinfo', { SalesOrder: { ...sale, SalesOrderID: 1 }, SaleOrderProducts: [line] }],
-    ['POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line] }],
+    ['POST', '/salesreturnorderinfo', { SalesOrder: { ...sale, SalesOrderID: 1 }, SaleOrderProducts: lines }],
+    ['POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: lines }],
     ['POST', '/purchaseordersbypagedate/0', {}],
     ['GET', '/purchaseorder/paymentorder/1'],
     ['DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } }],
