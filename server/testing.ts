@@ -7,18 +7,24 @@ import { storeSeeds } from '#server/domains.ts'
 import type { Services } from '#server/services.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
-/** A store server in memory, with one store whose owner is signed in. */
-export const startTestStore = (own: Partial<Services> = {}) => {
+/** What a store server needs from outside, while nobody is there; `sms` are the messages that it sent. */
+export const testServices = (own: Partial<Services> = {}) => {
   const sms: { To: string, Text: string }[] = []
   const services: Services = {
     sendSms: message => { sms.push(message) },
     weChatIdentity: async () => undefined,
     appKey: '0'.repeat(32),
-    smsPerMonth: 3,
+    smsPerMonth: 100,
     uploads: '/nonexistent',
     maintenance: () => false,
     ...own,
   }
+  return { sms, services }
+}
+
+/** A store server in memory, with one store whose owner is signed in. */
+export const startTestStore = (own?: Partial<Services>) => {
+  const { sms, services } = testServices(own)
   const db = openDb(':memory:')
   const app = buildApp(db, services)
 

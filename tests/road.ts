@@ -7,6 +7,7 @@ import type { AppSettings } from '#model/settings.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
 import type { Services } from '#server/services.ts'
+import { testServices } from '#server/testing.ts'
 import { serveWeb } from '#server/web.ts'
 import { withBrowser } from './browser.ts'
 import { becomeOlder } from './olderPhone.ts'
@@ -14,19 +15,10 @@ import { becomeOlder } from './olderPhone.ts'
 /** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
 export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}, dist = inject('dist')) => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-road-'))
-  const sms: { To: string, Text: string }[] = []
+  const { sms, services } = testServices({ uploads: folder, ...own })
   const db = openDb(join(folder, 'store.db'))
-  const appKey = '0'.repeat(32)
-  const server = buildApp(db, {
-    sendSms: message => { sms.push(message) },
-    weChatIdentity: async () => undefined,
-    appKey,
-    smsPerMonth: 100,
-    uploads: folder,
-    maintenance: () => false,
-    ...own,
-  })
-  serveWeb(server, dist, folder, { AppKey: appKey, ...settings })
+  const server = buildApp(db, services)
+  serveWeb(server, dist, folder, { AppKey: services.appKey, ...settings })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch(withBrowser)
   const faults: string[] = []

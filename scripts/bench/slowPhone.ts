@@ -10,6 +10,7 @@ import { buildApp } from '#server/app.ts'
 import { openDb, type Db } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { testServices } from '#server/testing.ts'
 import { serveWeb } from '#server/web.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { withBrowser } from '../../tests/browser.ts'
@@ -59,7 +60,7 @@ export const startSlowPhone = async () => {
   const dist = join(folder, 'dist')
   await build({ logLevel: 'warn', build: { outDir: dist } })
   const db = openDb(join(folder, 'store.db'))
-  const app = buildApp(db, { sendSms: () => {}, weChatIdentity: async () => undefined, appKey: '0'.repeat(32), smsPerMonth: 0, uploads: folder, maintenance: () => false })
+  const app = buildApp(db, testServices({ uploads: folder }).services)
   serveWeb(app, dist, folder, {})
   const owner = await openWideStore(db)
   const url = await app.listen({ port: 0, host: '127.0.0.1' })
