@@ -3,12 +3,14 @@ import { shallowRef } from 'vue'
 export interface Choice<T> {
   value: T
   text: string
+  /** What helps to choose, in small letters below. */
+  note?: string
 }
 
 interface ChoiceQuestion {
   kind: 'choice'
   title?: string
-  choices: Pick<Choice<unknown>, 'text'>[]
+  choices: Omit<Choice<unknown>, 'value'>[]
   /** Position of the present choice. */
   current: number
   answer: (position?: number) => void
