@@ -114,6 +114,8 @@ test('suppliers come page by page, and a page that got lost comes with the next 
     for (const [place, name] of rows) seen.set(place, name)
     const isAtEnd = await screen.locator('.page-body').evaluate(body => {
       const before = body.scrollTop
+      // At its end, only a list that moves asks again.
+      body.scrollBy(0, -1)
       body.scrollBy(0, 400)
       return body.scrollTop === before
     })
