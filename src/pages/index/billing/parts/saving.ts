@@ -13,7 +13,7 @@ import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
-import { currentPage, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
+import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
@@ -93,7 +93,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const end = (ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
     // The person has gone elsewhere meanwhile.
-    if (currentPage()?.id !== page.id) return
+    if (!isOnTop(page)) return
     if (ending === 'back') navigateBack()
     if (ending === 'share') navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: OrderID }))
     if (ending === 'print' && printed) {
