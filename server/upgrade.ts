@@ -3,6 +3,7 @@ import { openDb, type Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { renewCost, renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
+import { renewReservation } from '#server/reserve/deliveries.ts'
 import { plant, seedTable } from '#server/seeds.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
@@ -99,6 +100,11 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { before: db => {
     const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
     for (const name of ['OutStatus', 'InStatus']) if (known.includes(name)) db.exec(`alter table stocktransfer drop column ${name}`)
+  } },
+  // Reservations of kilos stayed open for the crumb of a sum.
+  { after: db => {
+    const crumbs = db.all<{ StoreID: number, OrderID: number }>('update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID')
+    for (const { StoreID, OrderID } of crumbs) renewReservation({ db, StoreID }, OrderID)
   } },
 ]
 

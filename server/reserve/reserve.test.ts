@@ -6,6 +6,7 @@ import { deliver } from '#server/reserve/deliveries.ts'
 import { orderedAfter } from '#server/reserve/saving.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
+import { bringUpToDate } from '#server/upgrade.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
@@ -66,7 +67,7 @@ test('once goods were delivered, a reservation stays with its customer', async (
 })
 
 test('a reservation of kilos is complete once all of them are delivered, also when it was changed between', async () => {
-  const { api, customer, goods } = await openTestBooks()
+  const { api, db, customer, goods } = await openTestBooks()
   const line = (Amount: number, more = {}) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, ...more })
   const deliver = (Amount: number) => api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 * Amount }, SaleOrderProducts: [line(Amount)] })
   const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
@@ -75,7 +76,14 @@ test('a reservation of kilos is complete once all of them are delivered, also wh
   const { OrderProductID, SendedAmount } = (await read())?.ReserveOrderProducts[0] ?? {}
   await api('POST', '/sales/reserveorder/v2', { ReserveOrder: { OrderID: 1, IsUpdate: 1, CustomerID: customer }, ReserveOrderProducts: [line(0.2, { OrderProductID, SendedAmount })] })
   await deliver(0.2)
-  expect(await read()).toMatchObject({ ReserveOrder: { Status: 2 }, ReserveOrderProducts: [{ Amount: 0.3, SendedAmount: 0.3 }] })
+  const complete = { ReserveOrder: { Status: 2 }, ReserveOrderProducts: [{ Amount: 0.3, SendedAmount: 0.3 }] }
+  expect(await read()).toMatchObject(complete)
+
+  // As they were kept before.
+  db.run('update reserveorderproduct set Amount = 0.1 + 0.2')
+  db.exec('update reserveorder set Status = 1; pragma user_version = 14')
+  bringUpToDate(db)
+  expect(await read()).toMatchObject(complete)
 })
 
 test('a reservation that is changed keeps its time on the same day', async () => {

@@ -12,7 +12,7 @@ export interface PrinterOptions {
 /** "off": the phone's Bluetooth is off; "away": the printer is; "jammed": it is connected and answers no write. */
 export type Mood = 'ready' | 'off' | 'away' | 'jammed'
 
-export interface Write {
+interface Write {
   /** Milliseconds since the page started. */
   at: number
   bytes: number[]
