@@ -506,7 +506,7 @@ export const languageMap: Record<string, string> = {
   '复制货品': 'Sao chép sản phẩm',
   '多品推广': 'Quảng bá gộp',
   '多少积分抵1元': 'Bao nhiêu điểm khấu trừ 1 Nhân dân tệ',
-  '多音字简码可能不准确': 'Mã viết tắt có thể không chính xác',
+  '多音字简码可能不准确': 'Có thể không chính xác',
   '如何盘点': 'Cách kiểm kê',
   '姓 名': 'Họ tên',
   '姓名': 'Họ tên',
