@@ -64,7 +64,7 @@ test('two sales and a return come to the same on every page', async () => {
 
   await reads('销售笔数')
   expect(await figures()).toEqual(['￥90.00', '2笔'])
-  for (const [place, reading] of [`${month.slice(5)}月01日 销售额\n￥60.00`, `${month.slice(5)}月02日 销售额\n￥30.00`].entries()) {
+  for (const [place, reading] of [`${month.slice(5)}月01日\n销售额 ￥60.00`, `${month.slice(5)}月02日\n销售额 ￥30.00`].entries()) {
     await screen.locator('rect').nth(place).tap()
     expect(await screen.locator('.reading').innerText()).toBe(reading)
   }

@@ -24,7 +24,7 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
   expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
-  expect(['Thomas', 'Thomasina'].map(name => textOverflow(name, 3))).toEqual(['Thomas', 'Thomas...'])
+  expect(['Thomas', 'Thomasina', 'Thomas Lee'].map(name => textOverflow(name, 3))).toEqual(['Thomas', 'Thomasina', 'Thomas...'])
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
   // Without the marks the date would read 25-12-2026.

@@ -110,6 +110,9 @@ export const bracketTxt = (text: string, more: string | number) => `${text}${get
 /** Everything from the Chinese characters on is as wide as they are. */
 const firstWide = 0x2e80
 
+/** A few letters take no more room than the mark of a cut. */
+const isNoLonger = (rest: string) => rest.length <= 3 && [...rest].every(letter => letter.charCodeAt(0) < firstWide)
+
 /** Cuts a long text after so many Chinese characters and marks the cut. Letters and digits take half their room. */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
   const whole: string = text ?? ''
@@ -117,7 +120,7 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
   let room = characters * 2
   for (const letter of whole) {
     room -= (letter.codePointAt(0) ?? 0) < firstWide ? 1 : 2
-    if (room < 0) return `${shown}...`
+    if (room < 0) return isNoLonger(whole.slice(shown.length)) ? text : `${shown}...`
     shown += letter
   }
   return text

@@ -45,7 +45,7 @@ export interface LargeFigures {
   unit: number
   /** The unit's name. */
   name: string
-  /** Where large figures are everyday ones, they stand in full up to here, and without decimals. */
+  /** Where large figures are everyday ones, they stand in full up to here, and nobody counts their hundredths. */
   inFullTo?: number
 }
 
@@ -58,7 +58,9 @@ const largeFigure = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0) 
 /** Money with two decimals, beyond 1,000,000 as the language tells large figures. */
 export const formatNumToUnit = (value: unknown) => {
   const number = leadingNumber(value)
-  return Math.abs(number) > 1_000_000 ? largeFigure(number) : changeTwoDecimal(number)
+  if (Math.abs(number) > 1_000_000) return largeFigure(number)
+  const figure = changeTwoDecimal(number)
+  return large.inFullTo ? figure.replace('.00', '') : figure
 }
 
 /** A count: whole, beyond 10,000 as the language tells large figures. */

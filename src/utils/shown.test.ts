@@ -41,5 +41,6 @@ test('large figures are told in the unit of the language', () => {
   tellLargeIn({ unit: 1000, name: 'K' })
   expect(told.map(formatNumToUnit)).toEqual(['999999.50', '1500.00K', '4805207.75K'])
   tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000 })
-  expect([...told.map(formatNumToUnit), formInt(12_345)]).toEqual(['999999.50', '1500000', '4805.21tr', '12345'])
+  expect([...told, 62_000].map(formatNumToUnit)).toEqual(['999999.50', '1500000', '4805.21tr', '62000'])
+  expect(formInt(12_345)).toBe('12345')
 })
