@@ -114,12 +114,12 @@ test('suppliers come page by page, and a page that got lost comes with the next 
     for (const [place, name] of rows) seen.set(place, name)
     const isAtEnd = await screen.locator('.page-body').evaluate(body => {
       const before = body.scrollTop
-      // At its end, only a list that moves asks again.
-      body.scrollBy(0, -1)
       body.scrollBy(0, 400)
       return body.scrollTop === before
     })
     isDone = isWhole && isAtEnd
+    // Whoever stands at the end already when a page gets lost has to come there anew.
+    if (isAtEnd && !isWhole) await screen.locator('.page-body').evaluate(body => { body.scrollBy(0, -300) })
   }
   expect(asked).toEqual([2, 3, 3])
   expect([...seen].sort(([a], [b]) => a - b)).toEqual(Array.from({ length: 45 }, (_, place) => [place, `供应商${45 - place}`]))
