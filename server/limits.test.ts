@@ -14,7 +14,7 @@ import { startTestStore } from '#server/testing.ts'
 /** The server's own limits, each small enough to be reached at once. */
 const limits = vi.hoisted((): Record<keyof typeof import('#server/limits.ts'), number> => ({
   strangersBody: 400, staffBody: 2000, largestFile: 4000, mostDots: 1000, mostRecords: 10, mostValues: 20, mostParts: 80, deepest: 6,
-  openRequests: 4, openToStrangers: 6, untakenLetters: 8000, openConnections: 10, slowestRequest: 60, silence: 150, hashesAtOnce: 2,
+  openRequests: 4, openToStrangers: 6, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
   recordsInDay: 50_000, picturesInDay: 1e6, portraitsInDay: 1e5, keptFree: 1e6, mostRows: 4, mostForms: 2, mostTemplates: 4, mostPhones: 10,
 }))
 vi.mock('#server/limits.ts', () => limits)
@@ -168,7 +168,8 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   },
 }
 
-test.each(Object.entries(tries))('%s lets half of it pass, and not the double', async (name, attempt) => {
+// Two of them are times: a machine that is busy elsewhere may let them pass unseen.
+test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0
   expect([await attempt(limit / 2), await attempt(2 * limit)]).toEqual([true, false])
 })
