@@ -1,5 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
+import { buyingPrice } from '#src/app/document/lines.ts'
 import { counting } from '#src/app/goods/counting.ts'
 import { readGoodsToday, type GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { openFor } from '#src/app/handbacks.ts'
@@ -37,7 +38,7 @@ export const sell = startWith(goods => {
 })
 
 export const buy = startWith(goods => {
-  const price = goods.PurchaseCost
+  const price = buyingPrice(goods)
   openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=1')
 })
 
