@@ -141,7 +141,7 @@ test('categories keep their names, levels and paths in order', async () => {
 })
 
 test('numbers belong to one goods, and business keeps it from being deleted', async () => {
-  const { api, add, read } = shop()
+  const { api, db, add, read } = shop()
   const sold = await add('茶杯', { BarCode: ' 6901\n', ProductNumber: 'A1', Amount: 5, UnitID: 1 })
   for (const fields of [{ BarCode: '6901' }, { ProductNumber: 'A1' }]) {
     expect(await api('POST', '/product', { ...usual, ProductName: '茶壶', ...fields })).toMatchObject({ ret: 202, Msg: expect.stringContaining('茶杯') })
@@ -160,6 +160,11 @@ test('numbers belong to one goods, and business keeps it from being deleted', as
     }
     await api('DELETE', `/product/${mustard}`)
   }
+  // Where the same code was entered twice before, both goods can still be changed.
+  const relish = await add('Relish')
+  db.update('product', { BarCode: '6901' }, { ProductID: relish })
+  expect((await api('PUT', '/product', { ...await read(relish), RetailPrice: 3 })).ret).toBe(204)
+  await api('DELETE', `/product/${relish}`)
 
   const line = { ProductID: sold, ProductName: '茶杯', Amount: 1, Price: 3, TotalPrice: 3, TotalPriceFinal: 3 }
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, SettleAccountID: 1, Pay: 3, TotalPrice: 3, TotalPriceFinal: 3 }, SaleOrderProducts: [line] })

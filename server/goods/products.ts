@@ -21,16 +21,16 @@ const record = {
 
 type Fields = z.infer<z.ZodObject<typeof record>>
 
-/** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. */
-const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sent }: Fields) => {
+/** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. Those that stood there `before` aren't judged again. */
+const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
   // Scanners read codes without the blanks that come along when they are pasted.
   const fields = { ...sent, BarCode: sent.BarCode.trim(), ProductNumber: sent.ProductNumber.trim() }
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
   const { PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock } = fields
   if (Math.min(PurchaseCost, WholesalePrice, RetailPrice, AgentPrice, MinStock, MaxStock) < 0) refuse('数量和金额不能小于零', 202)
-  const holder = (isSame: string, code: string) => db.get<{ ProductName: string }>(
-    `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`, StoreID, code, ProductID)?.ProductName
-  const [sameCode, sameNumber] = [holder(bears('?2'), fields.BarCode), fields.ProductNumber && holder('ProductNumber = ?2', fields.ProductNumber)]
+  const holder = (column: 'BarCode' | 'ProductNumber', isSame: string) => fields[column] === before?.[column] ? undefined : db.get<{ ProductName: string }>(
+    `select ProductName from product where StoreID = ?1 and ${isSame} and ProductID <> ?3`, StoreID, fields[column], ProductID)?.ProductName
+  const [sameCode, sameNumber] = [holder('BarCode', bears('?2')), holder('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   const Initials = initials(ProductName)
@@ -80,7 +80,7 @@ export const productRoutes = [
     if (!may(call, Right.seePurchasePrice)) goods.PurchaseCost = before.PurchaseCost ?? 0
     // Before the goods stop keeping stock: afterwards nothing moves it.
     if (goods.IsZeroStock) clearStock(call, ProductID)
-    call.db.update('product', checked(call, ProductID, goods), { ProductID, StoreID: call.StoreID })
+    call.db.update('product', checked(call, ProductID, goods, before), { ProductID, StoreID: call.StoreID })
     const change = may(call, Right.seeStockCost) ? changeOf(sent.UnitCost, Before?.UnitCost) : 0
     if (change) openingCost(call, ProductID, Math.max((before.UnitCost ?? 0) + change, 0))
     return saved()
