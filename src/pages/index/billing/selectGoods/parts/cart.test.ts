@@ -37,6 +37,11 @@ test('an entry replaces the line with its price and specification, else it is a 
   expect(withEntry(lines, water(100, 1.2, { Spec: '大瓶' }), { ...prices, isOffer: true })).toMatchObject([{ count: 100, price: 1.2, Spec: '大瓶' }])
 })
 
+test('goods that were picked before they had a price get it where they stand; what was given away stays beside what is paid', () => {
+  expect(shape(withEntry([water(10, 0)], water(10, 96), prices, water(0, 0)))).toEqual([[7, 10, 96]])
+  expect(shape(withEntry([water(1, 0)], water(10, 96), prices, water(0, 1.5)))).toEqual([[7, 1, 0], [7, 10, 96]])
+})
+
 test.each([
   ['wholesale', undefined, 1.2],
   ['agent', undefined, 1.5],

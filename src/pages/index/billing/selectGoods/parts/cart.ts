@@ -77,12 +77,17 @@ export const withCount = (lines: CartLine[], goods: CartLine, count: number, mod
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 
-/** The line that an entry goes into: the one with the same price and specification, in an offer the one with the same goods. */
-export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Single) =>
-  lines.find(each => isLineOf(each, entry, mode) && (mode.isOffer || each.Spec === entry.Spec))
+/**
+ * The line that an entry goes into: the one with the same price and specification, in an offer the one with the same goods.
+ * Goods that were picked before they had a price get it where they stand: `opened` is how the entry began.
+ */
+export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Single, opened = entry) => {
+  const standing = (goods: CartLine) => lines.find(each => isLineOf(each, goods, mode) && (mode.isOffer || each.Spec === goods.Spec))
+  return standing(entry) ?? (opened.price ? undefined : standing(opened))
+}
 
-export const withEntry = (lines: CartLine[], entry: CartLine, mode: Single): CartLine[] => {
-  const line = sameLine(lines, entry, mode)
+export const withEntry = (lines: CartLine[], entry: CartLine, mode: Single, opened?: CartLine): CartLine[] => {
+  const line = sameLine(lines, entry, mode, opened)
   const { count, Description, copyDesc, PriceType, price, Spec } = entry
-  return line ? lines.map(other => other === line ? { ...line, count, Description, copyDesc, PriceType, ...mode.isOffer && { price, Spec } } : other) : [...lines, entry]
+  return line ? lines.map(other => other === line ? { ...line, count, Description, copyDesc, PriceType, price, Spec } : other) : [...lines, entry]
 }
