@@ -23,12 +23,12 @@ export function twoDecimal(value: string | number, decimals = 2) {
   return typeof value === 'string' ? rounded.toFixed(decimals) : rounded
 }
 
-/** Rounds money to a text with exactly two decimals; `otherwise` is the answer for what holds no number. */
+/** Rounds money to a text that people read, with two decimals; `otherwise` is the answer for what holds no number. */
 export function changeTwoDecimal(value: unknown): string
 export function changeTwoDecimal<T>(value: unknown, otherwise: T): string | T
 export function changeTwoDecimal(value: unknown, otherwise: unknown = '') {
   const number = leadingNumber(value)
-  return Number.isNaN(number) ? otherwise : cents(number).toFixed(2)
+  return Number.isNaN(number) ? otherwise : inThrees(plainMoney(number))
 }
 
 export const decimalCount = (value: number | string) => {
@@ -45,7 +45,7 @@ export interface LargeFigures {
   unit: number
   /** The unit's name. */
   name: string
-  /** Where large figures are everyday ones, they stand in full up to here, and nobody counts their hundredths. */
+  /** Where large figures are everyday ones, they stand in full up to here, their digits in threes, and nobody pays in cents. */
   inFullTo?: number
 }
 
@@ -53,14 +53,22 @@ let large: LargeFigures = { unit: 10_000, name: asWritten('万') }
 
 export const tellLargeIn = (figures: LargeFigures) => { large = figures }
 
-const largeFigure = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0) ? value.toFixed(0) : changeTwoDecimal(value / large.unit) + large.name
+/** A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a fraction. */
+export const inThrees = (figure: number | string) =>
+  String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+
+/** Money as it is typed and printed. */
+export const plainMoney = (value: number) => {
+  const rounded = cents(value)
+  return large.inFullTo && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
+}
+
+const largeFigure = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0) ? inThrees(value.toFixed(0)) : changeTwoDecimal(value / large.unit) + large.name
 
 /** Money with two decimals, beyond 1,000,000 as the language tells large figures. */
 export const formatNumToUnit = (value: unknown) => {
   const number = leadingNumber(value)
-  if (Math.abs(number) > 1_000_000) return largeFigure(number)
-  const figure = changeTwoDecimal(number)
-  return large.inFullTo ? figure.replace('.00', '') : figure
+  return Math.abs(number) > 1_000_000 ? largeFigure(number) : changeTwoDecimal(number)
 }
 
 /** A count: whole, beyond 10,000 as the language tells large figures. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
-import { formatNumToUnit, formInt, tellLargeIn } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
@@ -41,6 +41,7 @@ test('large figures are told in the unit of the language', () => {
   tellLargeIn({ unit: 1000, name: 'K' })
   expect(told.map(formatNumToUnit)).toEqual(['999999.50', '1500.00K', '4805207.75K'])
   tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000 })
-  expect([...told, 62_000].map(formatNumToUnit)).toEqual(['999999.50', '1500000', '4805.21tr', '62000'])
-  expect(formInt(12_345)).toBe('12345')
+  const figures = [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)].map(figure => figure.replace(/\u00A0/g, ' '))
+  expect(figures).toEqual(['999 999.50', '1 500 000', '4 805.21tr', '12 345', '-46 000', '-0.1234'])
+  expect([46_000, 1.5].map(plainMoney)).toEqual(['46000', '1.50'])
 })

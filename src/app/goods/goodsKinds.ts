@@ -7,7 +7,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { changeTwoDecimal, decimalCount, formatNumToUnit, toFixed, twoDecimal } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, decimalCount, formatNumToUnit, inThrees, toFixed, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What a row says of its goods. */
@@ -98,7 +98,7 @@ export const linked: GoodsListKind = {
   summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(TotalCost)})` : ''),
   facts: () => {
     const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
-    const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${twoDecimal(value)}` })
+    const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${inThrees(twoDecimal(value))}` })
     return (goods, unitName) => [
       [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],
       [{ ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' }, {

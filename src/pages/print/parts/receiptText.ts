@@ -4,7 +4,7 @@ import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt }
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
-import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
+import { plainMoney, toFixed } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { blanks, cutName, gapsOf, middle, papers, widthOf, wrapped } from './paper.ts'
 import { depositOf, isPurchase, numberOf, valuesOf, type Receipt } from './receipt.ts'
@@ -79,7 +79,7 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
 
   const table = () => {
     const [before, between] = paper.totals
-    const [total, count, amount] = [say(words.total), String(toFixed(order.Count, 4)), changeTwoDecimal(order.TotalPrice)]
+    const [total, count, amount] = [say(words.total), String(toFixed(order.Count, 4)), plainMoney(order.TotalPrice)]
     // Large sums move to the left: the line is not to wrap.
     const free = paper.width - widthOf(total + count + amount)
     const gap = Math.max(1, Math.min(between, free - before))
