@@ -133,7 +133,17 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
   await tap('保存并发送')
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await at('billing')
+  let isRead = () => {}
+  const read = new Promise<void>(done => { isRead = done })
+  await page.route('**/sms/**', async route => {
+    await read
+    await route.continue()
+  })
   await tap('确认保存')
+  await page.getByText('正在发送短信').waitFor()
+  expect(await screen.getByText('保存单据成功').count()).toBe(0)
+  isRead()
+  await hears(page, '保存单据成功')
   await hears(page, '短信已发送')
   expect(road.sms.at(-1)).toEqual({ To: '13912345678', Text: message })
   expect(message).toContain('陈小姐，您的快递已经寄出，发件人：晨光百货，承运人：顺丰，货运单号：SF123')

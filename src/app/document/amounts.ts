@@ -16,7 +16,7 @@ export interface Terms {
   /** Nothing is received now. */
   defaultReceive: boolean
   /** What was received before stands, and only that: the rest is paid later. */
-  keepsPaid?: boolean
+  received?: number
   /** The goods come back. */
   isReturn: boolean
   /** Points pay to the cent, not only whole money units. */
@@ -89,11 +89,11 @@ export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }
 /** What is missing of the discounted amount: extra fees aside. */
 export const owedOf = (form: GoodsForm) => Math.max(0, sum([form.amountReceivable, -paidOf(form)]))
 
-const withoutExcess = (form: GoodsForm): GoodsForm => ({ ...form, realIncome: Math.min(form.realIncome, rest(form)) })
+const withReceived = (form: GoodsForm, received: number): GoodsForm => ({ ...form, realIncome: Math.min(received, rest(form)) })
 
 /** What goes back, and how: for goods without a sale or a purchase all that they are worth, in money. */
-const givenBack = (form: GoodsForm, { keepsPaid }: Terms): GoodsForm => {
-  if (!form.returnable) return keepsPaid ? withoutExcess(form) : { ...form, realIncome: rest(form) }
+const givenBack = (form: GoodsForm, { received = Infinity }: Terms): GoodsForm => {
+  if (!form.returnable) return withReceived(form, received)
   const { CardPay: memberDebit, PointPay: pointDebit, PointTransPrice: deductibleAmount, Pay: realIncome, Point } = goesBack(form.returnable, form.amountReceivable)
   return { ...form, memberDebit, pointDebit, deductibleAmount, realIncome, Point: Math.min(form.Point, Point) }
 }
@@ -128,7 +128,7 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
     memberDebit: 0,
   }
   if (terms.defaultReceive) return { ...next, realIncome: 0 }
-  if (terms.keepsPaid) return withoutExcess({ ...next, memberDebit: Math.min(form.memberDebit, rest(next)) })
+  if (terms.received !== undefined) return withReceived({ ...next, memberDebit: Math.min(form.memberDebit, rest(next)) }, terms.received)
   // A saved sale keeps what the card paid, though the store has no cards any more.
   if (!hasMemberDiscount(terms) && terms.customer?.MemberLevel) next.memberDebit = Math.min(form.memberDebit, rest(next))
   if (hasMemberDiscount(terms)) next.memberDebit = Math.max(0, Math.min(form.typedDebit ?? terms.customer?.CardBalance ?? 0, rest(next)))
@@ -207,7 +207,7 @@ export const withCard = (form: GoodsForm, memberDebit: number, terms: Terms): Go
   const next = { ...form, memberDebit, typedDebit: memberDebit }
   if (terms.deposit !== undefined) return withCardPay(next, Math.min(memberDebit, balance), terms)
   if (memberDebit > balance) return next
-  if (terms.keepsPaid) return withoutExcess(next)
+  if (terms.received !== undefined) return withReceived(next, terms.received)
   return { ...next, realIncome: terms.defaultReceive ? 0 : rest(next) }
 }
 

@@ -4,7 +4,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
-import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
+import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** An express note that waits for its sale to be saved. */
@@ -50,10 +50,11 @@ export const sendExpressSms = async (note: ExpressOrder) => {
 
 /**
  * Saves the express note of a saved sale and, if it asks for it, tells the customer. A note that can't be saved
- * is offered again, since it stands nowhere else. Answers what became of the message.
+ * is offered again, since it stands nowhere else. Answers what became of the message. That the sale is saved is
+ * told afterwards, or what goes on here would cover it.
  */
 export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: number) => {
-  while ((await httpSalesOrder.postExpressOrder({ ...note, OrderID })).ret !== 201) {
+  while ((await whileSaving(() => httpSalesOrder.postExpressOrder({ ...note, OrderID }))).ret !== 201) {
     const again = await showModal({ content: translateTxt('保存快递单失败'), confirmText: translateTxt('重试') })
     if (!again) return undefined
   }

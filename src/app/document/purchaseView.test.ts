@@ -27,7 +27,11 @@ const recounted = (purchase: PurchaseView, count: number) =>
 
 test('other quantities keep the discount; what was paid in full stays so, and what was bought on credit too', () => {
   expect(recounted(view(), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 43.2 })
-  expect(recounted(view({ Pay: 20 }), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
+  const onCredit = view({ Pay: 20 })
+  expect(recounted(onCredit, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
+  expect(recounted({ ...onCredit, saleShipment: recounted(onCredit, 0) }, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
+  // Its price was missing: nothing was paid for it.
+  expect(recounted(view({ TotalPrice: 0, TotalPriceFinal: 0, Pay: 0 }), 8)).toMatchObject({ amountReceivable: 48, realIncome: 0 })
 })
 
 test('goods that were struck out go back with quantity 0', () => {

@@ -11,14 +11,14 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
-import { openOf, type Terms } from './amounts.ts'
+import type { Terms } from './amounts.ts'
 import { emptyRefusal, purchaseBalanceRefusal, sizeRefusal } from './checks.ts'
 import type { GoodsForm } from './forms.ts'
 import type { Freight } from './freight.ts'
 import { supplierOf } from './parties.ts'
 import { purchaseOrderInfo } from './purchaseRecords.ts'
 import { changedDate } from './records.ts'
-import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from './savedGoods.ts'
+import { enteredForm, enteredLine, isOnCredit, mergedForm, receivedFor, returnedOf, withStruckOut } from './savedGoods.ts'
 import { accountOf, warehouseOf } from './storeLists.ts'
 import { stocksIn } from './warehouses.ts'
 
@@ -84,8 +84,10 @@ export const readPurchase = async (orderID: number) => {
 export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
 /** A purchase on credit stays one while it is edited. */
-export const purchaseTerms = ({ isReturn, supplier, saleShipment }: Pick<PurchaseView, 'isReturn' | 'supplier' | 'saleShipment'>): Terms =>
-  ({ isReturn, defaultReceive: false, keepsPaid: isStoredParty(supplier) && openOf(saleShipment) > 0 })
+export const purchaseTerms = ({ isReturn, stored: { PurchaseOrder: before }, supplier, saleShipment }: PurchaseView): Terms => {
+  const keepsReceived = isStoredParty(supplier) && isOnCredit(openPayable(before), before, saleShipment)
+  return { isReturn, defaultReceive: false, received: keepsReceived ? receivedFor(saleShipment, before) : undefined }
+}
 
 /** The purchase as it goes back to the server. */
 export const sentPurchase = ({ isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView): PurchaseOrderInfo => {

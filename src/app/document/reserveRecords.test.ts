@@ -14,12 +14,12 @@ const sale = (fields: Partial<SalesOrder>): SalesOrder => ({
   SalesmanID: 0, OperatorID: 1, TotalPrice: 0, TotalPriceFinal: 0, SettleAccountID: 1, WarehouseID: 0, Desc: '', Created: '', Cost: 0, Profit: 0, ExpressID: '', ProductNames: '', ...fields,
 })
 
-test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, open: number }]>([
+test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, open: number, rate?: number }]>([
   ['nothing is delivered', {}, 10, [], { due: 300, open: 200 }],
   ['a part is delivered, and paid', { Status: 1, RemainEarnestMoney: 0 }, 4, [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 })], { due: 120, open: 120 }],
-  ['all is delivered, and paid', { Status: 2, RemainEarnestMoney: 0 }, 10, [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 }), sale({ TotalPriceFinal: 108, Pay: 108 })], { due: 288, open: 0 }],
+  ['all is delivered, and paid', { Status: 2, RemainEarnestMoney: 0 }, 10, [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 }), sale({ TotalPriceFinal: 108, Pay: 108 })], { due: 288, open: 0, rate: 96 }],
   ['all is delivered, the last part on credit', { Status: 2, RemainEarnestMoney: 0 }, 10, [sale({ TotalPriceFinal: 180, IsRepayment: 1 }), sale({ TotalPriceFinal: 120, Pay: 20 })], { due: 300, open: 100 }],
-])('a printed order asks for nothing that was paid: %s', (_, fields, pieces, sales, { due, open }) => {
+])('a printed order asks for nothing that was paid: %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
   const { order: printed } = printedReservation({ ...order, ...fields }, [crates(pieces)], sales)
-  expect([printed.TotalPriceFinal, arrearsOf(printed)]).toEqual([due, open])
+  expect([printed.TotalPriceFinal, printed.discountRate, arrearsOf(printed)]).toEqual([due, rate, open])
 })

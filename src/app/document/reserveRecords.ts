@@ -6,6 +6,7 @@ import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintedLine, PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { lineOf } from './records.ts'
 
@@ -55,6 +56,7 @@ export const printedReservation = (order: ReserveOrder, products: PrintedLine[],
       Count: sum(products.map(({ Amount }) => Amount)),
       TotalPrice,
       TotalPriceFinal,
+      discountRate: TotalPrice ? twoDecimal(TotalPriceFinal / TotalPrice * 100) : 100,
       Pay: isCompleted ? sum([TotalPriceFinal, -open]) : order.RemainEarnestMoney ?? order.EarnestMoney,
       SalesOtherIncome: 0,
       SalesOtherExpend: 0,

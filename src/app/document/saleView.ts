@@ -1,12 +1,13 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { MemberSetting } from '#model/member.ts'
+import { openAmount } from '#model/openAmount.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { openOf, type Terms } from '#src/app/document/amounts.ts'
+import type { Terms } from '#src/app/document/amounts.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { mergedForm } from '#src/app/document/savedGoods.ts'
+import { isOnCredit, mergedForm, receivedFor } from '#src/app/document/savedGoods.ts'
 import { changedSale, customerBefore, saleForm } from '#src/app/document/savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -59,14 +60,17 @@ export const readSale = (orderID: number) => view(httpSalesOrder.getSaleOrderInf
 export const readSaleReturn = (orderID: number) => view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
 /** A sale on credit stays one while it is edited. Whoever may not receive money doesn't change what was received. */
-export const saleTerms = ({ isReturn, customer, stored, memberSetting, saleShipment }: SaleView) => ({
-  customer: customerBefore(customer, stored.SalesOrder, isReturn),
-  memberSetting,
-  isReturn,
-  defaultReceive: false,
-  keepsPaid: !isReturn && !may(Right.receivePayment) || isStoredCustomer(customer) && openOf(saleShipment) > 0,
-  exactPoints: true,
-}) satisfies Terms
+export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting, saleShipment }: SaleView) => {
+  const keepsReceived = !isReturn && !may(Right.receivePayment) || isStoredCustomer(customer) && isOnCredit(openAmount(before), before, saleShipment)
+  return {
+    customer: customerBefore(customer, before, isReturn),
+    memberSetting,
+    isReturn,
+    defaultReceive: false,
+    received: keepsReceived ? receivedFor(saleShipment, before) : undefined,
+    exactPoints: true,
+  } satisfies Terms
+}
 
 /** The sale as it goes back to the server. */
 export const sentSale = ({ isReturn, stored, saleShipment, customer, SettleAccountID }: SaleView) =>

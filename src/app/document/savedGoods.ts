@@ -14,7 +14,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { withCart, withLines, type Terms } from './amounts.ts'
+import { openOf, withCart, withLines, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines, taken, withMoney } from './lines.ts'
 import { warehouseOf } from './storeLists.ts'
@@ -78,6 +78,12 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     returnable,
   }
 }
+
+/** Whether a document stays on credit while it is edited, also when its goods come to less for a while. Goods that had cost nothing were not paid for. */
+export const isOnCredit = (openAtFirst: number, { TotalPriceFinal }: Pick<StoredOrder, 'TotalPriceFinal'>, form: GoodsForm) => openAtFirst > 0 || !TotalPriceFinal || openOf(form) > 0
+
+/** What was received for a document. Where less was due for a while, it is what was received before. */
+export const receivedFor = (form: GoodsForm, { Pay }: Pick<StoredOrder, 'Pay'>) => openOf(form) > 0 ? form.realIncome : Math.max(form.realIncome, Pay)
 
 /** What returns took off what a document had left open. */
 export const returnedOf = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])

@@ -10,9 +10,9 @@ export interface SlipRow {
   value: string | number
 }
 
-export const headRows = ({ ShopName, OrderID, Operator, CustomerName, OrderDate }: SaleSlip): SlipRow[] => [
+export const headRows = ({ IsReturn, ShopName, OrderID, Operator, CustomerName, OrderDate }: SaleSlip): SlipRow[] => [
   { label: txt('商家'), value: ShopName },
-  { label: txt('单号'), value: OrderID },
+  { label: txt('单号'), value: `${IsReturn ? 'XTD' : 'XSD'}${OrderID}` },
   { label: txt('siml_单据销售'), value: Operator },
   { label: txt('客户'), value: CustomerName },
   { label: txt('时间'), value: formatDatetime(OrderDate) },

@@ -128,7 +128,6 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)
-    const told = tell(entry.saved ?? txt('保存单据成功'))
     pausedUntil = 0
     if (ending !== 'again') left.value = reactive(copy(bill))
     clearForm(bill, entry.form)
@@ -137,7 +136,9 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (entry.party === 'customer') rememberCustomer(customer)
     if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
     if (ending === 'again') refresh(entry)
-    const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
+    const note = 'items' in form ? form.expressItem : undefined
+    const sms = note && await alone(() => saveExpress(note, OrderID))
+    const told = tell(entry.saved ?? txt('保存单据成功'))
     await (ending === 'again' ? told : orTap(told))
     if (sms) await tell(sms)
     end(ending, printed && { ...printed(OrderID), UserName }, OrderID)
