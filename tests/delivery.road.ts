@@ -142,6 +142,27 @@ test('a member pays by deposit, points, card and money, owes the rest, and a ref
   })
 })
 
+test('a member whose card was emptied elsewhere meanwhile hears of it, and pays otherwise', async () => {
+  const honey = await store.addGoods({ ProductName: '蜂蜜', RetailPrice: 10, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '钱多多', MemberLevel: 3 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 9)
+  const orderID = await reserve(CustomerID, honey, 1, 0)
+  const { page, at, tap, field, reads, deliver } = await openList()
+  await deliver('钱多多', '蜂蜜')
+  expect(await field('会员卡扣款').inputValue()).toBe('9.00')
+  await store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID, CardPay: 9, TotalPriceFinal: 9 }, SaleOrderProducts: [{ ProductID: honey.ProductID, Amount: 1, Price: 10, TotalPrice: 10 }],
+  })
+  await tap('发货')
+  await hears(page, '会员卡扣款不能大于会员卡余额')
+  await reads('￥9.00')
+  expect(await field('会员卡扣款').inputValue()).toBe('0.00')
+  await field('现金支付').fill('9')
+  await tap('发货')
+  await at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ Pay: 9, CardPay: 0 }])
+})
+
 test('the counter pays in full; when no answer comes the entry stays, and a second try makes no second sale', async () => {
   const rice = await store.addGoods({ ProductName: '长粒香米', RetailPrice: 50, Amount: 2 })
   const orderID = await reserve(1, rice, 2, 50)

@@ -59,6 +59,26 @@ test('a member keeps his discount while lines come and go, on the receipt and on
   expect((await store.ask<Customer>('GET', `/customer/${CustomerID}`)).CardBalance).toBe(410)
 })
 
+test('a member whose card was emptied elsewhere pays for what a correction adds in money', async () => {
+  const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 100, Amount: 20 })
+  const CustomerID = await addMember('钱多多')
+  const orderID = await sell({ CustomerID, TotalPrice: 100, TotalPriceFinal: 90, Pay: 90 }, [tea, 1])
+  const { page, tap, field } = await open('saleOrder', orderID)
+  await tap('修改')
+  await tap(/^龙井/)
+  const editor = page.getByRole('dialog', { name: '龙井' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('2')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await field('会员卡扣款').fill('180')
+  await sell({ CustomerID, TotalPrice: 500, TotalPriceFinal: 500, CardPay: 500 }, [tea, 5])
+  await tap('确认保存')
+  await hears(page, '会员卡扣款不能大于会员卡余额')
+  await expect.poll(() => field('会员卡扣款').inputValue()).toBe('0.00')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${orderID}`)).SalesOrder).toMatchObject({ TotalPriceFinal: 180, CardPay: 0, Pay: 180 })
+})
+
 test('a sale corrected the next day leaves everything as if it had been entered so, and deleted as if it had never been', async () => {
   const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 40, Amount: 20 })
   const CustomerID = await addMember('张记小卖部')

@@ -4,7 +4,7 @@ import { openAmount } from '#model/openAmount.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import type { Terms } from '#src/app/document/amounts.ts'
+import { withinBalances, type Terms } from '#src/app/document/amounts.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { isOnCredit, mergedForm, receivedFor } from '#src/app/document/savedGoods.ts'
@@ -70,6 +70,16 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
     received: keepsReceived ? receivedFor(saleShipment, before) : undefined,
     exactPoints: true,
   } satisfies Terms
+}
+
+/** After a refusal: the customer was served elsewhere, and pays with what card and points hold now. */
+export const meetBalances = async (sale: SaleView) => {
+  const { customer } = sale
+  const { CustomerID, Name: CustomerName } = customer
+  const today = await customerOf({ CustomerID, CustomerName })
+  if (!today || sale.customer !== customer) return
+  sale.customer = today
+  if (!sale.isReturn) sale.saleShipment = withinBalances(sale.saleShipment, saleTerms(sale))
 }
 
 /** The sale as it goes back to the server. */

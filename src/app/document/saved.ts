@@ -22,6 +22,7 @@ export interface ListedDocument {
   Name?: string
   name?: string
   Pay?: number
+  CardPay?: number
   TotalPriceFinal?: number
   SalesOtherIncome?: number
   SalesOtherExpend?: number

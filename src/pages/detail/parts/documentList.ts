@@ -2,6 +2,7 @@ import type { Icon } from '@tabler/icons-vue'
 import type { DaySum, PageQuery, Reply } from '#model/reply.ts'
 import { goToBilling, type ButtonTag, type Hover } from '#src/app/document/billingWays.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
+import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -78,6 +79,12 @@ export interface DocumentList {
 
 /** The way to a new document of a list. */
 export const bill = (right: number, hover: Hover, tag?: ButtonTag): DocumentList['add'] => ({ text: txt('开单'), right, open: () => goToBilling(hover, tag) })
+
+/** What paid a document with goods: the account only if money has moved. */
+export const paidWith = ({ Pay, CardPay, SettleAccountName }: ListedDocument) => {
+  if (Pay) return nameTxt(SettleAccountName, 8)
+  return CardPay ? translateTxt('会员卡支付') : undefined
+}
 
 type Drawn = Omit<Listed, 'open' | 'changed' | 'day'>
 

@@ -11,7 +11,7 @@ import type { Path, Url } from '#src/runtime/routes.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
-import { bill, drawing, drawn, type Asked, type DocumentList, type Listed } from '../documentList.ts'
+import { bill, drawing, drawn, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
 import { orderQuery, soughtIn } from './queries.ts'
 
 interface Order extends ListedDocument {
@@ -73,7 +73,7 @@ const orderList = <Row extends Order>({ code, view, otherView, of, moves, sign =
     tag: tag?.(order),
     notes: [`${code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,
-    aside: nameTxt(order.SettleAccountName, 8),
+    aside: paidWith(order),
   }), order => otherView?.(order) ?? pageUrl(view, { orderID: order.OrderID }))
 
   const readSum = async (query: Query) => {

@@ -9,7 +9,7 @@ import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { isNumber } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { bill, drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
+import { bill, drawing, drawn, paidWith, type Asked, type DocumentList } from '../documentList.ts'
 import { orderQuery } from './queries.ts'
 
 /** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
@@ -39,7 +39,7 @@ const row = drawing<SalesOrder>(sale => ({
   labels: shownLabels(sale),
   notes: [`XSD${sale.OrderID}`, textOverflow(removeComma(sale.ProductNames), 10)],
   amount: sum([sale.TotalPriceFinal, sale.SalesOtherIncome]),
-  aside: nameTxt(sale.SettleAccountName, 8),
+  aside: paidWith(sale),
 }), ({ OrderID }) => pageUrl('/pages/detail/sales/saleOrder/saleOrder', { orderID: OrderID }))
 
 const readLabels = async () => {

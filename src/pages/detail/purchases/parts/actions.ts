@@ -4,7 +4,7 @@ import { printedPurchase } from '#src/app/document/purchaseRecords.ts'
 import { changedPurchaseRefusal, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
-import { operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { txt } from '#src/utils/written.ts'
 import type { PurchaseKind } from './kinds.ts'
@@ -19,8 +19,8 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
 
   const rowOf = (order: PurchaseOrder): ListedDocument => {
-    const { TotalPriceFinal, SupplierID, SupplierName, OrderDate } = order
-    return { Pay: TotalPriceFinal, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
+    const { Pay, SettleAccountID, SupplierID, SupplierName, OrderDate } = order
+    return { Pay, SettleAccountName: accountOf(lists.accounts, SettleAccountID)?.SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
   }
 
   const openPrint = (purchase: PurchaseView) => {

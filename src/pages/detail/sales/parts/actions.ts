@@ -1,10 +1,10 @@
 import { paidInMoney } from '#model/openAmount.ts'
 import { printedSale } from '#src/app/document/records.ts'
-import { sentSale, saleTerms, type SaleView } from '#src/app/document/saleView.ts'
+import { meetBalances, sentSale, saleTerms, type SaleView } from '#src/app/document/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, giveBackGoods, printSaved } from '#src/app/document/savedGoods.ts'
 import { settledLabel } from '#src/app/document/savedSale.ts'
-import { operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -14,17 +14,20 @@ import { txt } from '#src/utils/written.ts'
 import type { SaleKind } from './kinds.ts'
 
 /** As the documents list shows it: returns count below zero there. */
-const rowOf = (sale: SaleView): ListedDocument => {
-  const { TotalPriceFinal, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate } = sentSale(sale).SalesOrder
+const rowOf = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
+  const { TotalPriceFinal, Pay, CardPay, SettleAccountID, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate } = sentSale(sale).SalesOrder
   return {
-    Pay: TotalPriceFinal, TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
+    Pay, CardPay, SettleAccountName: accountOf(accounts, SettleAccountID)?.SettleAccountName, TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
     SalesOtherIncome, SalesOtherExpend, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
   }
 }
 
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
-  const saved = useSaved(kind.changes, record, { isLinked: () => Boolean(record.item?.relevancePayOrder.length) })
+  const saved = useSaved(kind.changes, record, {
+    isLinked: () => Boolean(record.item?.relevancePayOrder.length),
+    refused: async () => { if (record.item) await meetBalances(record.item) },
+  })
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }
 
@@ -33,7 +36,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     const refusal = kind.refusal(sale)
     if (refusal) void saved.refuse(refusal)
     const isSaved = !refusal && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
-    if (isSaved) writeBack(rowOf(sale))
+    if (isSaved) writeBack(rowOf(sale, lists))
     return isSaved
   }
 
@@ -76,7 +79,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   /** A sale whose receipt is gone isn't settled any more. */
   const unsettle = async (sale: SaleView) => {
     const { labels } = sale.saleShipment
-    if (!labels.includes(settledLabel)) return writeBack(rowOf(sale))
+    if (!labels.includes(settledLabel)) return writeBack(rowOf(sale, lists))
     sale.saleShipment.labels = labels.filter(label => label !== settledLabel)
     if (!await send(sale)) return
     void saved.tell(txt('保存单据成功'))

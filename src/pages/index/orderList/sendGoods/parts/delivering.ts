@@ -1,7 +1,9 @@
-import { owedOf } from '#src/app/document/amounts.ts'
+import { owedOf, withinBalances } from '#src/app/document/amounts.ts'
 import { sellsBelowCost } from '#src/app/document/belowCost.ts'
 import { stockRefusal } from '#src/app/document/checks.ts'
+import { deliveryTerms } from '#src/app/document/delivery.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
+import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { isDone } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -46,10 +48,13 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
     return await isInStock() && (!await sellsBelowCost(entry.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))
   }
 
-  /** Somebody else has delivered or changed the reservation: shows what is left to deliver of it. */
-  const lookAgain = async () => {
-    const { Data } = await httpReserveOrder.getReserveOrderInfo(entry.orderId)
+  /** After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile. Shows what he has, and what is left to deliver. */
+  const lookAgain = async (isOvertaken: boolean) => {
+    const { CustomerID, Name: CustomerName } = entry.customer
+    entry.customer = await customerOf({ CustomerID, CustomerName }) ?? entry.customer
+    const { Data } = isOvertaken ? await httpReserveOrder.getReserveOrderInfo(entry.orderId) : {}
     if (Data) Object.assign(entry, overtaken(entry, Data))
+    entry.form = withinBalances(entry.form, deliveryTerms(entry))
   }
 
   return singly(async () => {
@@ -66,7 +71,7 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
     if (entry.sale || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
       void tell(unsavedText(reply))
-      return reply.ret === -409 ? lookAgain() : undefined
+      return reply.ret ? lookAgain(reply.ret === -409) : undefined
     }
     forgetBalances()
     // Past the reservation.
