@@ -20,7 +20,8 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const rowOf = (order: PurchaseOrder): ListedDocument => {
     const { Pay, SettleAccountID, SupplierID, SupplierName, OrderDate } = order
-    return { Pay, SettleAccountName: accountOf(lists.accounts, SettleAccountID)?.SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
+    const { SettleAccountName } = accountOf(lists.accounts, SettleAccountID) ?? {}
+    return { Pay, SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
   }
 
   const openPrint = (purchase: PurchaseView) => {

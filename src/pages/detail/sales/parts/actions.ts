@@ -17,7 +17,8 @@ import type { SaleKind } from './kinds.ts'
 const rowOf = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
   const { TotalPriceFinal, Pay, CardPay, SettleAccountID, LabelID, CustomerID, CustomerName, SalesOtherIncome, SalesOtherExpend, OrderDate } = sentSale(sale).SalesOrder
   return {
-    Pay, CardPay, SettleAccountName: accountOf(accounts, SettleAccountID)?.SettleAccountName, TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
+    Pay, CardPay, SettleAccountName: accountOf(accounts, SettleAccountID)?.SettleAccountName,
+    TotalPriceFinal: sale.isReturn ? -TotalPriceFinal : TotalPriceFinal, LabelID, CustomerID, CustomerName, CounterpartyName: CustomerName, name: CustomerName,
     SalesOtherIncome, SalesOtherExpend, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, IsRepayment: undefined,
   }
 }
