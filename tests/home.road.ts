@@ -80,6 +80,7 @@ test('the chosen grid follows its owner to another phone', async () => {
   await tap('切换菜单模式')
   await tap('首页配置')
   await at('index/functionModule/functionModule')
+  await screen.getByRole('checkbox').first().waitFor()
   for (const box of await screen.getByRole('checkbox').all()) await box.uncheck()
   for (const name of ['跟进记录', '货品维护', '销售统计']) await screen.getByLabel(name).check()
   await tap('保存')
