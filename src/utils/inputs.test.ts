@@ -31,7 +31,16 @@ test.each([
 })
 
 test.each(['-', '-20.5', '−20.5', '2-'])('a debt may be a credit: %j', typed => {
-  expect(typedFigure(typed, 2, true)).toEqual(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
+  expect(typedFigure(typed, 2, { signed: true })).toEqual(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
+})
+
+test.each([
+  ['35.000', '35000'],
+  ['1250.000', '1250000'],
+  ['35.5', '35.5'],
+  ['0.125', '0.125'],
+])('where money has no cents, %j is taken as %j', (typed, text) => {
+  expect(typedFigure(typed, 4, { inThousands: true })).toEqual({ text })
 })
 
 test('codes, phone numbers and symbols', () => {

@@ -8,9 +8,13 @@ const plainFigure = (typed: string) => {
   return text.replace(',', '.')
 }
 
-/** What a field for figures shows of what stands in it, or why it can't: nothing is left out, so that no figure becomes another one. */
-export const typedFigure = (typed: string, decimals: number, signed = false): { text: string } | { refusal: string } => {
-  const text = plainFigure(typed)
+/**
+ * What a field for figures shows of what stands in it, or why it can't: nothing is left out, so that no figure becomes another one.
+ * Where money has no cents, three digits behind its point are thousands.
+ */
+export const typedFigure = (typed: string, decimals: number, { signed = false, inThousands = false } = {}): { text: string } | { refusal: string } => {
+  const plain = plainFigure(typed)
+  const text = inThousands ? plain.replace(/^(-?[1-9]\d*)\.(\d{3})$/, '$1$2') : plain
   const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
   if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字') }
   if (fraction === undefined || decimals && fraction.length <= decimals + 1) return { text }

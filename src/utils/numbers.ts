@@ -53,14 +53,17 @@ let large: LargeFigures = { unit: 10_000, name: asWritten('万') }
 
 export const tellLargeIn = (figures: LargeFigures) => { large = figures }
 
+/** Whether money has no cents in the current language. */
+export const isMoneyWhole = () => large.inFullTo !== undefined
+
 /** A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a fraction. */
 export const inThrees = (figure: number | string) =>
-  String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+  String(figure).replace(/^-?\d+/, whole => isMoneyWhole() ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
 
 /** Money as it is typed and printed. */
 export const plainMoney = (value: number) => {
   const rounded = cents(value)
-  return large.inFullTo && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
+  return isMoneyWhole() && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
 }
 
 const largeFigure = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0) ? inThrees(value.toFixed(0)) : changeTwoDecimal(value / large.unit) + large.name
