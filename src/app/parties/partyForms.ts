@@ -43,7 +43,7 @@ export interface PartyForm<T extends PartyRecord> {
   length: { Tel: number, Address?: number }
   texts: Record<
     'name' | 'Code' | 'Address' | 'debt' | 'opening'
-    | 'newUnnamed' | 'unnamed' | 'mayWrite' | 'written' | 'mayRemove', string> & { missing?: string }
+    | 'newUnnamed' | 'unnamed' | 'mayWrite' | 'written' | 'mayRemove', string> & { missing?: string, addressHint?: string }
 }
 
 interface Debt {
@@ -90,7 +90,7 @@ export const supplierForm: PartyForm<Supplier> = {
   refusal: txt('siml_供应商添加失败'),
   length: { Tel: 18, Address: 50 },
   texts: txt({
-    name: '供应商名称', Code: '名称简码', Address: '经营地址', debt: '应付款', opening: '初始应付款',
+    name: '供应商名称', Code: '名称简码', Address: '经营地址', addressHint: '请输入经营地址', debt: '应付款', opening: '初始应付款',
     newUnnamed: '请输入供应商名称', unnamed: '供应商不能为空',
     mayWrite: '是否保存该供应商信息', written: '编辑供应商成功', mayRemove: '是否删除该供应商信息',
   }),
