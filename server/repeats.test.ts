@@ -68,6 +68,15 @@ test('an edit that comes again passes over what it changed itself, and over nobo
   expect([await edit(9, 4, 'other'), await edit(10, 4), await edit(11, 3)]).toEqual([204, -409, -409])
 })
 
+test('an entry that comes again corrected keeps what somebody else changed in its document', async () => {
+  const enter = async (Pay: number) => (await send('lost', 'POST', '/otherincome', { Pay, SettleAccountID: 1 })).ret
+  expect([await enter(5), await enter(6)]).toEqual([201, 201])
+  const [{ OrderID }] = db.all<{ OrderID: number }>("select OrderID from posting where RequestID = 'lost'") as [{ OrderID: number }]
+  expect((await send('colleague', 'PUT', '/otherincome', { OrderID, Version: 2, Pay: 70, SettleAccountID: 1 })).ret).toBe(204)
+  expect(await enter(8)).toBe(-1)
+  expect(db.get('select Pay from otherincome where OrderID = ?', OrderID)).toEqual({ Pay: 70 })
+})
+
 test('the owner corrects his entry also later, of a kind that nobody edits', async () => {
   const bank = (await api<{ SettleAccountID: number }[]>('GET', '/settleaccounts')).Data?.[1]?.SettleAccountID
   const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })

@@ -25,9 +25,11 @@ export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '
     if (RequestID) books.entry?.made.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
     return OrderID
   }
-  const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
+  const saved = RequestID && db.get<{ OrderID: number, Version: number }>('select OrderID, Version from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
   if (saved) {
     if ('UserID' in books && !mayCorrect(books, editing[Kind])) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
+    // Each of the entry's own tries made one version.
+    if (books.entry?.times && saved.Version > books.entry.times) refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
     return numbered(saved.OrderID)
   }
   const taken = db.get<{ OrderID: number }>(`

@@ -1636,6 +1636,7 @@ export const languageMap: Record<string, string> = {
   '这个日期不存在，请重新选择': 'There is no such date. Please choose another one.',
   '这个订单已经发货，或已不存在': 'This order has been shipped already, or is gone',
   '这个页面还没有开放': 'This page is not available yet',
+  '这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对': 'This document is already saved under number {}, and somebody else has changed it since. Please check it there.',
   '这张单据已经保存过了，单号是{}，修改需要相关权限': 'This document is already saved under number {}. You do not have permission to change it.',
   '这是员工自己的账号，密码由本人修改': 'This is the employee\'s own account: only they can change its password',
   '这是员工自己的账号，资料由本人修改': 'This is the employee\'s own account: only they can change its details',

@@ -1636,6 +1636,7 @@ export const languageMap: Record<string, string> = {
   '这个日期不存在，请重新选择': 'Ngày này không tồn tại, vui lòng chọn lại',
   '这个订单已经发货，或已不存在': 'Đơn hàng này đã được gửi hoặc không còn nữa',
   '这个页面还没有开放': 'Trang này chưa được mở',
+  '这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对': 'Phiếu này đã được lưu với mã {}, sau đó đã được người khác sửa, vui lòng mở phiếu đó để kiểm tra',
   '这张单据已经保存过了，单号是{}，修改需要相关权限': 'Phiếu này đã được lưu với mã {}, bạn không có quyền sửa',
   '这是员工自己的账号，密码由本人修改': 'Đây là tài khoản riêng của nhân viên, chỉ họ mới sửa được mật khẩu',
   '这是员工自己的账号，资料由本人修改': 'Đây là tài khoản riêng của nhân viên, chỉ họ mới sửa được thông tin',
