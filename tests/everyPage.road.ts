@@ -94,3 +94,10 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   }
   expect(faults).toEqual([])
 }, 300_000)
+
+test('a table too wide for its phone cuts no figure', async () => {
+  const phone = await store.phone('/pages/report/pages/report/goodsCount/goodsCount', store.owner, { viewport: { width: 320, height: 568 } })
+  const table = phone.locator(top).getByRole('table').last()
+  await table.getByText('576000').first().waitFor()
+  await expect.poll(() => table.evaluate(({ parentElement: card }) => card && card.scrollWidth - card.clientWidth)).toBe(0)
+})
