@@ -63,6 +63,7 @@ export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 
 /** Forms that stand open past midnight go on with the new day, but for dates that were chosen. */
 export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
   for (const form of Object.values(bill.forms)) if (form.date === before) form.date = now
+  if (bill.forms.pageItem.DeliveryDate === before) bill.forms.pageItem.DeliveryDate = now
 })
 
 /** Whether something was entered that would be lost with its form. */

@@ -3,6 +3,7 @@ import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { Freight } from '#src/app/document/freight.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { transDate } from '#src/utils/dates.ts'
 
 /** What is entered on the page: each kind of document has a form of its own. */
 export interface Forms {
@@ -27,7 +28,8 @@ export const newForms = (WarehouseID?: number): Forms => ({
   purchasePayment: newSettleForm(),
   otherIncome: newFundForm(),
   otherExpense: newFundForm(),
-  pageItem: newGoodsForm({ WarehouseID }),
+  // Its two days are chosen apart.
+  pageItem: { ...newGoodsForm({ WarehouseID }), DeliveryDate: transDate() },
 })
 
 /** Everything that the page holds: what is entered outlives a reload. */
