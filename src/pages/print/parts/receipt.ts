@@ -1,6 +1,6 @@
 import type { PrintableDocument } from '#model/document.ts'
 import type { MemberSetting } from '#model/member.ts'
-import { Place, type PrintType, type ReceiptTemplate } from '#model/print.ts'
+import { Place, usualReceipt, type PrintType, type ReceiptTemplate } from '#model/print.ts'
 import type { Store } from '#model/store.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { plainMoney } from '#src/utils/numbers.ts'
@@ -34,6 +34,9 @@ export const isPurchase = ({ orderType }: Pick<PrintOrderInfo, 'orderType'>) => 
 /** Papers know returns by other letters than their numbers have. */
 const returnCodes: Partial<Record<string, string>> = { TXSD: 'XTD', TJHD: 'JTD' }
 export const numberOf = ({ orderType, order }: PrintOrderInfo) => `${returnCodes[orderType] ?? orderType}${order.OrderID}`
+
+/** The closing words that every store has from the start are said in the person's language, its own ones as they were typed. */
+export const isUsualFoot = (foot: string) => foot === usualReceipt.printFoot
 
 /** What only customers' documents say. */
 export const customerOnly: number[] = [

@@ -155,6 +155,7 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
     'Jasmine Long An loai 1 bao 25kg',
   ])
   expect(lines.filter(line => line.length > 32)).toEqual([])
+  expect(lines.filter(Boolean).at(-1)?.trim()).toBe('Hen gap lai quy khach!')
 })
 
 test('printers have no Uyghur letters: the paper stays Chinese', async () => {

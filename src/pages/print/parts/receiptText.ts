@@ -7,7 +7,7 @@ import { getOrderType } from '#src/utils/names.ts'
 import { plainMoney, toFixed } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { blanks, cutName, gapsOf, middle, papers, widthOf, wrapped } from './paper.ts'
-import { depositOf, isPurchase, numberOf, valuesOf, type Receipt } from './receipt.ts'
+import { depositOf, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
   customer: '客户', supplier: '供应商', number: '单号', date: '日期', operator: '操作员', phone: '客户电话', address: '客户地址',
@@ -101,7 +101,7 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
     .flatMap(place => [...place === Place.paid ? depositOf(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
     .map(({ name, value }) => said(name, value)).join('')
 
-  const foot = printable(printFoot)
+  const foot = isUsualFoot(printFoot) ? say(printFoot) : printable(printFoot)
   return head() + table()
     + list(entries) + (isPurchase(receipt) ? '' : divider) + list(storeEntries)
     + `\t${middle(foot, paper, isSpaced ? undefined : paper.footer)}\t\r${foot}\n\n\n`
