@@ -19,7 +19,8 @@ const places: Record<number, (text: string, call: Call) => Condition> = {
   3: (text, { StoreID }) => [`CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Mobile')})`, StoreID, text],
   4: text => [holds('ReserveOrderID'), text],
   5: (text, { StoreID }) => [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${holds('Desc')})`, StoreID, text],
-  6: text => [holds('ProductNames'), text],
+  // Most names stand there just as they are typed: these needn't be folded first.
+  6: text => [`instr(ProductNames, ?) or ${holds('ProductNames')}`, text, text],
 }
 
 /** The labels as people see them: a sale that a receipt settled shows "settled" (2) in place of "owing" (6). */
