@@ -17,7 +17,7 @@ interface Flood {
 
 /** What costs the server most of all: hashes, remembered answers, documents of 500 lines, and bodies as large as they may be. */
 export const floods: readonly Flood[] = [
-  { what: 'strangers who register', method: 'POST', path: () => '/user/regsiter', body: () => ({ GUID: 'x', Mobile: '13900000009', Password: '0123456789ABCDEF'.repeat(2) }), ret: 203 },
+  { what: 'strangers who register', method: 'POST', path: () => '/user/regsiter', body: () => ({ GUID: 'x', Mobile: '13900000009', Password: '0123456789ABCDEF'.repeat(2) }), ret: -1 },
   { what: 'strangers who guess codes', method: 'POST', path: () => '/verifycode/image/check', body: () => ({ Guid: 'x', ImageCode: 'x', Desc: 'x'.repeat(16_000), RequestID: `${Math.random()}` }), ret: 203 },
   {
     what: 'sales of 500 lines by another store', method: 'POST', path: ({ token }) => `/salesorderinfo/${token}`, ret: 201,
