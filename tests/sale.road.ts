@@ -95,6 +95,8 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   await tap('确认保存')
   await hears(page, '单据可能已保存')
   expect(await field('现金收入').inputValue()).toBe('12.00')
+  await page.goBack()
+  await page.getByRole('dialog').filter({ hasText: '可能已保存' }).getByRole('button', { name: '取消' }).tap()
   await tap('确认保存')
   await hears(page, '保存单据成功')
   expect(await stockOf(salt)).toBe(1)

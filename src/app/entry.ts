@@ -56,9 +56,16 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     return false
   }
 
+  /** Keeps in mind whether what was entered may be saved without anybody knowing. A later refusal doesn't tell. */
+  const heard = (reply: Reply) => {
+    if (!reply.ret) page.isUnanswered = true
+    else if (isDone(reply)) page.isUnanswered = false
+  }
+
   /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
   const ask: Ask = async call => {
     const reply = await whileSaving(() => asEntry(entry.name, call))
+    heard(reply)
     if (isDone(reply)) begin()
     return reply
   }
@@ -88,5 +95,5 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     page.isFinished = !pages.includes(page)
   }
 
-  return { tell, fits, ask, send, begin, finish }
+  return { tell, fits, heard, ask, send, begin, finish }
 }

@@ -577,6 +577,7 @@ export const languageMap: Record<string, string> = {
   '已完成': 'Completed',
   '已开票': 'Invoiced',
   '已录入的内容会被清空，是否继续？': 'Your entries will be cleared. Do you want to continue?',
+  '已录入的内容可能已保存，重新录入前请先核对。是否继续？': 'Your entries may already be saved. Check before you enter them again. Do you want to continue?',
   '已成功加入本店': 'You have joined our store successfully',
   '已报销': 'Repaid',
   '已有Vantrel账号？立即绑定': 'Already have a Vantrel account? Bind it now!',

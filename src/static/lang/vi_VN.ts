@@ -577,6 +577,7 @@ export const languageMap: Record<string, string> = {
   '已完成': 'Đã hoàn thành',
   '已开票': 'Đã xuất hóa đơn',
   '已录入的内容会被清空，是否继续？': 'Nội dung đã nhập sẽ bị xóa, bạn có muốn tiếp tục không?',
+  '已录入的内容可能已保存，重新录入前请先核对。是否继续？': 'Nội dung đã nhập có thể đã được lưu, hãy kiểm tra trước khi nhập lại. Bạn có muốn tiếp tục không?',
   '已成功加入本店': 'Đã tham gia cửa hàng chúng tôi thành công',
   '已报销': 'Đã hoàn trả',
   '已有Vantrel账号？立即绑定': 'Đã có tài khoản? Nhập tài khoản để kết nối',

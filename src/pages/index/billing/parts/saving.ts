@@ -122,6 +122,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     }))
     if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
     const { reply, printed } = attempt
+    entering.heard(reply)
     // Without an answer the same document is sent again, as soon as the person likes.
     if (!reply.ret) pausedUntil = 0
     if (reply.ret && !isDone(reply)) void meetBalances(bill, entry)

@@ -21,7 +21,7 @@ import { deliveredSale, overtaken, type DeliveryEntry } from './entry.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
-  const { tell, fits, refuse, finishSale } = useDocumentEntry()
+  const { tell, fits, heard, refuse, finishSale } = useDocumentEntry()
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
@@ -66,6 +66,7 @@ export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
+    heard(reply)
     entry.sale = isDone(reply) ? 'saved' : reply.ret ? entry.sale : 'unanswered'
     // Whoever goes back sees what is still to be delivered then.
     if (entry.sale || reply.ret === -409) storage.set('isEditBack', true)
