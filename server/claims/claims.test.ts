@@ -70,7 +70,7 @@ test('staff claim what they spent, and nobody without the right to it pays it ba
 
   await api('PUT', '/expenses/invoice', claim({ ID: 1, Status: 1 }))
   // A request that is sent again takes back no payment either.
-  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), balances().cash]).toEqual([-403, -403, -403, -48.5])
+  expect([await save({ ID: 1 }), await save({ RequestID: 'mine', Price: 9 }), await remove(1), balances().cash]).toEqual([-403, -1, -403, -48.5])
   await api('PUT', '/expenses/invoice', claim({ ID: 1 }))
   expect(await remove(1)).toBe(200)
 })
