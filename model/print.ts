@@ -15,12 +15,12 @@ export interface PrintTemplate {
 
 export interface ReceiptTemplate {
   /** Entries are known by their place in the list. */
-  printContent: ReceiptEntry[]
+  printContent: ReceiptRow[]
   /** The footer line. */
   printFoot: string
 }
 
-export interface ReceiptEntry {
+export interface ReceiptRow {
   id: number
   name: string
   selected: 0 | 1 | boolean

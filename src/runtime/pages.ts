@@ -1,7 +1,7 @@
 import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, type InjectionKey } from 'vue'
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { defaultTitle, entryPage, routes, type Url } from '#src/runtime/routes.ts'
+import { defaultTitle, firstPage, routes, type Url } from '#src/runtime/routes.ts'
 import { say } from '#src/runtime/translate.ts'
 
 /** A short notice of one page. */
@@ -97,8 +97,8 @@ export const reLaunch = (url: Url) => {
 export const navigateBack = (delta = 1) => {
   const steps = Math.min(delta, stack.length - 1)
   if (steps < 1) {
-    // A page opened by a link has none below it: the way on leads through the entry page.
-    if (top.value && !routes[top.value.path]?.isQuit) reLaunch(entryPage)
+    // A page opened by a link has none below it: the way on leads through the first page.
+    if (top.value && !routes[top.value.path]?.isQuit) reLaunch(firstPage)
     return
   }
   stack.splice(-steps, steps)

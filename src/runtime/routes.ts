@@ -14,7 +14,7 @@ export interface Route {
 }
 
 export const defaultTitle = txt('首页')
-export const entryPage = '/pages/login/login'
+export const firstPage = '/pages/login/login'
 
 /** Every page of the app. The file of a page is `src/` + its route + `.vue`. */
 const everyRoute = txt({

@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
-import { entryPage } from '#src/runtime/routes.ts'
+import { firstPage } from '#src/runtime/routes.ts'
 import { isNewDay, turnDay } from '#src/runtime/today.ts'
 import { build } from '#src/runtime/updates.ts'
 
@@ -81,7 +81,7 @@ const awaitNewDay = () => {
 }
 
 /**
- * Opens the pages that stood open before a reload, else the one that the address names, else the entry page.
+ * Opens the pages that stood open before a reload, else the one that the address names, else the first page.
  * `shownStore` tells for which store they are.
  */
 export const startPages = (shownStore: () => number) => {
@@ -94,7 +94,7 @@ export const startPages = (shownStore: () => number) => {
     const goOn = lastBuild === build && store === shownStore()
     for (const page of before) stack.push(openPage(page.url, goOn ? page : undefined))
   } else {
-    stack.push(openPage(url || entryPage))
+    stack.push(openPage(url || firstPage))
     browserHistory.replace(0, stack[0]?.url ?? '')
   }
   browserHistory.listen(personMoved)

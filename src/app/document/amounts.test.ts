@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import type { IncomeFees } from '#src/app/document/saleFees.ts'
+import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { due, memberRate, owedOf, paidOf, settled, withCard, withCart, withFees, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'

@@ -1,6 +1,6 @@
 import { pointsEarned, type MemberSetting } from '#model/member.ts'
 import { goesBack } from '#model/returns.ts'
-import type { ExpendFees, IncomeFees } from '#src/app/document/saleFees.ts'
+import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DebtRow } from '#src/app/document/debts.ts'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { withItems, type Terms } from './amounts.ts'

@@ -7,7 +7,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { wholeLists } from '#src/runtime/storageKeys.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
-import { saveExpress } from './expressNote.ts'
+import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import type { GoodsForm } from './forms.ts'
 
 /** Why a new document isn't known to be saved. The entry keeps its name: sent again, it is still one document. */

@@ -1,10 +1,10 @@
 import type { Flag } from '#model/reply.ts'
 import type { Returnable } from '#model/returns.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import type { DebtRow } from '#src/app/document/debts.ts'
-import type { PendingExpress } from '#src/app/document/expressNote.ts'
-import type { ItemType } from '#src/app/document/itemTypes.ts'
-import type { ExpendFees, IncomeFees } from '#src/app/document/saleFees.ts'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import type { PendingExpress } from '#src/app/document/sale/expressNote.ts'
+import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
+import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { Party } from '#src/app/parties/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
@@ -14,7 +14,7 @@ export interface BillLine extends CartLine {
 }
 
 /** What every document that is entered has. */
-interface Entry {
+interface AnyForm {
   /** Sent with each try to save: the server makes only one document for it. */
   RequestID: string
   date: string
@@ -26,7 +26,7 @@ interface Entry {
 }
 
 /** A document with goods. What only a sale has stays empty in the others. */
-export interface GoodsForm extends Entry {
+export interface GoodsForm extends AnyForm {
   /** 0 = the first of the list. */
   WarehouseID: number
   items: BillLine[]
@@ -74,14 +74,14 @@ export interface GoodsForm extends Entry {
 }
 
 /** Money that settles earlier documents. */
-export interface SettleForm extends Entry {
+export interface SettleForm extends AnyForm {
   /** Unpaid documents that were offered for it, the chosen ones marked, and whose they are. */
   relevanceOrderList: DebtRow[]
   debtParty: number
 }
 
 /** Money that came in or went out for something else than goods; `totalAmount` says how much. */
-export interface FundForm extends Entry {
+export interface FundForm extends AnyForm {
   /** What it is booked under. */
   currentOption?: ItemType
   /** Who paid it or got it, if anybody is named. */

@@ -9,8 +9,8 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { taken } from './lines.ts'
-import { feeRecord } from './records.ts'
-import { feeSides } from './savedSale.ts'
+import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
+import { feeSides } from '#src/app/document/sale/savedSale.ts'
 import { tellOffSale } from './scanning.ts'
 
 /** Goods that are billed again and again; those of a sale with their extra fees. */

@@ -1,5 +1,5 @@
 import type { SaleSlip } from '#model/sales.ts'
-import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/slip.ts'
+import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { chineseTxt } from '#src/app/language.ts'
 import { storedPicture } from '#src/components/storedPicture.ts'
 import { drawPicture, fillRoundRect, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'

@@ -1,6 +1,6 @@
 import type { SaleSlip } from '#model/sales.ts'
-import type { SaleView } from '#src/app/document/saleView.ts'
-import type { SlipRow } from '#src/app/document/slip.ts'
+import type { SaleView } from '#src/app/document/sale/saleView.ts'
+import type { SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { sum } from '#src/utils/compute.ts'

@@ -1,6 +1,6 @@
 import type { IncomeExpenseOrder } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
-import { numberOf, openMoneyRow } from '#src/app/document/moneyRows.ts'
+import { numberOf, openMoneyRow } from '#src/app/document/funds/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherIncome } from '#src/datas/finance.ts'

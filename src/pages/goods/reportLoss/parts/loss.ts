@@ -5,7 +5,7 @@ import { multiplication, sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A loss while it is entered. */
-export interface LossEntry {
+export interface LossForm {
   count?: number
   ScrapTypeID: number
   OptionalDate: string
@@ -23,7 +23,7 @@ export const likelyPlace = (places: readonly Place[], usual: number) =>
   (places.find(({ WarehouseID, Amount }) => WarehouseID === usual && Amount > 0) ?? places.find(({ Amount }) => Amount > 0))?.WarehouseID ?? usual
 
 /** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
-export const lossRefusal = ({ count, ScrapTypeID }: LossEntry, { Amount }: Pick<Product, 'Amount'>) => {
+export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>) => {
   if (count === undefined) return txt('请输入报损数量')
   if (!count) return txt('报损数量不能为0')
   if (!ScrapTypeID) return txt('请选择报损理由')
@@ -31,7 +31,7 @@ export const lossRefusal = ({ count, ScrapTypeID }: LossEntry, { Amount }: Pick<
 }
 
 /** What is written off, and what it cost. */
-export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, WarehouseID }: LossEntry, goods: Product): ScrapOrder => {
+export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, WarehouseID }: LossForm, goods: Product): ScrapOrder => {
   const { ProductID, ProductName, UnitID, Amount: StoreCountBefore, UnitCost } = goods
   return {
     ScrapOrderID: 0, StoreID: 0, ProductID, ProductName, Status: 0, UnitID, StoreCountBefore, ScrapCount,

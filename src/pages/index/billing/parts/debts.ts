@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
-import type { DebtRow } from '#src/app/document/debts.ts'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateBack, navigateTo, onShow, pageState } from '#src/runtime/pages.ts'

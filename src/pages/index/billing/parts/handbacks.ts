@@ -1,28 +1,28 @@
 import { withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
-import { readdressed } from '#src/app/document/expressNote.ts'
+import { readdressed } from '#src/app/document/sale/expressNote.ts'
 import type { BillLine, SettleForm } from '#src/app/document/forms.ts'
 import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
-import { tellRate } from '#src/app/document/savedGoods.ts'
+import { tellRate } from '#src/app/document/takeCart.ts'
 import { tellOffSale } from '#src/app/document/scanning.ts'
-import { linkDebts } from '#src/app/document/settlement.ts'
+import { linkDebts } from '#src/app/document/settle/settlement.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
-import { currentKind, readParty } from './entries.ts'
+import { currentKind, readParty } from './bills.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import { buyerOf, billTerms } from './kinds/terms.ts'
-import { hasGoods, isFund, type GoodsEntry } from './kinds/kind.ts'
+import { hasGoods, isFund, type GoodsKind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
 import type { KeptForm } from './templates.ts'
 
-const goodsEntries = kinds.map(({ entry }) => entry).filter(hasGoods)
+const goodsKinds = kinds.filter(hasGoods)
 /** Whose lines follow the customer. */
-const customerEntries = goodsEntries.filter(({ party }) => party === 'customer')
+const customerKinds = goodsKinds.filter(({ party }) => party === 'customer')
 
 /** What the store gives its members, read whenever the page is seen. A bill that stands already follows a change. */
 export const readMemberSetting = async (bill: Billing) => {
@@ -30,7 +30,7 @@ export const readMemberSetting = async (bill: Billing) => {
   if (ret !== 200 || JSON.stringify(Data) === JSON.stringify(bill.memberSetting)) return
   bill.memberSetting = Data
   if (!bill.customer.MemberLevel) return
-  for (const entry of customerEntries) changeItems(bill, entry, items => items)
+  for (const kind of customerKinds) changeItems(bill, kind, items => items)
 }
 
 /** What was linked belongs to one party, and so does the amount that it came to. */
@@ -43,9 +43,9 @@ const forgetDebts = (form: SettleForm, partyID: number) => {
 /** Other incomes and expenses name a party of their own: whose sales and purchases are entered stays. */
 const takeCounterparty = (bill: Billing) => {
   const item = storage.take('otherItem')
-  const entry = currentKind(bill)?.entry
-  if (!isFund(entry)) return
-  const form = bill.forms[entry.form]
+  const kind = currentKind(bill)
+  if (!isFund(kind)) return
+  const form = bill.forms[kind.form]
   if (item) form.currentOption = item
   const customer = storage.take('guestInfo')
   const party = storage.take('supplierInfo') ?? customer
@@ -65,12 +65,12 @@ const takeCustomer = (bill: Billing, customer = storage.take('guestInfo'), keeps
   if (isOther) salePayment.RequestID = newRequestID()
   forgetDebts(salePayment, customer.CustomerID)
   // Goods come back at the price they were sold for, and what was promised to a customer stays.
-  const priced = customerEntries.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.forms[form].returnable : form !== 'pageItem' || isOther))
-  for (const entry of customerEntries) {
-    const form = bill.forms[entry.form]
+  const priced = customerKinds.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.forms[form].returnable : form !== 'pageItem' || isOther))
+  for (const kind of customerKinds) {
+    const form = bill.forms[kind.form]
     if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })
-    if (priced.includes(entry) && !isNew) form.discountRate = form.memberDiscountRate
-    changeItems(bill, entry, items => priced.includes(entry) ? unpriced(items, isNew) : items)
+    if (priced.includes(kind) && !isNew) form.discountRate = form.memberDiscountRate
+    changeItems(bill, kind, items => priced.includes(kind) ? unpriced(items, isNew) : items)
   }
   void priceForCustomer(bill, ...priced)
 }
@@ -88,31 +88,31 @@ const takeCart = (bill: Billing) => {
   const cart = storage.take('shoppingArr')
   const isTemplate = [storage.take('salesTemplateID'), storage.take('reserveTemplateID')].some(id => id !== undefined)
   const soldAt = storage.take('shopping')?.discountRate
-  const entry = currentKind(bill)?.entry
-  if (!cart || !hasGoods(entry)) return
-  const form = bill.forms[entry.form]
-  const terms = billTerms(bill, entry)
+  const kind = currentKind(bill)
+  if (!cart || !hasGoods(kind)) return
+  const form = bill.forms[kind.form]
+  const terms = billTerms(bill, kind)
   if (soldAt !== undefined) {
-    bill.forms[entry.form] = withItemsAt(soldAt, form, taken(cart), terms)
+    bill.forms[kind.form] = withItemsAt(soldAt, form, taken(cart), terms)
     // Of goods that go back to a supplier, those count that lie in their warehouse.
-    if (entry.from === 'purchaseReturn') void meetGoods(bill, entry)
+    if (kind.from === 'purchaseReturn') void meetGoods(bill, kind)
     return
   }
   const lines = taken(cart)
   // Templates come at the price for everybody: a reservation's goods too, until it is known whose they are.
-  const isPriced = isTemplate && (entry.form !== 'pageItem' || isStoredCustomer(bill.customer))
-  bill.forms[entry.form] = tellRate(form, isTemplate ? withMoreItems(form, isPriced ? pricedFor(buyerOf(bill, entry), lines) : lines, terms) : withCart(form, lines, terms))
-  if (isTemplate) void layQuotes(bill, [entry], quotedOnly)
+  const isPriced = isTemplate && (kind.form !== 'pageItem' || isStoredCustomer(bill.customer))
+  bill.forms[kind.form] = tellRate(form, isTemplate ? withMoreItems(form, isPriced ? pricedFor(buyerOf(bill, kind), lines) : lines, terms) : withCart(form, lines, terms))
+  if (isTemplate) void layQuotes(bill, [kind], quotedOnly)
 }
 
 const takeFees = (bill: Billing) => {
   const { saleShipment } = bill.forms
   const income = storage.take('otherIncome')
   const expend = storage.take('otherExpend')
-  const entry = customerEntries.find(({ form }) => form === 'saleShipment')
-  if (!entry || !income && !expend) return
+  const kind = customerKinds.find(({ form }) => form === 'saleShipment')
+  if (!kind || !income && !expend) return
   const { otherIncome, otherExpend } = saleShipment
-  bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, billTerms(bill, entry))
+  bill.forms.saleShipment = withFees(saleShipment, { otherIncome: income ?? otherIncome, otherExpend: expend ?? otherExpend }, billTerms(bill, kind))
 }
 
 const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
@@ -123,39 +123,39 @@ const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing) => {
 }
 
 /** The goods of a kept form with what the server says of them now; what they cost there was kept with it. What is off sale is bought no more, but still goes back. */
-const meetGoods = async (bill: Billing, entry: GoodsEntry) => {
-  const { RequestID, items, WarehouseID } = bill.forms[entry.form]
+const meetGoods = async (bill: Billing, kind: GoodsKind) => {
+  const { RequestID, items, WarehouseID } = bill.forms[kind.form]
   const { Data: today } = await readGoodsToday(items, WarehouseID)
-  const now = bill.forms[entry.form]
+  const now = bill.forms[kind.form]
   if (!today || now.RequestID !== RequestID) return
-  const isOffSale = ({ ProductID }: BillLine) => !entry.isReturn && today.get(ProductID)?.Status === false
+  const isOffSale = ({ ProductID }: BillLine) => !kind.isReturn && today.get(ProductID)?.Status === false
   tellOffSale(now.items.filter(isOffSale))
   const lines = now.items.map(line => withGoodsToday(line, today.get(line.ProductID)))
-  if (lines.some(isOffSale)) bill.forms[entry.form] = withLines(now, lines.filter(line => !isOffSale(line)), billTerms(bill, entry))
+  if (lines.some(isOffSale)) bill.forms[kind.form] = withLines(now, lines.filter(line => !isOffSale(line)), billTerms(bill, kind))
   else now.items = lines
 }
 
 /** A form that was kept comes back as it was, for whom it was and with its account: but it is today's. */
 const takeForm = (bill: Billing) => {
   const kept = storage.take('templatevalue')
-  const entry = currentKind(bill)?.entry
-  if (!kept || !entry) return
+  const kind = currentKind(bill)
+  if (!kept || !kind) return
   const { party, buttonAccount = bill.buttonAccount, purchaseExpress = bill.purchaseExpress, ...form }: KeptForm = JSON.parse(kept)
   if (party && 'SupplierID' in party) takeSupplier(bill, party)
-  else if (party) takeCustomer(bill, party, entry.form)
-  bill.forms = { ...bill.forms, [entry.form]: { ...newForms()[entry.form], ...form, date: transDate() } }
+  else if (party) takeCustomer(bill, party, kind.form)
+  bill.forms = { ...bill.forms, [kind.form]: { ...newForms()[kind.form], ...form, date: transDate() } }
   Object.assign(bill, { buttonAccount, purchaseExpress })
-  if (entry.party) void readParty(bill, entry.party)
-  if (hasGoods(entry)) void meetGoods(bill, entry)
+  if (kind.party) void readParty(bill, kind.party)
+  if (hasGoods(kind)) void meetGoods(bill, kind)
 }
 
 /** The goods whose bar code was scanned at the home screen start every document with goods but a reservation. */
 const takeScanned = (bill: Billing) => {
   const goods = storage.take('barCodeProduct')
   if (!goods) return
-  for (const entry of goodsEntries.filter(({ form }) => form !== 'pageItem')) {
-    const price = entry.party === 'supplier' ? buyingPrice(goods) : goods.RetailPrice
-    bill.forms[entry.form] = withMoreItems(bill.forms[entry.form], taken([{ ...goods, count: 1, price }]), billTerms(bill, entry))
+  for (const kind of goodsKinds.filter(({ form }) => form !== 'pageItem')) {
+    const price = kind.party === 'supplier' ? buyingPrice(goods) : goods.RetailPrice
+    bill.forms[kind.form] = withMoreItems(bill.forms[kind.form], taken([{ ...goods, count: 1, price }]), billTerms(bill, kind))
   }
 }
 

@@ -2,9 +2,9 @@ import { computed, reactive, shallowRef } from 'vue'
 import type { Reply, SavedID } from '#model/reply.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
-import { saveExpress } from '#src/app/document/expressNote.ts'
+import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
-import { mayOverpay } from '#src/app/document/overpaid.ts'
+import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { isDone } from '#src/app/entry.ts'
@@ -17,9 +17,9 @@ import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/run
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
-import { clearForm, meetBalances, readParty } from './entries.ts'
+import { clearForm, meetBalances, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
-import { hasGoods, settles, type Entry } from './kinds/kind.ts'
+import { hasGoods, settles, type Kind } from './kinds/kind.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
@@ -65,28 +65,28 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     return false
   }
 
-  const isAccepted = async (entry: Entry) => {
-    const refusal = entry.refusal(bill)
+  const isAccepted = async (kind: Kind) => {
+    const refusal = kind.refusal(bill)
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
-    const question = await entry.question?.(bill)
+    const question = await kind.question?.(bill)
     if (question && !await showModal({ content: question })) return false
-    if (settles(entry) && !await mayOverpay(bill.forms[entry.form], bill[entry.party])) {
-      void readParty(bill, entry.party)
+    if (settles(kind) && !await mayOverpay(bill.forms[kind.form], bill[kind.party])) {
+      void readParty(bill, kind.party)
       return false
     }
-    const owing = entry.balanceRefusal?.(bill)
+    const owing = kind.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true
   }
 
-  const choicesOf = (form: Billing['forms'][Entry['form']]): Choices => ({
+  const choicesOf = (form: Billing['forms'][Kind['form']]): Choices => ({
     OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
     WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0 : 0,
     SettleAccountID: accountOf(lists.accounts, bill.buttonAccount)?.SettleAccountID ?? 0,
   })
 
   /** The next document begins with what this one left of balances, debts and points. */
-  const refresh = ({ party }: Entry) => {
+  const refresh = ({ party }: Kind) => {
     void readAccounts(lists)
     if (party) void readParty(bill, party)
   }
@@ -105,18 +105,18 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   /** Whoever was chosen stands on the receipt of this document. */
   const sellerOf = ({ OperatorID }: { OperatorID: number }) => OperatorID ? operatorOf(lists.operators, OperatorID)?.name : undefined
 
-  const save = async (entry: Entry, ending: Ending) => {
+  const save = async (kind: Kind, ending: Ending) => {
     if (isBusy || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
-    if (!await alone(() => isAccepted(entry))) return
+    if (!await alone(() => isAccepted(kind))) return
 
-    const form = bill.forms[entry.form]
+    const form = bill.forms[kind.form]
     const { customer } = bill
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
     const attempt = await alone(() => whileSaving<Attempt>(async () => {
       const unstored = 'imgArr' in form && await storePictures(form, 'document')
       if (unstored) return { unstored }
-      const { send, printed } = entry.prepare(bill, choices)
+      const { send, printed } = kind.prepare(bill, choices)
       pausedUntil = Date.now() + pressPause
       return { reply: await send(), printed }
     }))
@@ -125,21 +125,21 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     entering.heard(reply)
     // Without an answer the same document is sent again, as soon as the person likes.
     if (!reply.ret) pausedUntil = 0
-    if (reply.ret && !isDone(reply)) void meetBalances(bill, entry)
-    if (!isDone(reply)) return void refuse({ text: reply.ret && entry.troubleOf?.(reply) || unsavedText(reply) })
+    if (reply.ret && !isDone(reply)) void meetBalances(bill, kind)
+    if (!isDone(reply)) return void refuse({ text: reply.ret && kind.troubleOf?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)
     pausedUntil = 0
     if (ending !== 'again') left.value = reactive(copy(bill))
-    clearForm(bill, entry.form)
+    clearForm(bill, kind.form)
     clear()
     forgetBalances()
-    if (entry.party === 'customer') rememberCustomer(customer)
-    if ('items' in form && hasGoods(entry)) rememberGoods(oftenGoodsName(entry.from, choices.WarehouseID), form.items)
-    if (ending === 'again') refresh(entry)
+    if (kind.party === 'customer') rememberCustomer(customer)
+    if ('items' in form && hasGoods(kind)) rememberGoods(oftenGoodsName(kind.from, choices.WarehouseID), form.items)
+    if (ending === 'again') refresh(kind)
     const note = 'items' in form ? form.expressItem : undefined
     const sms = note && await alone(() => saveExpress(note, OrderID))
-    const told = tell(entry.saved ?? txt('保存单据成功'))
+    const told = tell(kind.saved ?? txt('保存单据成功'))
     await (ending === 'again' ? told : orTap(told))
     if (sms) await tell(sms)
     end(ending, printed && { ...printed(OrderID), UserName }, OrderID)

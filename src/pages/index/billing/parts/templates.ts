@@ -7,7 +7,7 @@ import { storePictures } from '#src/app/pictures.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Billing, Forms } from './kinds/forms.ts'
-import { hasGoods, isFund, type Entry } from './kinds/kind.ts'
+import { hasGoods, isFund, type Kind } from './kinds/kind.ts'
 
 /** Of a sale and a reservation the goods are kept, and priced anew; of all others the whole form. */
 const formTypes: Partial<Record<keyof Forms, DocumentTemplateType>> = {
@@ -20,15 +20,15 @@ const formTypes: Partial<Record<keyof Forms, DocumentTemplateType>> = {
   otherExpense: 'OtherExpenditure',
 }
 
-export const formType = ({ form }: Entry) => formTypes[form]
+export const formType = ({ form }: Kind) => formTypes[form]
 
 /** Why there is nothing to keep yet. */
-export const keepingRefusal = (bill: Billing, entry: Entry) => {
-  if (hasGoods(entry)) return bill.forms[entry.form].items.length ? undefined : txt('请先选择货品')
-  const hasAmount = bill.forms[entry.form].totalAmount > 0
-  if (isFund(entry)) return hasAmount ? undefined : entry.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
-  if (hasAmount && isStoredParty(bill[entry.party])) return undefined
-  return entry.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
+export const keepingRefusal = (bill: Billing, kind: Kind) => {
+  if (hasGoods(kind)) return bill.forms[kind.form].items.length ? undefined : txt('请先选择货品')
+  const hasAmount = bill.forms[kind.form].totalAmount > 0
+  if (isFund(kind)) return hasAmount ? undefined : kind.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
+  if (hasAmount && isStoredParty(bill[kind.party])) return undefined
+  return kind.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
 }
 
 /** Balances change, and not everybody may see them: the name is enough to find the rest again. */
@@ -57,15 +57,15 @@ export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, { b
   RequestID: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
 })
 
-export const keepTemplate = async (bill: Billing, entry: Entry, name: string): Promise<Reply> => {
-  const TemplateType = formType(entry)
-  const form = bill.forms[entry.form]
+export const keepTemplate = async (bill: Billing, kind: Kind, name: string): Promise<Reply> => {
+  const TemplateType = formType(kind)
+  const form = bill.forms[kind.form]
   if (!TemplateType && 'items' in form) {
     const { items, otherIncome, otherExpend } = form
-    return goodsTemplates[entry.form === 'pageItem' ? 'reservation' : 'sale'].save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
+    return goodsTemplates[kind.form === 'pageItem' ? 'reservation' : 'sale'].save(newTemplate({ ModelName: name, items, otherIncome, otherExpend }))
   }
   if (!TemplateType) return { ret: 0 }
   // Another phone can't reach pictures that are only on this one.
   const unstored = 'imgArr' in form ? await storePictures(form, 'document') : undefined
-  return unstored ?? httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, entry.party && bill[entry.party], bill) })
+  return unstored ?? httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, kind.party && bill[kind.party], bill) })
 }

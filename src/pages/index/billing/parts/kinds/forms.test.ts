@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { reserveOrderInfo } from '#src/app/document/reserveRecords.ts'
+import { reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newForms } from './forms.ts'
 

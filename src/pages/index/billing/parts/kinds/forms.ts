@@ -1,7 +1,7 @@
 import type { MemberSetting } from '#model/member.ts'
 import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
-import type { Freight } from '#src/app/document/freight.ts'
+import type { Freight } from '#src/app/document/purchase/freight.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { transDate } from '#src/utils/dates.ts'
 

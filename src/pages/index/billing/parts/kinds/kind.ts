@@ -4,31 +4,26 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm, SettleForm } from '#src/app/document/forms.ts'
-import type { ItemSide } from '#src/app/document/itemTypes.ts'
+import type { ItemSide } from '#src/app/document/funds/itemTypes.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import type { PartyKind } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import type { Billing, Forms } from './forms.ts'
 
-/** One kind of document. Each stands in a file of its own under `kinds`. */
-export interface Kind {
+/** One kind of document: where it is entered, how, and how it is saved. Each stands in a file of its own. */
+export type Kind = GoodsKind | SettleKind | FundKind
+
+type FormNames<Form> = { [Name in keyof Forms]: Forms[Name] extends Form ? Name : never }[keyof Forms]
+
+interface AnyKind {
   hover: Hover
   tag?: ButtonTag
   title: string
   /** Stands before its number. */
   code: DocumentTypeCode
   readNumber: () => Promise<Reply<number>>
-  entry: Entry
-}
-
-/** How a document is entered, and how it is saved. */
-export type Entry = GoodsEntry | SettleEntry | FundEntry
-
-type FormNames<Form> = { [Name in keyof Forms]: Forms[Name] extends Form ? Name : never }[keyof Forms]
-
-interface AnyEntry {
   isReturn?: boolean
-  /** The form as it is drawn. It gets the bill as its model, this entry as `kind`, and the store's lists. */
+  /** The form as it is drawn. It gets the bill as its model, this as `kind`, and the store's lists. */
   screen: Component
   /** What speaks against saving. */
   refusal: (bill: Billing) => Refusal | undefined
@@ -42,7 +37,7 @@ interface AnyEntry {
   troubleOf?: (reply: Reply) => string
 }
 
-export interface GoodsEntry extends AnyEntry {
+export interface GoodsKind extends AnyKind {
   party: PartyKind
   form: FormNames<GoodsForm>
   /** How the goods picker knows the document. */
@@ -53,14 +48,14 @@ export interface GoodsEntry extends AnyEntry {
   paid?: string
 }
 
-export interface SettleEntry extends AnyEntry {
+export interface SettleKind extends AnyKind {
   party: PartyKind
   form: FormNames<SettleForm>
   /** Offers the party's unpaid documents. */
   link: (bill: Billing) => void
 }
 
-export interface FundEntry extends AnyEntry {
+export interface FundKind extends AnyKind {
   /** Each document names whom it concerns. */
   party?: undefined
   form: 'otherIncome' | 'otherExpense'
@@ -68,9 +63,9 @@ export interface FundEntry extends AnyEntry {
   type: ItemSide
 }
 
-export const isFund = (entry: Entry | undefined): entry is FundEntry => entry !== undefined && 'type' in entry
-export const settles = (entry: Entry): entry is SettleEntry => 'link' in entry
-export const hasGoods = (entry: Entry | undefined): entry is GoodsEntry => entry !== undefined && 'from' in entry
+export const isFund = (kind: Kind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
+export const settles = (kind: Kind): kind is SettleKind => 'link' in kind
+export const hasGoods = (kind: Kind | undefined): kind is GoodsKind => kind !== undefined && 'from' in kind
 
 /** A document that is ready to be sent. */
 interface Prepared {

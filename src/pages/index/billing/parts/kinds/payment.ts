@@ -1,12 +1,13 @@
 import { settleRefusal } from '#src/app/document/checks.ts'
 import { linkPurchases } from '#src/app/document/pickers.ts'
-import { paymentOrder } from '#src/app/document/records.ts'
+import { paymentOrder } from '#src/app/document/settle/settleRecords.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Kind, SettleEntry } from './kind.ts'
+import type { SettleKind } from './kind.ts'
 import SettleBill from './SettleBill.vue'
 
-const entry: SettleEntry = {
+export const payment: SettleKind = {
+  hover: 1, tag: 3, title: txt('采购付款'), code: 'FKD', readNumber: httpFinance.getPaymentOrderID,
   form: 'purchasePayment',
   party: 'supplier',
   screen: SettleBill,
@@ -17,5 +18,3 @@ const entry: SettleEntry = {
     return { send: () => httpFinance.postPaymentOrder(order) }
   },
 }
-
-export const payment: Kind = { hover: 1, tag: 3, title: txt('采购付款'), code: 'FKD', readNumber: httpFinance.getPaymentOrderID, entry }

@@ -1,14 +1,15 @@
 import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
-import { saveFreight } from '#src/app/document/freight.ts'
-import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
+import { saveFreight } from '#src/app/document/purchase/freight.ts'
+import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { isDone } from '#src/app/entry.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
-import type { GoodsEntry, Kind } from './kind.ts'
+import type { GoodsKind } from './kind.ts'
 import { askOfFreeGoods } from './pricing.ts'
 import PurchaseBill from './PurchaseBill.vue'
 
-const entry: GoodsEntry = {
+export const purchase: GoodsKind = {
+  hover: 1, tag: 1, title: txt('采购进货'), code: 'JHD', readNumber: httpPurchaseOrder.getPurchaseOrderId,
   form: 'purchaseShipment',
   party: 'supplier',
   from: 'purchaseShipment',
@@ -30,5 +31,3 @@ const entry: GoodsEntry = {
     }
   },
 }
-
-export const purchase: Kind = { hover: 1, tag: 1, title: txt('采购进货'), code: 'JHD', readNumber: httpPurchaseOrder.getPurchaseOrderId, entry }

@@ -1,12 +1,13 @@
 import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
-import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchaseRecords.ts'
+import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
 import GoodsBill from './GoodsBill.vue'
-import type { GoodsEntry, Kind } from './kind.ts'
+import type { GoodsKind } from './kind.ts'
 import { askOfFreeGoods } from './pricing.ts'
 
-const entry: GoodsEntry = {
+export const purchaseReturn: GoodsKind = {
+  hover: 1, tag: 2, title: txt('采购退货'), code: 'JTD', readNumber: httpPurchaseOrder.getPurchaseReturnOrderId,
   form: 'purchaseReturn',
   party: 'supplier',
   isReturn: true,
@@ -22,5 +23,3 @@ const entry: GoodsEntry = {
     return { send: () => httpPurchaseOrder.postPurchaseReturnOrder(info), printed: OrderID => printedPurchase(OrderID, info, form, supplier, true) }
   },
 }
-
-export const purchaseReturn: Kind = { hover: 1, tag: 2, title: txt('采购退货'), code: 'JTD', readNumber: httpPurchaseOrder.getPurchaseReturnOrderId, entry }

@@ -1,12 +1,13 @@
 import { settleRefusal } from '#src/app/document/checks.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
-import { collectionOrder } from '#src/app/document/records.ts'
+import { collectionOrder } from '#src/app/document/settle/settleRecords.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
-import type { Kind, SettleEntry } from './kind.ts'
+import type { SettleKind } from './kind.ts'
 import SettleBill from './SettleBill.vue'
 
-const entry: SettleEntry = {
+export const receipt: SettleKind = {
+  hover: 0, tag: 3, title: txt('销售收款'), code: 'SKD', readNumber: httpFinance.getCollectionorderID,
   form: 'salePayment',
   party: 'customer',
   screen: SettleBill,
@@ -17,5 +18,3 @@ const entry: SettleEntry = {
     return { send: () => httpFinance.postCollectionOrder(order) }
   },
 }
-
-export const receipt: Kind = { hover: 0, tag: 3, title: txt('销售收款'), code: 'SKD', readNumber: httpFinance.getCollectionorderID, entry }

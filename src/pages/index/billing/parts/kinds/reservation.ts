@@ -1,14 +1,15 @@
 import { goodsBelowCost, reservationRefusal } from '#src/app/document/checks.ts'
 import { printedLines } from '#src/app/document/records.ts'
-import { printedReservation, reserveOrderInfo } from '#src/app/document/reserveRecords.ts'
+import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { txt } from '#src/utils/written.ts'
-import type { GoodsEntry, Kind } from './kind.ts'
+import type { GoodsKind } from './kind.ts'
 import ReservationBill from './ReservationBill.vue'
 
-export const reservationEntry: GoodsEntry = {
+export const reservation: GoodsKind = {
+  hover: 4, title: txt('预订单'), code: 'XSDD', readNumber: httpReserveOrder.getReserveOrderId,
   form: 'pageItem',
   party: 'customer',
   from: 'orderItem',
@@ -26,5 +27,3 @@ export const reservationEntry: GoodsEntry = {
   saved: txt('保存成功'),
   troubleOf: reply => joinTxt('操作失败，原因：', troubleOf(reply)),
 }
-
-export const reservation: Kind = { hover: 4, title: txt('预订单'), code: 'XSDD', readNumber: httpReserveOrder.getReserveOrderId, entry: reservationEntry }

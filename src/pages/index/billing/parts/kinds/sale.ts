@@ -1,26 +1,25 @@
-import { sellsBelowCost } from '#src/app/document/belowCost.ts'
+import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { saleBalanceRefusal, saleRefusal } from '#src/app/document/checks.ts'
-import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
+import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
 import { billTerms } from './terms.ts'
-import type { GoodsEntry, Kind } from './kind.ts'
+import type { GoodsKind } from './kind.ts'
 import SaleBill from './SaleBill.vue'
 
-const entry: GoodsEntry = {
+export const sale: GoodsKind = {
+  hover: 0, tag: 1, title: txt('销售出货'), code: 'XSD', readNumber: httpSalesOrder.getSaleOrderId,
   form: 'saleShipment',
   party: 'customer',
   from: 'sales_sale',
   screen: SaleBill,
   due: txt('折后应收'),
-  refusal: bill => saleRefusal(bill.forms.saleShipment, billTerms(bill, entry)),
+  refusal: bill => saleRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
   question: async ({ forms }) => await sellsBelowCost(forms.saleShipment) ? translateTxt('siml_销售小于采购开单') : undefined,
-  balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, billTerms(bill, entry)),
+  balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
   prepare: ({ forms: { saleShipment }, customer }, choices) => {
     const info = salesOrderInfo(saleShipment, { customer, ...choices }, false)
     return { send: () => httpSalesOrder.postSalesOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleShipment, customer, false) }
   },
 }
-
-export const sale: Kind = { hover: 0, tag: 1, title: txt('销售出货'), code: 'XSD', readNumber: httpSalesOrder.getSaleOrderId, entry }

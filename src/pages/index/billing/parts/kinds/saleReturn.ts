@@ -1,12 +1,13 @@
 import { returnRefusal } from '#src/app/document/checks.ts'
-import { printedSale, salesOrderInfo } from '#src/app/document/records.ts'
+import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
 import { billTerms } from './terms.ts'
 import GoodsBill from './GoodsBill.vue'
-import type { GoodsEntry, Kind } from './kind.ts'
+import type { GoodsKind } from './kind.ts'
 
-const entry: GoodsEntry = {
+export const saleReturn: GoodsKind = {
+  hover: 0, tag: 2, title: txt('销售退货'), code: 'XTD', readNumber: httpSalesOrder.getSaleReturnOrderId,
   form: 'saleReturn',
   party: 'customer',
   isReturn: true,
@@ -14,11 +15,9 @@ const entry: GoodsEntry = {
   screen: GoodsBill,
   due: txt('折后应退'),
   paid: txt('本单实退'),
-  refusal: bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, entry)),
+  refusal: bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn }, customer }, choices) => {
     const info = salesOrderInfo(saleReturn, { customer, ...choices }, true)
     return { send: () => httpSalesOrder.postSalesReturnOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleReturn, customer, true) }
   },
 }
-
-export const saleReturn: Kind = { hover: 0, tag: 2, title: txt('销售退货'), code: 'XTD', readNumber: httpSalesOrder.getSaleReturnOrderId, entry }

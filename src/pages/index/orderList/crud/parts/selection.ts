@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { pendingOf, reservedLine, type ReservedLine } from '#src/app/document/delivery.ts'
+import { pendingOf, reservedLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { refused } from '#src/datas/http.ts'

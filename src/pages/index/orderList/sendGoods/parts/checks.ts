@@ -2,10 +2,10 @@ import { paidOf } from '#src/app/document/amounts.ts'
 import { sizeRefusal, type Refusal } from '#src/app/document/checks.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { txt } from '#src/utils/written.ts'
-import type { DeliveryEntry } from './entry.ts'
+import type { DeliveryForm } from './form.ts'
 
 /** What speaks against a delivery, apart from the stock. */
-export const deliveryRefusal = ({ form, customer }: DeliveryEntry): Refusal | undefined => {
+export const deliveryRefusal = ({ form, customer }: DeliveryForm): Refusal | undefined => {
   const { amountReceivable, realIncome, items } = form
   const size = sizeRefusal(form)
   if (size) return size
@@ -15,4 +15,4 @@ export const deliveryRefusal = ({ form, customer }: DeliveryEntry): Refusal | un
 }
 
 /** What is asked when the customer pays less than is due. */
-export const balanceQuestion = ({ form }: DeliveryEntry) => paidOf(form) < form.amountReceivable ? txt('siml_实收小于应收') : undefined
+export const balanceQuestion = ({ form }: DeliveryForm) => paidOf(form) < form.amountReceivable ? txt('siml_实收小于应收') : undefined

@@ -1,7 +1,7 @@
 import { owedOf, withinBalances } from '#src/app/document/amounts.ts'
-import { sellsBelowCost } from '#src/app/document/belowCost.ts'
+import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { stockRefusal } from '#src/app/document/checks.ts'
-import { deliveryTerms } from '#src/app/document/delivery.ts'
+import { deliveryTerms } from '#src/app/document/reserve/delivery.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
@@ -17,59 +17,59 @@ import { storage } from '#src/runtime/storage.ts'
 import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { deliveredSale, overtaken, type DeliveryEntry } from './entry.ts'
+import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
-export const useDelivering = (entry: DeliveryEntry, lists: StoreLists) => {
+export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   const { tell, fits, heard, refuse, finishSale } = useDocumentEntry()
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
     // What no answer came for may have left the stock already: the server knows.
-    if (entry.sale === 'unanswered') return true
-    const { items } = entry.form
+    if (delivery.sale === 'unanswered') return true
+    const { items } = delivery.form
     const reply = await whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID)))
     if (reply.ret !== 200) {
       void tell(troubleOf(reply, txt('保存单据失败')))
       return false
     }
     const goods = new Map(reply.Data?.map(row => [row.ProductID, row]))
-    const refusal = stockRefusal({ ...entry.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
+    const refusal = stockRefusal({ ...delivery.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
     if (refusal) await refuse(refusal)
     return !refusal
   }
 
   const isAccepted = async () => {
-    const refusal = deliveryRefusal(entry)
+    const refusal = deliveryRefusal(delivery)
     if (refusal) void refuse(refusal)
     if (refusal || !fits()) return false
-    const question = balanceQuestion(entry)
+    const question = balanceQuestion(delivery)
     if (question && !await showModal({ title: translateTxt('警告！'), content: translateTxt(question) })) return false
-    return await isInStock() && (!await sellsBelowCost(entry.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))
+    return await isInStock() && (!await sellsBelowCost(delivery.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))
   }
 
   /** After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile. Shows what he has, and what is left to deliver. */
   const lookAgain = async (isOvertaken: boolean) => {
-    const { CustomerID, Name: CustomerName } = entry.customer
-    entry.customer = await customerOf({ CustomerID, CustomerName }) ?? entry.customer
-    const { Data } = isOvertaken ? await httpReserveOrder.getReserveOrderInfo(entry.orderId) : {}
-    if (Data) Object.assign(entry, overtaken(entry, Data))
-    entry.form = withinBalances(entry.form, deliveryTerms(entry))
+    const { CustomerID, Name: CustomerName } = delivery.customer
+    delivery.customer = await customerOf({ CustomerID, CustomerName }) ?? delivery.customer
+    const { Data } = isOvertaken ? await httpReserveOrder.getReserveOrderInfo(delivery.orderId) : {}
+    if (Data) Object.assign(delivery, overtaken(delivery, Data))
+    delivery.form = withinBalances(delivery.form, deliveryTerms(delivery))
   }
 
   return singly(async () => {
     if (!await isAccepted()) return
-    const { form, accountId } = entry
-    const sale = deliveredSale(entry, {
+    const { form, accountId } = delivery
+    const sale = deliveredSale(delivery, {
       OperatorID: form.OperatorID,
       WarehouseID: warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0,
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
     heard(reply)
-    entry.sale = isDone(reply) ? 'saved' : reply.ret ? entry.sale : 'unanswered'
+    delivery.sale = isDone(reply) ? 'saved' : reply.ret ? delivery.sale : 'unanswered'
     // Whoever goes back sees what is still to be delivered then.
-    if (entry.sale || reply.ret === -409) storage.set('isEditBack', true)
+    if (delivery.sale || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
       void tell(unsavedText(reply))
       return reply.ret ? lookAgain(reply.ret === -409) : undefined

@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import type { ReservedLine } from '#src/app/document/delivery.ts'
+import type { ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { deliveredSale, newEntry, overtaken, type DeliveryEntry } from './entry.ts'
+import { deliveredSale, newDelivery, overtaken, type DeliveryForm } from './form.ts'
 
 const line = (price: number, count = 1, OrderProductID = 1): ReservedLine =>
   ({ OrderProductID, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, waitSend: count, price, goodsMoney: price * count })
 const known = { CustomerID: 3, Name: '周建华', CustomerType: 0 } as const
 const member: ChosenCustomer = { ...known, MemberLevel: 3, CardBalance: 53.7, MemberPoints: 500 }
 
-const delivery = (RemainEarnestMoney: number, customer: ChosenCustomer, list: ReservedLine[], setting: Partial<MemberSetting> = {}) => newEntry({
+const delivery = (RemainEarnestMoney: number, customer: ChosenCustomer, list: ReservedLine[], setting: Partial<MemberSetting> = {}) => newDelivery({
   orderId: 5, customer, list, RemainEarnestMoney, remark: '', operatorId: 1, accountId: 1,
   memberSetting: { MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: false, ISPoint: false, Point: 1, PointPay: 100, PointMax: 5000, ...setting },
 })
-const paying = (entry: DeliveryEntry, realIncome: number) => ({ ...entry, form: { ...entry.form, realIncome } })
+const paying = (sent: DeliveryForm, realIncome: number) => ({ ...sent, form: { ...sent.form, realIncome } })
 
 test.each([
   ['discounts and points', { ISDiscount: true, ISPoint: true }, { amountReceivable: 180, EarnestPay: 20, memberDebit: 53.7 }],
@@ -26,9 +26,9 @@ test.each([
 })
 
 const choices = { OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
-const wayOf = (entry: DeliveryEntry) => deliveryRefusal(entry)?.text ?? balanceQuestion(entry)
+const wayOf = (sent: DeliveryForm) => deliveryRefusal(sent)?.text ?? balanceQuestion(sent)
 
-test.each<[string, DeliveryEntry, string | undefined]>([
+test.each<[string, DeliveryForm, string | undefined]>([
   ['paid by the deposit', delivery(50, known, [line(8, 5)]), undefined],
   ['paid in part', paying(delivery(40, known, [line(10, 10)]), 20), 'siml_实收小于应收'],
   ['paid too well', paying(delivery(40, known, [line(10, 10)]), 80), '本单实收不能大于折后应收'],
@@ -37,11 +37,11 @@ test.each<[string, DeliveryEntry, string | undefined]>([
   ['of nothing', delivery(50, known, []), '货品信息不能为空'],
   ['of too much', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
   ['just below too much', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
-])('a delivery %s', (_, entry, text) => expect(wayOf(entry)).toBe(text))
+])('a delivery %s', (_, sent, text) => expect(wayOf(sent)).toBe(text))
 
 test('what somebody else has delivered meanwhile isn\'t delivered again; what was typed stays', () => {
-  const entry = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)])
-  const typed = { ...entry, form: { ...entry.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
+  const sent = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)])
+  const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
   const today = {
     ReserveOrder: { Version: 4, RemainEarnestMoney: 10 },
     ReserveOrderProducts: [{ OrderProductID: 1, Amount: 6, SendedAmount: 4 }, { OrderProductID: 2, Amount: 3, SendedAmount: 3 }, { OrderProductID: 3, Amount: 4, SendedAmount: 0 }],
@@ -52,8 +52,8 @@ test('what somebody else has delivered meanwhile isn\'t delivered again; what wa
 })
 
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {
-  const entry = delivery(0, known, [line(10, 10)])
-  const saleAt = (discountRate: number, amountReceivable: number) => deliveredSale({ ...entry, form: { ...entry.form, discountRate, amountReceivable } }, choices, true)
+  const sent = delivery(0, known, [line(10, 10)])
+  const saleAt = (discountRate: number, amountReceivable: number) => deliveredSale({ ...sent, form: { ...sent.form, discountRate, amountReceivable } }, choices, true)
   expect(saleAt(95, 95)).toMatchObject({ SalesOrder: { ReserveOrderID: 5, LabelID: ',6,', TotalPriceFinal: 95 }, SaleOrderProducts: [{ TotalPriceFinal: 95 }] })
   expect(saleAt(0, 0)).toMatchObject({ SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: [{ TotalPriceFinal: 100 }] })
 })

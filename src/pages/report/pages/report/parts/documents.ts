@@ -1,5 +1,5 @@
 import type { Reply } from '#model/reply.ts'
-import type { MoneyRow } from '#src/app/document/moneyRows.ts'
+import type { MoneyRow } from '#src/app/document/funds/moneyRows.ts'
 import { formatNumToUnit } from '#src/utils/numbers.ts'
 
 /** A document behind a figure. */

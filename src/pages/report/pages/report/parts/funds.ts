@@ -1,6 +1,6 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { FundStatRow } from '#model/stat.ts'
-import { numberOf } from '#src/app/document/moneyRows.ts'
+import { numberOf } from '#src/app/document/funds/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { txt } from '#src/utils/written.ts'

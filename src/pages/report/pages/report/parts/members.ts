@@ -1,7 +1,7 @@
 import type { MemberLog } from '#model/member.ts'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { MemberSaleRow } from '#model/stat.ts'
-import { numberOf } from '#src/app/document/moneyRows.ts'
+import { numberOf } from '#src/app/document/funds/moneyRows.ts'
 import { factsTxt, labelTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'

@@ -6,8 +6,8 @@ import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import type { GoodsForm } from './forms.ts'
-import { headOf, lineOf, printedLines, type Choices } from './records.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { headOf, lineOf, printedLines, type Choices } from '#src/app/document/records.ts'
 
 /** Without a supplier, goods come from that of the counter. */
 const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>

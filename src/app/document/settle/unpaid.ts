@@ -8,7 +8,7 @@ import { MaxPageSize } from '#src/runtime/settings.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { debtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import type { SettleForm } from './forms.ts'
+import type { SettleForm } from '#src/app/document/forms.ts'
 import { relinked } from './settlement.ts'
 
 /** A customer's unpaid sales. */

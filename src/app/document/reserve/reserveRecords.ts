@@ -7,8 +7,8 @@ import type { PrintedLine, PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import type { BillLine, GoodsForm } from './forms.ts'
-import { lineOf } from './records.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
+import { lineOf } from '#src/app/document/records.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>

@@ -4,7 +4,7 @@ import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
-import type { SettleForm } from './forms.ts'
+import type { SettleForm } from '#src/app/document/forms.ts'
 import { meetDebts } from './unpaid.ts'
 
 /** What is owed now. Somebody else may have collected it since the page was opened. */

@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { withinBalances } from '#src/app/document/amounts.ts'
 import type { Hover } from '#src/app/document/billingWays.ts'
-import { meetDebts } from '#src/app/document/unpaid.ts'
+import { meetDebts } from '#src/app/document/settle/unpaid.ts'
 import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -9,7 +9,7 @@ import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
-import { isFund, settles, type Entry } from './kinds/kind.ts'
+import { isFund, settles, type Kind } from './kinds/kind.ts'
 import { kindOf } from './kinds/kinds.ts'
 import { billTerms } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
@@ -51,11 +51,11 @@ export const readParty = async (bill: Billing, kind: PartyKind) => {
 }
 
 /** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */
-export const meetBalances = async (bill: Billing, entry: Entry) => {
-  if (isFund(entry)) return
-  await readParty(bill, entry.party)
-  if (settles(entry)) await meetDebts(bill.forms[entry.form], bill[entry.party])
-  else if (entry.form === 'saleShipment') bill.forms[entry.form] = withinBalances(bill.forms[entry.form], billTerms(bill, entry))
+export const meetBalances = async (bill: Billing, kind: Kind) => {
+  if (isFund(kind)) return
+  await readParty(bill, kind.party)
+  if (settles(kind)) await meetDebts(bill.forms[kind.form], bill[kind.party])
+  else if (kind.form === 'saleShipment') bill.forms[kind.form] = withinBalances(bill.forms[kind.form], billTerms(bill, kind))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
@@ -67,17 +67,17 @@ export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
 })
 
 /** Whether something was entered that would be lost with its form. */
-export const isBegun = ({ forms }: Billing, entry: Entry | undefined) => {
-  const form = entry && forms[entry.form]
+export const isBegun = ({ forms }: Billing, kind: Kind | undefined) => {
+  const form = kind && forms[kind.form]
   if (!form) return false
   return Boolean(form.Remarks || 'imgArr' in form && form.imgArr.length || ('items' in form ? form.items.length : form.totalAmount))
 }
 
-/** The same for the whole page, where each tab holds one entry. */
+/** The same for the whole page, where each tab holds one form. */
 export const hasEntries = (bill: Billing) =>
-  [kindOf(0, bill.saleButtonTag), kindOf(1, bill.purchaseButtonTag), kindOf(2, 1), kindOf(3, 1), kindOf(4, 1)].some(kind => isBegun(bill, kind?.entry))
+  [kindOf(0, bill.saleButtonTag), kindOf(1, bill.purchaseButtonTag), kindOf(2, 1), kindOf(3, 1), kindOf(4, 1)].some(kind => isBegun(bill, kind))
 
-/** Begins the next entry of a kind; party and warehouse stay. */
+/** Begins the next document of a kind; party and warehouse stay. */
 export const clearForm = (bill: Billing, name: keyof Forms) => {
   const { [name]: form, pageItem } = bill.forms
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }

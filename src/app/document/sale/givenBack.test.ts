@@ -4,10 +4,10 @@ import type { MemberSetting } from '#model/member.ts'
 import { returnRate } from '#model/returns.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { settled, withItemsAt, withMoreItems, withPoints, withRate, type Terms } from './amounts.ts'
-import { newGoodsForm } from './forms.ts'
-import { taken } from './lines.ts'
-import { feeRecord, salesOrderInfo } from './records.ts'
+import { settled, withItemsAt, withMoreItems, withPoints, withRate, type Terms } from '#src/app/document/amounts.ts'
+import { newGoodsForm } from '#src/app/document/forms.ts'
+import { taken } from '#src/app/document/lines.ts'
+import { feeRecord, salesOrderInfo } from './saleRecords.ts'
 
 /** The same numbers in every run. */
 const seeded = (seed: number) => () => (seed = seed * 16807 % 2147483647) / 2147483647

@@ -6,11 +6,12 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, hasMemberDiscount, hasPoints, type Terms } from './amounts.ts'
-import { emptyRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from './checks.ts'
-import type { BillLine, GoodsForm } from './forms.ts'
-import { changedDate, feeRecord, salesOrderInfo, type SaleChoices } from './records.ts'
-import { enteredForm, enteredLine, returnedOf, withStruckOut } from './savedGoods.ts'
+import { due, hasMemberDiscount, hasPoints, type Terms } from '#src/app/document/amounts.ts'
+import { emptyRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from '#src/app/document/checks.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
+import { changedDate } from '#src/app/document/records.ts'
+import { feeRecord, salesOrderInfo, type SaleChoices } from './saleRecords.ts'
+import { enteredForm, enteredLine, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
 
 const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalAmount, Cost } = line

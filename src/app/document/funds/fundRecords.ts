@@ -1,7 +1,7 @@
 import type { OtherFundOrder } from '#model/finance.ts'
 import { transDate } from '#src/utils/dates.ts'
-import type { FundForm } from './forms.ts'
-import type { Choices } from './records.ts'
+import type { FundForm } from '#src/app/document/forms.ts'
+import type { Choices } from '#src/app/document/records.ts'
 
 const counterparty = ({ otherCompany }: FundForm) => {
   if (!otherCompany) return { Counterparty: 0, CounterpartyID: 0 } as const

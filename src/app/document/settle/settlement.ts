@@ -5,12 +5,12 @@ import { withChanges, type Typed } from '#src/app/record.ts'
 import { refused } from '#src/datas/http.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
-import { linkedDebt, unevenText } from './checks.ts'
+import { linkedDebt, unevenText } from '#src/app/document/checks.ts'
 import type { DebtRow } from './debts.ts'
-import { newSettleForm, type SettleForm } from './forms.ts'
-import { isTooMuch, tooMuch } from './lines.ts'
-import { changedDate } from './records.ts'
-import type { ListedDocument, SavedKind } from './saved.ts'
+import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
+import { isTooMuch, tooMuch } from '#src/app/document/lines.ts'
+import { changedDate } from '#src/app/document/records.ts'
+import type { ListedDocument, SavedKind } from '#src/app/document/saved.ts'
 
 /** A saved receipt or payment that is looked at, or edited. */
 export interface Settlement<P extends Party> {

@@ -2,9 +2,9 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { isDone } from '#src/app/entry.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
-import type { GoodsForm } from './forms.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
 import { purchaseExpressFee } from './purchaseRecords.ts'
-import type { Choices } from './records.ts'
+import type { Choices } from '#src/app/document/records.ts'
 
 /** What the freight of a purchase costs, and the account that pays it. */
 export interface Freight {

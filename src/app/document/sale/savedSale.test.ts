@@ -3,9 +3,9 @@ import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { arrearsOf } from '#src/app/print/printing.ts'
-import { withItemsAt, type Terms } from './amounts.ts'
-import type { GoodsForm } from './forms.ts'
-import { printedSale } from './records.ts'
+import { withItemsAt, type Terms } from '#src/app/document/amounts.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { printedSale } from './saleRecords.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
 
 const line = (OrderProductID: number, Amount: number, Price: number): SaleOrderProduct => ({

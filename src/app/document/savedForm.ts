@@ -1,23 +1,16 @@
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
-import { amountsOf, returnRate, type Returnable } from '#model/returns.ts'
-import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
-import type { ReturnStart, SourceLine } from '#src/app/document/cart.ts'
-import { labelTxt } from '#src/app/language.ts'
-import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
+import { returnRate, type Returnable } from '#model/returns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
-import { pageUrl } from '#src/runtime/address.ts'
-import { showToast } from '#src/runtime/dialogs.ts'
-import { navigateTo, redirectTo } from '#src/runtime/pages.ts'
+import { redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { openOf, withCart, withLines, type Terms } from './amounts.ts'
+import { openOf, withLines, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { mergedLines, taken, withMoney } from './lines.ts'
-import { warehouseOf } from './storeLists.ts'
+import { mergedLines } from './lines.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string
@@ -103,55 +96,6 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
   const before = changedFrom(loaded, typed)
   if (!('items' in before) && !('discountRate' in before)) return form
   return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
-}
-
-/** Says at which rate a document goes on when the one that was typed ends. */
-export const tellRate = (before: GoodsForm, after: GoodsForm) => {
-  const isTold = after.discountRate !== before.discountRate && (before.items.length > 0 || before.discountRate !== 100)
-  if (isTold) showToast(`${labelTxt('折扣率')}${after.discountRate}%`)
-  return after
-}
-
-/** The form with the cart that the goods picker has handed back. */
-export const takeCart = (form: GoodsForm, terms: Terms) => {
-  const cart = storage.take('shoppingArr')
-  storage.remove('shopping')
-  return cart ? tellRate(form, withCart(form, taken(cart), terms)) : form
-}
-
-/** What of a document's lines can still come back. */
-const linesLeft = (items: readonly BillLine[], { Lines }: Returnable) => items.flatMap(line => {
-  const count = Lines.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)?.Amount
-  return count ? [{ ...count === line.count ? line : withMoney({ ...line, count }), OrderProductID: undefined, OldAmount: undefined }] : []
-})
-
-/** How many of each goods a saved return may hold: what its document still has, and never less than it took before. */
-export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[]): SourceLine[] | undefined => {
-  if (!returnable) return undefined
-  const most = amountsOf(returnable.Lines)
-  for (const [ProductID, Amount] of amountsOf(before)) most.set(ProductID, Math.max(Amount, most.get(ProductID) ?? 0))
-  return [...most].map(([ProductID, count]) => ({ ProductID, count }))
-}
-
-/** The warehouse of a document takes its goods back; once that is out of use, the main one does. */
-const returnWarehouse = (WarehouseID: number) => {
-  const warehouses = storage.get('warehouseList') ?? []
-  return (warehouseOf(warehouses, WarehouseID) ?? warehouseOf(warehouses, 0))?.WarehouseID ?? WarehouseID
-}
-
-/** Opens a return of what is left of a document, for its party and at the rate that was given. Answers whether something is left. */
-export const giveBackGoods = (form: GoodsForm, party: Party, start: Omit<ReturnStart, 'WarehouseID'>, query: { hover: Hover, saleButtonTag?: ButtonTag, purchaseButtonTag?: ButtonTag }) => {
-  const { returnable } = start
-  const lines = linesLeft(form.items, returnable)
-  if (!lines.length) return false
-  storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice, discountRate: returnRate(returnable) })
-  storage.set('shoppingArr', lines)
-  storage.set('relationShopping', lines)
-  storage.set('returnStart', { ...start, WarehouseID: returnWarehouse(form.WarehouseID) })
-  if (!('SupplierID' in party)) storage.set('guestInfo', party)
-  else if (isStoredParty(party)) storage.set('supplierInfo', party)
-  navigateTo(pageUrl('/pages/index/billing/billing', { ...query, relation: 1 }))
-  return true
 }
 
 /** Prints a saved document in the name of its operator. */

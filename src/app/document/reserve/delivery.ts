@@ -8,10 +8,10 @@ import { currentPage, navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import type { Terms } from './amounts.ts'
-import { customerOf } from './parties.ts'
-import type { BillLine } from './forms.ts'
-import { withMoney } from './lines.ts'
+import type { Terms } from '#src/app/document/amounts.ts'
+import { customerOf } from '#src/app/document/parties.ts'
+import type { BillLine } from '#src/app/document/forms.ts'
+import { withMoney } from '#src/app/document/lines.ts'
 
 /** Goods out of a reservation, under the number of the line that reserved them. */
 export interface ReservedLine extends BillLine {

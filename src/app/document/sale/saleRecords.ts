@@ -1,0 +1,88 @@
+import { openAmount } from '#model/openAmount.ts'
+import { takenOffDebt } from '#model/returns.ts'
+import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
+import { headOf, lineOf, printedLines, type Choices } from '#src/app/document/records.ts'
+
+/** The same, and for whom. */
+export interface SaleChoices extends Choices {
+  customer: ChosenCustomer
+}
+
+const soldLine = (line: BillLine, rate: number): SaleOrderProduct => {
+  const sold = lineOf(line, rate)
+  const Cost = (line.UnitCost ?? 0) * line.count
+  return { ...sold, MinStock: line.MinStock, Cost, Profit: sold.TotalPriceFinal - Cost }
+}
+
+/** Both sides of the extra fees in one record. */
+export const feeRecord = ({ otherIncome, otherExpend }: Pick<GoodsForm, 'otherIncome' | 'otherExpend'>): SalesOtherIncomeExpend => ({
+  SalesOtherIncomeExpendID: 0, SalesOrderID: 0, StoreID: 0, OperaterID: 0,
+  IncomeFreightCost: 0, IncomeMaterialsCost: 0, IncomePackCost: 0, IncomeInstallCost: 0, IncomeRecycleCost: 0, IncomeOtherCost: 0, IncomeDesc: '',
+  ExpendFreightCost: 0, ExpendMaterialsCost: 0, ExpendPackCost: 0, ExpendInstallCost: 0, ExpendOtherCost: 0, ExpendDesc: '',
+  ...otherIncome, ...otherExpend, CreateDate: 0, UpdateDate: 0,
+})
+
+const hasFees = ({ otherIncome, otherExpend }: GoodsForm) => Boolean(otherIncome?.otherIncomeAmount || otherExpend?.otherExpendAmount)
+
+/** Where the goods go: what was typed, else the customer's address. */
+export const deliveryAddress = (form: GoodsForm, customer: ChosenCustomer) => form.orderAddress ?? customer.Address ?? ''
+
+/** What a sale says beyond its goods and their price. */
+const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
+  CustomerAddress: deliveryAddress(form, customer),
+  ExpressID: form.expressItem?.ExpressID ?? '',
+  Point: form.Point,
+  PointPay: form.pointDebit,
+  PointTransPrice: form.deductibleAmount,
+  CardPay: form.memberDebit,
+  EarnestPay: form.EarnestPay,
+  IsSend: 0,
+  LabelID: form.labels.map(id => `,${id}`).join(''),
+  SalesOrderImg: form.imgArr.join(';'),
+  SalesOtherIncome: form.otherIncome?.otherIncomeAmount ?? 0,
+  SalesOtherExpend: form.otherExpend?.otherExpendAmount ?? 0,
+})
+
+/** A return takes the points back that the goods earned, and names the sale that they came from. */
+const returnOnly = ({ Point, SalesOrderID = 0, pointDebit, deductibleAmount, memberDebit }: GoodsForm) =>
+  ({ SalesOrderID, ExpressID: 0, Point: -Point, PointPay: pointDebit, PointTransPrice: deductibleAmount, CardPay: memberDebit } as const)
+
+export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleChoices, isReturn: boolean): SalesOrderInfo => {
+  const SaleOrderProducts = form.items.map(line => soldLine(line, form.discountRate))
+  const Cost = sum(SaleOrderProducts.map(line => line.Cost))
+  const SalesOrder: SalesOrder = {
+    ...headOf(form, choices),
+    CustomerID: customer.CustomerID,
+    CustomerName: customer.Name,
+    Cost,
+    Profit: form.amountReceivable - Cost,
+    ...isReturn ? returnOnly(form) : saleOnly(form, customer),
+  }
+  return { RequestID: form.RequestID, SalesOrder, SaleOrderProducts, SalesOtherIncomeExpend: isReturn ? undefined : hasFees(form) ? feeRecord(form) : null }
+}
+
+/** A saved sale or return, as it is printed. */
+export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean): PrintOrderInfo => {
+  const known = isStoredCustomer(customer)
+  const debt = isReturn ? -takenOffDebt(SalesOrder) : openAmount(SalesOrder)
+  return {
+    orderType: isReturn ? 'TXSD' : 'XSD',
+    isReturn: isReturn ? '1' : '0',
+    order: {
+      ...SalesOrder,
+      OrderID,
+      OrderDate: SalesOrder.OrderDate.replace('T', ' '),
+      discountRate: twoDecimal(form.discountRate),
+      AccumulativeArrears: known ? sum([customer.Receivables, debt]) : 0,
+      CustomerMobile: known ? customer.Mobile : '',
+      CustomerAddress: deliveryAddress(form, customer),
+    },
+    products: printedLines(SaleOrderProducts, form),
+  }
+}

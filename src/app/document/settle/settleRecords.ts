@@ -1,0 +1,29 @@
+import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
+import { transDate } from '#src/utils/dates.ts'
+import type { SettleForm } from '#src/app/document/forms.ts'
+import { ownNumbers, type Choices } from '#src/app/document/records.ts'
+import type { SaleChoices } from '#src/app/document/sale/saleRecords.ts'
+
+const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) => ({
+  ...ownNumbers,
+  RequestID: form.RequestID,
+  CollectionID: 0,
+  Pay: form.totalAmount,
+  SettleAccountID,
+  OrderDate: transDate(form.date),
+  Desc: form.Remarks,
+  OperatorID,
+})
+
+export const collectionOrder = (form: SettleForm, { customer, ...choices }: SaleChoices): CollectionOrder => ({
+  ...settlement(form, choices),
+  CustomerID: customer.CustomerID,
+  SalesOrderIDs: form.relevanceOrderList.filter(({ selected }) => selected).map(({ OrderID }) => OrderID).join(','),
+})
+
+/** A payment names all purchases that were offered for it: 1 = settled by it. */
+export const paymentOrder = (form: SettleForm, SupplierID: number, choices: Choices): PaymentOrder => ({
+  ...settlement(form, choices),
+  SupplierID,
+  PurchaseOrderIDs: form.relevanceOrderList.map(({ OrderID, selected }) => `${OrderID}_${selected ? 1 : 0}`).join(','),
+})

@@ -1,0 +1,20 @@
+import { labelTxt } from '#src/app/language.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { withCart, type Terms } from './amounts.ts'
+import type { GoodsForm } from './forms.ts'
+import { taken } from './lines.ts'
+
+/** Says at which rate a document goes on when the one that was typed ends. */
+export const tellRate = (before: GoodsForm, after: GoodsForm) => {
+  const isTold = after.discountRate !== before.discountRate && (before.items.length > 0 || before.discountRate !== 100)
+  if (isTold) showToast(`${labelTxt('折扣率')}${after.discountRate}%`)
+  return after
+}
+
+/** The form with the cart that the goods picker has handed back. */
+export const takeCart = (form: GoodsForm, terms: Terms) => {
+  const cart = storage.take('shoppingArr')
+  storage.remove('shopping')
+  return cart ? tellRate(form, withCart(form, taken(cart), terms)) : form
+}
