@@ -23,6 +23,12 @@ export interface MemberSetting {
 /** The points that an amount earns. */
 export const pointsEarned = (amount: number, { Point }: Pick<MemberSetting, 'Point'>) => Math.trunc(round(amount * Point, 6))
 
+/** The points of a document that is corrected follow what earned them, in whole ones. Unknown where nothing had earned any. */
+export const pointsKept = (points: number, before: number, now: number) => {
+  if (now === before) return points
+  return before > 0 ? Math.trunc(round(points * now / before, 6)) : undefined
+}
+
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */
 export interface MemberRecharge extends NewEntry {
   /** The settle account. */

@@ -73,13 +73,13 @@ export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'To
 const shareOf = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
 
 /** As many points as an amount was paid with. */
-export const pointsFor = ({ PointPay, PointTransPrice }: Payment, amount: number) => shareOf(PointPay, amount, PointTransPrice)
+export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) => shareOf(PointPay, amount, PointTransPrice)
 
 /**
  * What goes back for goods of some worth: what was paid beyond the worth of what the customer keeps. The rest
  * lowers his debt. The card gets back first what it paid, then points come back, then money. `Point` are those that the goods had earned.
  */
-export const goesBack = (left: Returnable, worth: number): Payment & Pick<Returnable, 'Point'> => {
+export const goesBack = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth: number): Payment & Pick<Returnable, 'Point'> => {
   const kept = Math.max(0, left.TotalPriceFinal + left.Fees - worth)
   const paid = left.Pay + left.CardPay + left.PointTransPrice
   const all = Math.max(0, cents(Math.min(worth, paid - kept)))

@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { due, memberRate, owedOf, paidOf, settled, withCard, withCart, withFees, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
+import { due, memberRate, owedOf, paidOf, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -29,10 +29,8 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['an amount typed on the whole', withReceivable(bill(200, walkIn), 150, walkIn), { discountRate: 75, realIncome: 150 }],
   ['a typed rate outlives another customer', withItems(withRate(bill(200, walkIn), 90, walkIn), [lineOf(200)], termsOf(member())), { discountRate: 90, memberDiscountRate: 95 }],
   ['fees are paid to the cent', withFees(bill(99.9, walkIn), { otherIncome: fees }, walkIn), { realIncome: 115.3 }],
-  ['fees that stay the same leave a typed payment alone', withFees({ ...bill(99.9, walkIn), realIncome: 20 }, {}, walkIn), { realIncome: 20 }],
+  ['fees that stay the same leave a typed payment alone', withFees(withIncome(bill(99.9, walkIn), 20, walkIn), {}, walkIn), { realIncome: 20 }],
   ['nothing is received by default', bill(200, termsOf(member(), { defaultReceive: true })), { amountReceivable: 190, memberDebit: 0, realIncome: 0 }],
-  ['a sale on credit keeps what was paid of it', withItems({ ...bill(100, walkIn), realIncome: 40 }, [lineOf(200)], { ...walkIn, received: 40 }), { amountReceivable: 200, realIncome: 40 }],
-  ['but never more than is due', withItems({ ...bill(100, walkIn), realIncome: 40 }, [lineOf(30)], { ...walkIn, received: 40 }), { realIncome: 30 }],
   ['a card amount typed leaves the rest to money', withCard(bill(200, termsOf(member())), 20, termsOf(member())), { memberDebit: 20, realIncome: 170 }],
   ['what was typed for the card stays while goods come', withItems(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())), { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })), { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
@@ -74,9 +72,9 @@ test.each<[string, Partial<ChosenCustomer>, Partial<MemberSetting>, number, numb
 
 test('after a refusal only what card and points no longer hold is paid otherwise', () => {
   const terms = termsOf(member({ CardBalance: 50, MemberPoints: -12 }))
-  const onCredit = { ...withCard(bill(200, terms), 50, terms), realIncome: 0 }
+  const onCredit = withIncome(withCard(bill(200, terms), 50, terms), 0, terms)
   expect(withinBalances(onCredit, terms)).toBe(onCredit)
-  expect(paidBy(withinBalances(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 160])
+  expect(paidBy(withinBalances(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
   const unpaid = { ...onCredit, memberDebit: 0 }
   expect(withinBalances(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
 })
@@ -92,9 +90,9 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   ['in money as it is typed only', 100, 40, { CardBalance: 10 }, form => form, { memberDebit: 10, realIncome: 0 }, 50],
   ['by points, within what the customer has', 70, 40, { MemberPoints: 1250 }, (form, terms) => withPoints(form, true, terms), { pointDebit: 1200, deductibleAmount: 12, Point: 0 }, 52],
   ['by points, as many as are needed', 50, 40, { MemberPoints: 1250 }, (form, terms) => withPoints(form, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 50],
-  ['by points for what money has not paid', 100, 40, { MemberPoints: 9000 }, (form, terms) => withPoints({ ...form, realIncome: 50 }, true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
+  ['by points for what money has not paid', 100, 40, { MemberPoints: 9000 }, (form, terms) => withPoints(withIncome(form, 50, terms), true, terms), { pointDebit: 1000, deductibleAmount: 10 }, 100],
   ['by no more than the card holds', 300, 0, { CardBalance: 200 }, (form, terms) => withCard(form, 300, terms), { memberDebit: 200, Point: 200 }, 200],
-  ['as before, once more is due', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 110, terms), { EarnestPay: 40, memberDebit: 60 }, 100],
+  ['by the card for more, once more is due', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 110, terms), { EarnestPay: 40, memberDebit: 70 }, 110],
   ['by the card for no more than is due, once less is', 100, 40, { CardBalance: 200 }, (form, terms) => withReceivable(form, 90, terms), { discountRate: 90, EarnestPay: 40, memberDebit: 50 }, 90],
   ['as before, but never more by the deposit than is due', 200, 180, {}, (form, terms) => withRate(form, 85, terms), { amountReceivable: 170, EarnestPay: 170 }, 170],
 ])('reserved goods are paid %s', (_, sum, deposit, customer, change, expected, paid) => {

@@ -5,7 +5,7 @@ import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/wa
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, isOverdrawn, type Terms } from './amounts.ts'
+import { due, limitsOf, type Terms } from './amounts.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { countsOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 
@@ -19,10 +19,11 @@ export interface Refusal {
 const newPoints = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
 
 /** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
-export const memberRefusal = ({ pointDebit, memberDebit }: GoodsForm, { customer, memberSetting }: Terms, words = newPoints): Refusal | undefined => {
-  if (pointDebit > (memberSetting?.PointMax ?? 0)) return { text: words.most }
-  if (isOverdrawn(pointDebit, customer?.MemberPoints)) return { text: words.left }
-  return isOverdrawn(memberDebit, customer?.CardBalance) ? { text: txt('siml_会员扣款大于余额') } : undefined
+export const memberRefusal = (form: GoodsForm, terms: Terms, words = newPoints): Refusal | undefined => {
+  const { card, points, pointsAtOnce } = limitsOf(form, terms)
+  if (form.pointDebit > pointsAtOnce) return { text: words.most }
+  if (form.pointDebit > points) return { text: words.left }
+  return form.memberDebit > card ? { text: txt('siml_会员扣款大于余额') } : undefined
 }
 
 /** Whether more was paid, however, than is due. */

@@ -25,8 +25,34 @@ interface AnyForm {
   Remarks: string
 }
 
+/** A sum that was typed, and how much was due then: it counts on while goods, prices and customers change. */
+export interface TypedSum {
+  sum: number
+  of: number
+}
+
+/** What is due for goods, and what pays it. */
+export interface Amounts {
+  /** After the discount. */
+  amountReceivable: number
+  /** What the customer pays beyond the goods. */
+  otherIncome?: IncomeFees
+  /** What a reservation's deposit has paid of a delivery. */
+  EarnestPay?: number
+  /** What its returns took off the debt. */
+  returned?: number
+  /** The points that pay, and what for. */
+  pointDebit: number
+  deductibleAmount: number
+  /** Paid from the member's card, and in money. */
+  memberDebit: number
+  realIncome: number
+  /** Points that the document earns, or that a return takes back. */
+  Point: number
+}
+
 /** A document with goods. What only a sale has stays empty in the others. */
-export interface GoodsForm extends AnyForm {
+export interface GoodsForm extends AnyForm, Amounts {
   /** 0 = the first of the list. */
   WarehouseID: number
   items: BillLine[]
@@ -35,22 +61,13 @@ export interface GoodsForm extends AnyForm {
   /** In percent of the total, and what the customer's level gives. */
   discountRate: number
   memberDiscountRate: number
-  amountReceivable: number
-  /** Whether points pay, how many, and what for. */
-  isMemberPointPrice: boolean
-  pointDebit: number
-  deductibleAmount: number
-  /** Points that the document earns, or that a return takes back. */
-  Point: number
-  /** Paid from the member's card, and in money. What was typed for the card stays. */
-  memberDebit: number
-  typedDebit?: number
-  realIncome: number
-  /** What a reservation's deposit has paid of a delivery. */
-  EarnestPay?: number
-  /** What its returns took off the debt. */
-  returned?: number
-  otherIncome?: IncomeFees
+  /** What was typed of the amounts, and whether points are to pay. All that is shown follows from it, so that nothing typed gets lost on the way. */
+  typedIncome?: TypedSum
+  typedCard?: TypedSum
+  typedPoint?: number
+  isMemberPointPrice?: boolean
+  /** How a saved document was paid, and by whom: that stays while as much is due. */
+  saved?: Amounts & { CustomerID?: number }
   otherExpend?: ExpendFees
   /** The sale, or the purchase, whose goods a return gives back, and what of it can still come back. */
   SalesOrderID?: number
@@ -100,7 +117,6 @@ export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsF
   discountRate: 100,
   memberDiscountRate: 100,
   amountReceivable: 0,
-  isMemberPointPrice: false,
   pointDebit: 0,
   deductibleAmount: 0,
   Point: 0,

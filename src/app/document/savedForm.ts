@@ -8,7 +8,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { openOf, withLines, type Terms } from './amounts.ts'
+import { settled, withLines, type Terms } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines } from './lines.ts'
 
@@ -17,6 +17,7 @@ interface StoredLine extends OrderLine {
 }
 
 interface StoredOrder {
+  CustomerID?: number
   OrderDate: string
   OperatorID: number
   WarehouseID: number
@@ -47,16 +48,16 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
 const rateBetween = (total: number, final: number, returnable?: Returnable) => {
   // Goods come back at the rate of what is left of their document.
   if (returnable && twoDecimal(total * returnRate(returnable) / 100) === final) return returnRate(returnable)
-  if (!total || !final) return 100
+  if (!total) return 100
   const exact = final / total * 100
   return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
 }
 
-/** A stored document with goods as it was entered, so that it is edited by the same rules. */
-export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', returnable?: Returnable): GoodsForm => {
-  const { TotalPrice, TotalPriceFinal } = order
+/** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
+export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', { returnable, ...own }: Partial<GoodsForm> = {}): GoodsForm => {
+  const { CustomerID, TotalPrice, TotalPriceFinal } = order
   const discountRate = rateBetween(TotalPrice, TotalPriceFinal, returnable)
-  return {
+  const form = {
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
     items,
@@ -69,14 +70,11 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     Remarks: order.Desc,
     imgArr: pictures.split(';').filter(Boolean),
     returnable,
+    ...own,
   }
+  const { amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
+  return { ...form, saved: { CustomerID, amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
 }
-
-/** Whether a document stays on credit while it is edited, also when its goods come to less for a while. Goods that had cost nothing were not paid for. */
-export const isOnCredit = (openAtFirst: number, { TotalPriceFinal }: Pick<StoredOrder, 'TotalPriceFinal'>, form: GoodsForm) => openAtFirst > 0 || !TotalPriceFinal || openOf(form) > 0
-
-/** What was received for a document. Where less was due for a while, it is what was received before. */
-export const receivedFor = (form: GoodsForm, { Pay }: Pick<StoredOrder, 'Pay'>) => openOf(form) > 0 ? form.realIncome : Math.max(form.realIncome, Pay)
 
 /** What returns took off what a document had left open. */
 export const returnedOf = (openAtFirst: number, OpenAmount = openAtFirst) => sum([openAtFirst, -OpenAmount])
@@ -91,11 +89,11 @@ export const withStruckOut = <Line extends OrderLine>(lines: Line[], before: rea
 export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) => lines.map(({ Amount, ProductID }) => ({ Amount, OrderID, OldAmount: Amount, ProductID }))
 
 /** A form as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
-export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>, termsOf: (form: GoodsForm) => Terms) => {
+export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>, terms: Terms) => {
   const form = withChanges(today, { loaded, typed })
   const before = changedFrom(loaded, typed)
-  if (!('items' in before) && !('discountRate' in before)) return form
-  return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), termsOf(form))
+  if (!('items' in before) && !('discountRate' in before)) return settled(form, terms)
+  return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), terms)
 }
 
 /** Prints a saved document in the name of its operator. */

@@ -18,7 +18,7 @@ import type { Freight } from './freight.ts'
 import { supplierOf } from '#src/app/document/parties.ts'
 import { purchaseOrderInfo } from './purchaseRecords.ts'
 import { changedDate } from '#src/app/document/records.ts'
-import { enteredForm, enteredLine, isOnCredit, mergedForm, receivedFor, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
+import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
 import { accountOf, warehouseOf } from '#src/app/document/storeLists.ts'
 import { stocksIn } from '#src/app/document/warehouses.ts'
 
@@ -62,11 +62,11 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
   const purchase: PurchaseView = {
     isReturn,
     stored,
-    saleShipment: {
-      ...enteredForm(order, items, order.PurchaseOrderImg, isReturn ? stored.Returnable : undefined),
+    saleShipment: enteredForm(order, items, order.PurchaseOrderImg, {
+      returnable: isReturn ? stored.Returnable : undefined,
       returned: isReturn ? 0 : returnedOf(openPayable(order), order.OpenAmount),
       PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
-    },
+    }),
     supplier,
     SettleAccountID,
     freightAccountID: freight.SettleAccountID ?? SettleAccountID,
@@ -83,11 +83,7 @@ export const readPurchase = async (orderID: number) => {
 
 export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
 
-/** A purchase on credit stays one while it is edited. */
-export const purchaseTerms = ({ isReturn, stored: { PurchaseOrder: before }, supplier, saleShipment }: PurchaseView): Terms => {
-  const keepsReceived = isStoredParty(supplier) && isOnCredit(openPayable(before), before, saleShipment)
-  return { isReturn, defaultReceive: false, received: keepsReceived ? receivedFor(saleShipment, before) : undefined }
-}
+export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Terms => ({ isReturn, defaultReceive: false })
 
 /** The purchase as it goes back to the server. */
 export const sentPurchase = ({ isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView): PurchaseOrderInfo => {
@@ -112,7 +108,7 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
   const { supplier, SettleAccountID, freightAccountID } = withChanges(today, { loaded, typed })
   const purchase = { ...today, supplier, SettleAccountID, freightAccountID }
   const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
-  return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, saleShipment => purchaseTerms({ ...purchase, saleShipment })) }
+  return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, purchaseTerms(purchase)) }
 }
 
 /** What speaks against saving an edited purchase, or return. */

@@ -4,7 +4,7 @@ import type { MemberSetting } from '#model/member.ts'
 import { returnRate } from '#model/returns.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { settled, withItemsAt, withMoreItems, withPoints, withRate, type Terms } from '#src/app/document/amounts.ts'
+import { withCard, withFees, withItemsAt, withMoreItems, withPoints, withRate, type Terms } from '#src/app/document/amounts.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { taken } from '#src/app/document/lines.ts'
 import { feeRecord, salesOrderInfo } from './saleRecords.ts'
@@ -28,7 +28,7 @@ test('however a sale was paid, once all of it has come back piece by piece the c
     const choices = { customer, OperatorID: 0, WarehouseID: 0, SettleAccountID: cash }
     const otherIncomeAmount = turn % 3 ? 0 : upTo(20)
     const bill = withRate(withMoreItems(newGoodsForm(), taken([line(1 + Math.floor(random() * 5), upTo(40)), line(1.5, upTo(9))]), terms), 60 + upTo(40), terms)
-    const form = withPoints(settled({ ...bill, otherIncome: { ...feeRecord({}), otherIncomeAmount }, typedDebit: upTo(10) }, terms), turn % 3 === 1, terms)
+    const form = withPoints(withCard(withFees(bill, { otherIncome: { ...feeRecord({}), otherIncomeAmount } }, terms), upTo(10), terms), turn % 3 === 1, terms)
     const realIncome = Math.min(form.realIncome, upTo(turn % 2 ? 50 : 5))
     const sold = await api<number>('POST', '/salesorderinfo', salesOrderInfo({ ...form, realIncome }, choices, false))
     expect(sold).toMatchObject({ ret: 201 })

@@ -1,4 +1,4 @@
-import { memberRate, openOf, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { forAnother, memberRate, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { readdressed } from './expressNote.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'
@@ -50,18 +50,14 @@ const takeCustomer = (sale: SaleView) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
   if (!customer) return
-  const { saleShipment } = sale
-  // The last one's card and points have paid nothing for him.
-  if (openOf(saleShipment)) saleShipment.memberDebit = 0
-  if (saleShipment.typedDebit) saleShipment.typedDebit = 0
-  saleShipment.isMemberPointPrice = false
+  const saleShipment = customer.CustomerID === sale.customer.CustomerID ? sale.saleShipment : forAnother(sale.saleShipment)
   if (saleShipment.orderAddress === (sale.customer.Address ?? '')) saleShipment.orderAddress = undefined
   if (saleShipment.expressItem) saleShipment.expressItem = readdressed(saleShipment.expressItem, sale.customer, customer)
   const memberDiscountRate = memberRate(saleTerms(sale))
   sale.customer = customer
   const isNew = !wasChosen && isStoredCustomer(customer)
-  if (isNew) sale.saleShipment = { ...sale.saleShipment, memberDiscountRate }
-  void price(sale, unpriced(sale.saleShipment.items, isNew), isNew ? withItems : withMoreItems)
+  sale.saleShipment = isNew ? { ...saleShipment, memberDiscountRate } : saleShipment
+  void price(sale, unpriced(saleShipment.items, isNew), isNew ? withItems : withMoreItems)
 }
 
 const takeFees = (sale: SaleView) => {

@@ -1,17 +1,15 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { MemberSetting } from '#model/member.ts'
-import { openAmount } from '#model/openAmount.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { withinBalances, type Terms } from '#src/app/document/amounts.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { isOnCredit, mergedForm, receivedFor } from '#src/app/document/savedForm.ts'
+import { mergedForm } from '#src/app/document/savedForm.ts'
 import { changedSale, customerBefore, saleForm } from './savedSale.ts'
 import { accountOf } from '#src/app/document/storeLists.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -59,18 +57,15 @@ const view = async (asked: Promise<Reply<SalesOrderInfo>>, isReturn: boolean, re
 export const readSale = (orderID: number) => view(httpSalesOrder.getSaleOrderInfo(orderID), false, httpSalesOrder.getRelevancePayOrder(orderID))
 export const readSaleReturn = (orderID: number) => view(httpSalesOrder.getSaleReturnOrderInfo(orderID), true, undefined)
 
-/** A sale on credit stays one while it is edited. Whoever may not receive money doesn't change what was received. */
-export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting, saleShipment }: SaleView) => {
-  const keepsReceived = !isReturn && !may(Right.receivePayment) || isStoredCustomer(customer) && isOnCredit(openAmount(before), before, saleShipment)
-  return {
-    customer: customerBefore(customer, before, isReturn),
-    memberSetting,
-    isReturn,
-    defaultReceive: false,
-    received: keepsReceived ? receivedFor(saleShipment, before) : undefined,
-    exactPoints: true,
-  } satisfies Terms
-}
+/** Whoever may not receive money doesn't change what was received. */
+export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, memberSetting }: SaleView) => ({
+  customer: customerBefore(customer, before, isReturn),
+  memberSetting,
+  isReturn,
+  defaultReceive: !isReturn && !may(Right.receivePayment),
+  exactPoints: true,
+  deposit: before.ReserveOrderID ? before.EarnestPay ?? 0 : undefined,
+} satisfies Terms)
 
 /** After a refusal: the customer was served elsewhere, and pays with what card and points hold now. */
 export const meetBalances = async (sale: SaleView) => {
@@ -91,5 +86,5 @@ export const mergedSale = (today: SaleView, { loaded, typed }: Typed<SaleView>):
   const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
   const sale = { ...today, customer, SettleAccountID }
   const form = { loaded: loaded.saleShipment, typed: typed.saleShipment }
-  return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleShipment => saleTerms({ ...sale, saleShipment })) }
+  return { ...sale, saleShipment: mergedForm(today.saleShipment, form, saleTerms(sale)) }
 }

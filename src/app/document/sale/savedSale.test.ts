@@ -33,7 +33,8 @@ test.each([
   [47.6, 46.65, 98],
   [150, 120, 80],
   [200, 199.99, 99.995],
-  [10, 0, 100],
+  [10, 0, 0],
+  [0, 10, 100],
 ])('goods for %d sold at %d had a rate of %d %%', (TotalPrice, TotalPriceFinal, rate) => {
   expect(saleForm({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
 })
@@ -61,7 +62,8 @@ test('the receipt of reserved goods asks for nothing that the deposit has paid',
 
 test('what is left of a return gives the card what it had paid, and the rest in money', () => {
   expect(customerBefore(customer, order, true)).toMatchObject({ CardBalance: 70, MemberPoints: 52, Receivables: 130 })
-  const left = withItemsAt(form.discountRate, form, form.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
+  const whole = saleForm({ ...stored, SalesOrder: { ...order, Pay: 90 } }, [], [], true)
+  const left = withItemsAt(whole.discountRate, whole, whole.items.slice(0, 1), { customer, defaultReceive: false, isReturn: true })
   const { SalesOrder } = changedSale(stored, left, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }, true)
   expect(SalesOrder).toMatchObject({ TotalPriceFinal: 96, CardPay: 30, Pay: 66 })
 })

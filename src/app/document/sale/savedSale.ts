@@ -6,7 +6,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, hasMemberDiscount, hasPoints, type Terms } from '#src/app/document/amounts.ts'
+import { due, type Terms } from '#src/app/document/amounts.ts'
 import { emptyRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { changedDate } from '#src/app/document/records.ts'
@@ -47,25 +47,22 @@ export const feeSides = (
 })
 
 /** A saved sale as it was entered, so that it is edited by the same rules. */
-export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[], isReturn = false): GoodsForm => ({
-  ...enteredForm(
-    order, SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units)), order.SalesOrderImg,
-    isReturn ? Returnable : undefined,
-  ),
-  returned: isReturn ? 0 : returnedOf(openAmount(order), order.OpenAmount),
-  ...feeSides(fees ?? feeRecord({}), order),
-  isMemberPointPrice: order.PointTransPrice > 0,
-  pointDebit: order.PointPay,
-  deductibleAmount: order.PointTransPrice,
-  Point: order.Point,
-  memberDebit: order.CardPay,
-  // A card that paid all pays for what is added too; what came in cash is never taken from the card.
-  typedDebit: order.Pay || !order.CardPay ? order.CardPay : undefined,
-  EarnestPay: order.EarnestPay,
-  SalesOrderID: order.SalesOrderID,
-  labels: labelsOf(order),
-  orderAddress: order.CustomerAddress,
-})
+export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncomeExpend: fees, Returnable }: SalesOrderInfo, goods: ProductPriceRow[], units: Unit[], isReturn = false): GoodsForm => {
+  const items = SaleOrderProducts.map(line => soldLine(line, goods.find(({ ProductID }) => ProductID === line.ProductID), units))
+  return enteredForm(order, items, order.SalesOrderImg, {
+    returnable: isReturn ? Returnable : undefined,
+    returned: isReturn ? 0 : returnedOf(openAmount(order), order.OpenAmount),
+    ...feeSides(fees ?? feeRecord({}), order),
+    pointDebit: order.PointPay,
+    deductibleAmount: order.PointTransPrice,
+    Point: order.Point,
+    memberDebit: order.CardPay,
+    EarnestPay: order.EarnestPay,
+    SalesOrderID: order.SalesOrderID,
+    labels: labelsOf(order),
+    orderAddress: order.CustomerAddress,
+  })
+}
 
 /** What the customer would have without the sale, or the return: an edit may spend it again. */
 export const customerBefore = (customer: ChosenCustomer, order: SalesOrder, isReturn = false): ChosenCustomer => {
@@ -106,7 +103,7 @@ const savedPoints = txt({ most: 'siml_积分大于可用', left: '输入积分�
 
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const first = sizeRefusal(form) ?? (hasMemberDiscount(terms) || hasPoints(terms) ? memberRefusal(form, terms, savedPoints) : undefined)
+  const first = sizeRefusal(form) ?? memberRefusal(form, terms, savedPoints)
   if (first) return first
   if (isPaidTooWell(form)) return { text: txt('实收金额不能大于应收金额') }
   if (form.realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }

@@ -1,4 +1,4 @@
-import { withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { forAnother, withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import { readdressed } from '#src/app/document/sale/expressNote.ts'
 import type { BillLine, SettleForm } from '#src/app/document/forms.ts'
@@ -67,8 +67,8 @@ const takeCustomer = (bill: Billing, customer = storage.take('guestInfo'), keeps
   // Goods come back at the price they were sold for, and what was promised to a customer stays.
   const priced = customerKinds.filter(({ form, isReturn }) => form !== keepsPrices && (isReturn ? !bill.forms[form].returnable : form !== 'pageItem' || isOther))
   for (const kind of customerKinds) {
+    if (isOther) bill.forms[kind.form] = { ...forAnother(bill.forms[kind.form]), RequestID: newRequestID() }
     const form = bill.forms[kind.form]
-    if (isOther) Object.assign(form, { RequestID: newRequestID(), isMemberPointPrice: false, typedDebit: undefined })
     if (priced.includes(kind) && !isNew) form.discountRate = form.memberDiscountRate
     changeItems(bill, kind, items => priced.includes(kind) ? unpriced(items, isNew) : items)
   }

@@ -48,7 +48,7 @@ export const readEdited = async (orderID: number): Promise<Reply<EditedReservati
 /** A reservation as somebody else has left it, with what was typed into the one before. */
 export const mergedReservation = (today: EditedReservation, { loaded, typed }: Typed<EditedReservation>): EditedReservation => {
   const { customer, SettleAccountID } = withChanges(today, { loaded, typed })
-  return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, () => reservationTerms) }
+  return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, reservationTerms) }
 }
 
 /**
