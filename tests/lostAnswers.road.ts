@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
+import { hands } from './hands.ts'
 import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
-const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60 })
+const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
 
 /** Fills a form, saves it without getting an answer, corrects it, also after a reload of the page, and saves it again. */
 const saveTwice = async (path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string) => {
@@ -37,3 +38,27 @@ test('whoever gets no answer, corrects a field and saves again has one record', 
   await saveTwice('/pages/index/guest/crud/add', '**/customer/*', { 客户名称: '刘记早餐', 应收款: '100' }, { 手机: '13900000021' }, '添加成功')
   expect((await store.ask<Customer[]>('GET', '/customers')).filter(({ Name }) => Name === '刘记早餐')).toMatchObject([{ Receivables: 100, Mobile: '13900000021' }])
 }, 90_000)
+
+test('who leaves a bill that got no answer reads that it may be saved, also after a reload and another success on the page', async () => {
+  const page = await store.phone('/pages/index/billing/billing')
+  const { tap, screen, reads } = hands(page)
+  const leave = async (text: string) => {
+    await screen.getByRole('button', { name: '首页' }).tap()
+    await page.getByRole('dialog').getByText(text).waitFor()
+    await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
+  }
+  await tap('选择货品')
+  await screen.locator('.entry', { hasText: '大豆油' }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await reads('大豆油')
+  await leave('已录入的内容会被清空')
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '再次保存不会重复')
+  await page.reload()
+  await screen.getByRole('tab', { name: '支出' }).tap()
+  await screen.getByPlaceholder('0.00').fill('8')
+  await tap('再记一笔')
+  await hears(page, '新增支出单成功')
+  await leave('已录入的内容可能已保存')
+})

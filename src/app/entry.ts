@@ -22,7 +22,21 @@ export const mayChange = (right: number) => {
 /** Sends something and answers the reply. */
 export type Ask = <T>(call: () => Promise<Reply<T>>) => Promise<Reply<T>>
 
+/** What is sent under a name of its own, which stays until the server has taken it. */
+export interface Sent {
+  /** No answer came: it may be saved. */
+  isUnanswered?: boolean
+}
+
+/** Keeps in mind with what was sent whether it may be saved without anybody knowing. A later refusal doesn't tell. */
+export const heard = (sent: Sent, reply: Reply) => {
+  if (!reply.ret) sent.isUnanswered = true
+  else if (isDone(reply)) sent.isUnanswered = false
+}
+
 interface EntryOptions {
+  /** All that the page sends, where it gives the names itself: several forms side by side. */
+  forms?: () => Sent[]
   /** The page speaks Chinese in every language. */
   isChinese?: boolean
   /** Shows anew what somebody else has saved since it was read. */
@@ -32,15 +46,18 @@ interface EntryOptions {
 }
 
 /** What all pages do alike on which something is entered: speak, send it once, go on. */
-export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions = {}) => {
+export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
+  const newEntry = (): Sent & { name: string } => ({ name: newRequestID(), isUnanswered: false })
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
-  const entry = page.kept.has('entry') ? { name: newRequestID() } : pageState({ name: newRequestID() }, 'entry')
+  const isOwn = !page.kept.has('entry')
+  const entry = isOwn ? pageState(newEntry(), 'entry') : newEntry()
+  if (isOwn) page.mayBeSaved = () => (forms?.() ?? [entry]).some(({ isUnanswered }) => isUnanswered)
   let isSending = false
 
   /** What is sent from here on is something new, even if no answer came to what was sent before. */
-  const begin = () => { entry.name = newRequestID() }
+  const begin = () => { Object.assign(entry, newEntry()) }
 
   const show = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
 
@@ -56,16 +73,10 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     return false
   }
 
-  /** Keeps in mind whether what was entered may be saved without anybody knowing. A later refusal doesn't tell. */
-  const heard = (reply: Reply) => {
-    if (!reply.ret) page.isUnanswered = true
-    else if (isDone(reply)) page.isUnanswered = false
-  }
-
   /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
   const ask: Ask = async call => {
     const reply = await whileSaving(() => asEntry(entry.name, call))
-    heard(reply)
+    heard(entry, reply)
     if (isDone(reply)) begin()
     return reply
   }
@@ -95,5 +106,5 @@ export const useEntry = ({ isChinese = false, overtake, refused }: EntryOptions 
     page.isFinished = !pages.includes(page)
   }
 
-  return { tell, fits, heard, ask, send, begin, finish }
+  return { tell, fits, ask, send, begin, finish }
 }

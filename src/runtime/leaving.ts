@@ -5,12 +5,13 @@ import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
-/** Whether the person agrees to lose what was entered. Whoever got no answer reads that it may be saved: else he would enter it twice. */
-export const mayDropEntries = async (question: string = txt('已录入的内容会被清空，是否继续？')) => {
-  const page = currentPage()
-  const isAgreed = await showModal({ content: say(page?.isUnanswered ? txt('已录入的内容可能已保存，重新录入前请先核对。是否继续？') : question), danger: true })
-  if (isAgreed && page) page.isUnanswered = false
-  return isAgreed
+/**
+ * Whether the person agrees to lose what was entered. Whoever got no answer reads that it may be saved: else he would enter it
+ * twice. Where a page holds several forms and only one goes, it names that one.
+ */
+export const mayDropEntries = (question: string = txt('已录入的内容会被清空，是否继续？'), form?: { isUnanswered?: boolean }) => {
+  const mayBeSaved = form ? form.isUnanswered : currentPage()?.mayBeSaved?.()
+  return showModal({ content: say(mayBeSaved ? txt('已录入的内容可能已保存，重新录入前请先核对。是否继续？') : question), danger: true })
 }
 
 /** Makes a page ask before the person leaves it, while it holds entries that would be lost. */

@@ -35,8 +35,8 @@ export interface Page {
   toast?: ToastRecord
   /** What was entered is saved, and the page tells of it before it goes on. */
   isFinished?: boolean
-  /** No answer came to what was entered: it may be saved. */
-  isUnanswered?: boolean
+  /** Whether something that was sent from it may be saved although no answer came. */
+  mayBeSaved?: () => boolean
 }
 
 type Hook = 'show' | 'hide' | 'read'

@@ -17,6 +17,8 @@ export interface BillLine extends CartLine {
 interface AnyForm {
   /** Sent with each try to save: the server makes only one document for it. */
   RequestID: string
+  /** No answer came to a try to save it: it may be saved. */
+  isUnanswered?: boolean
   date: string
   /** 0 = the first of the list. */
   OperatorID: number

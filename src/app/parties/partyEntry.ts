@@ -81,5 +81,5 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
     await finish(txt('删除成功'), navigateBack, 1000)
   }
 
-  return { record, mayLeave, save, remove }
+  return { record, tell, mayLeave, save, remove }
 }

@@ -7,7 +7,7 @@ import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/docume
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
-import { isDone } from '#src/app/entry.ts'
+import { heard, isDone } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { troubleOf } from '#src/datas/http.ts'
@@ -50,7 +50,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const page = usePage()
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
-  const entering = useDocumentEntry()
+  const entering = useDocumentEntry({ forms: () => Object.values(bill.forms) })
   const { tell } = entering
   let isBusy = false
   let pausedUntil = 0
@@ -122,7 +122,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     }))
     if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
     const { reply, printed } = attempt
-    entering.heard(reply)
+    heard(bill.forms[kind.form], reply)
     // Without an answer the same document is sent again, as soon as the person likes.
     if (!reply.ret) pausedUntil = 0
     if (reply.ret && !isDone(reply)) void meetBalances(bill, kind)

@@ -54,7 +54,7 @@ export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, { b
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: party && named(party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  RequestID: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  RequestID: undefined, isUnanswered: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
 })
 
 export const keepTemplate = async (bill: Billing, kind: Kind, name: string): Promise<Reply> => {

@@ -5,7 +5,7 @@ import { deliveryTerms } from '#src/app/document/reserve/delivery.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
-import { isDone } from '#src/app/entry.ts'
+import { heard, isDone } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -21,7 +21,7 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
-  const { tell, fits, heard, refuse, finishSale } = useDocumentEntry()
+  const { tell, fits, refuse, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
@@ -66,7 +66,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
-    heard(reply)
+    heard(delivery.form, reply)
     delivery.sale = isDone(reply) ? 'saved' : reply.ret ? delivery.sale : 'unanswered'
     // Whoever goes back sees what is still to be delivered then.
     if (delivery.sale || reply.ret === -409) storage.set('isEditBack', true)
