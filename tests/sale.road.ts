@@ -183,13 +183,13 @@ test('a scanner in the hand puts goods on a bill, whatever was tapped last', asy
   await scan(wine.BarCode)
   await scan(soap.BarCode)
   await reads('总计金额￥42.00')
-  // A scan answers no question.
+  // A scan answers no question, and waits for its end.
   await page.goBack()
   const no = page.getByRole('dialog').getByRole('button', { name: '取消' })
   await no.waitFor()
   await scan(wine.BarCode)
   await no.tap()
-  await reads('总计金额￥42.00')
+  await reads('总计金额￥51.00')
   // What the next customer buys goes on his bill, though this one is still being saved.
   let isScanned = () => {}
   const scanned = new Promise<void>(done => { isScanned = done })

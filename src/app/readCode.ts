@@ -1,11 +1,15 @@
 import { showView } from '#src/app/permissions.ts'
+import { takeCode } from '#src/device/codes.ts'
 import { device } from '#src/device/device.ts'
-import { takeScanned } from '#src/device/handScanner.ts'
 
-/** The code that the person reads: with the scanner in the hand that pressed the button, else with the camera. */
+/** The code that the person shows to the camera. */
 export const readCode = async () => {
-  const scanned = takeScanned()
-  if (scanned) return scanned
   const code = await showView('CAMERA_STORAGE', () => device.scanner.scan())
   return code?.scanType ? code.result : undefined
+}
+
+/** Reads a code for the page, as a scanner in the hand does. */
+export const scanCode = async () => {
+  const code = await readCode()
+  if (code) await takeCode(code)
 }

@@ -13,6 +13,10 @@ export interface Scanner {
 }
 
 let open = false
+let close = () => {}
+
+/** A scanner in the hand was quicker: the page takes its code. */
+export const endScan = () => close()
 
 export const scanner: Scanner = {
   async scan() {
@@ -30,11 +34,13 @@ export const scanner: Scanner = {
           resolve(code)
         }
         const uncover = coverPage(end)
+        close = end
         const view = createApp(ScannerView, { onEnd: end })
         view.mount(place)
       })
     } finally {
       open = false
+      close = () => {}
     }
   },
 }

@@ -19,7 +19,7 @@ export const chooseParty = (kind: PartyKind, isDefault = false) =>
   openPicker(kind === 'customer' ? 'selectGuest/selectGuest' : 'selectSupplier/selectSupplier', isDefault ? { isDefault: 1 } : {})
 
 /** The document's lines are the picker's cart; the query says for whom it offers goods, and at which prices. */
-export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsForm, query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string, barCode?: string }) => {
+export const chooseGoods = ({ items, Total, totalAmount, WarehouseID }: GoodsForm, query: { from: string, type: 0 | 1 | 2, customerid?: number, fromPage?: string }) => {
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: Total, money: totalAmount })
   openPicker('selectGoods/selectGoods', { ...query, warehouseID: warehouseOf(storage.get('warehouseList') ?? [], WarehouseID)?.WarehouseID ?? 0 })

@@ -1,30 +1,45 @@
+import type { CustomerOffer } from '#model/customer.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
+import { askForOffers } from '#src/app/document/sale/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { readCode } from '#src/app/readCode.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { notTaken, type TakeCode } from '#src/device/codes.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
+export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => `${goods.map(({ ProductName }) => ProductName).join(',')},${translateTxt('当前货品已禁用')}`
+
 /** Says which goods a bill doesn't take, since the store no longer sells them. */
 export const tellOffSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
-  if (goods.length) showToast(`${goods.map(({ ProductName }) => ProductName).join(',')},${translateTxt('当前货品已禁用')}`)
+  if (goods.length) showToast(offSale(goods))
 }
 
-/** Lets the person scan a bar code and answers one of the goods that bear it, if the store sells them. A code that is `missing` is otherwise told in full. */
-export const scanProduct = async ({ found = txt<string>('扫描成功'), missing = '' } = {}): Promise<CartLine | undefined> => {
-  const code = await readCode()
-  if (!code) return undefined
-  const { ret, Data } = await whileLoading(translateTxt('加载中'), () => httpProduct.postProductByBarcode(code))
-  if (ret === 200 && Data?.Status) {
-    showToast(translateTxt(found))
-    const { Data: units } = await httpProduct.getUnits()
-    return { ...Data, unitName: getUnitName(Data.UnitID, units), count: 1, price: Data.RetailPrice }
-  }
-  if (ret === 0) showToast(translateTxt(noAnswer))
-  else if (ret === 200 && Data) showToast(translateTxt('当前货品已禁用'))
-  else if (missing) showToast(translateTxt(missing))
-  else void showModal({ content: `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code}`, cancel: false })
-  return undefined
+/** What was read got no answer: what it stands for, as far as it is known, is named. */
+export const unanswered = (read: string) => `${translateTxt(noAnswer)}\n${notTaken(read)}`
+
+interface ScanOptions {
+  /** Whose quotes the goods need. */
+  customer?: ChosenCustomer
+  /** What is said once they are there. */
+  found?: string
+  /** A code that nobody knows is otherwise told in full. */
+  missing?: string
+}
+
+/** Hands the goods that bear a bar code to `take`, if the store sells them, with all that their price depends on. Answers why they aren't taken. */
+export const scanProduct = async (
+  code: string, take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<TakeCode>, { customer, found = txt('扫描成功'), missing }: ScanOptions = {},
+) => {
+  const trouble = await whileLoading(translateTxt('加载中'), async () => {
+    const [{ ret, Data }, units, offers] = await Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits(), askForOffers(customer)])
+    if ([ret, units.ret, offers.ret].includes(0)) return unanswered(Data?.ProductName ?? code)
+    if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code}`
+    if (!Data.Status) return offSale([Data])
+    return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])
+  })
+  if (!trouble && found) showToast(translateTxt(found))
+  return trouble
 }

@@ -741,6 +741,7 @@ export const languageMap: Record<string, string> = {
   '扫描成功': 'Scanned successfully',
   '扫码': 'Scan Code',
   '扫码成功': 'Scanned successfully',
+  '扫码未录入：{}': 'Scanned but not entered: {}',
   '批': 'Wholesale',
   '批发': 'Wholesale',
   '批发价': 'Wholesale Price',

@@ -741,6 +741,7 @@ export const languageMap: Record<string, string> = {
   '扫描成功': 'Quét thành công',
   '扫码': 'Quét mã',
   '扫码成功': 'Quét mã thành công',
+  '扫码未录入：{}': 'Đã quét nhưng chưa nhập: {}',
   '批': 'Sỉ',
   '批发': 'Bán sỉ',
   '批发价': 'Giá bán số lượng lớn',

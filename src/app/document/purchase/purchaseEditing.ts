@@ -1,24 +1,25 @@
-import { readCode } from '#src/app/readCode.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { withLines } from '#src/app/document/amounts.ts'
+import { withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
+import { buyingPrice, scanned } from '#src/app/document/lines.ts'
 import { chooseGoods } from '#src/app/document/pickers.ts'
+import { scanProduct } from '#src/app/document/scanning.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
-import { takeCart } from '#src/app/document/takeCart.ts'
+import { takeCart, tellRate } from '#src/app/document/takeCart.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
   purchase.saleShipment = withLines(purchase.saleShipment, items, purchaseTerms(purchase))
 }
 
-export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView, barCode?: string) =>
-  chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2, barCode })
+export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView) =>
+  chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
 
-/** Shows the goods that bear a scanned bar code, to choose how many. */
-export const scanIntoPurchase = async (purchase: PurchaseView) => {
-  const code = await readCode()
-  if (code) pickForPurchase(purchase, code)
-}
+export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanProduct(code, goods => {
+  const { saleShipment } = purchase
+  const items = scanned(saleShipment.items, { ...goods, price: buyingPrice(goods) })
+  purchase.saleShipment = tellRate(saleShipment, withMoreItems(saleShipment, items, purchaseTerms(purchase)))
+})
 
 /** Takes what the pickers have handed over since the page was last seen. */
 export const takePurchaseHandbacks = (purchase: PurchaseView) => {

@@ -1,5 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { translateTxt } from '#src/app/language.ts'
+import type { Reply } from '#model/reply.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -7,9 +8,11 @@ import { troubleOf } from '#src/datas/http.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
+export const askForOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
+  customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
+
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
-  if (!isStoredCustomer(customer)) return []
-  const reply = await httpCustomer.getOffersCustomer(customer.CustomerID)
+  const reply = await askForOffers(customer)
   if (reply.ret === 200) return reply.Data ?? []
   // Without them the goods stand at their usual prices.
   showToast(translateTxt(troubleOf(reply)))

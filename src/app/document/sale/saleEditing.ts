@@ -26,10 +26,10 @@ const price = async (sale: SaleView, items: BillLine[], take = withMoreItems) =>
   if (offers.length && sale.customer === customer) set(pricedFor(customer, sale.saleShipment.items, offers))
 }
 
-export const scanIntoSale = async (sale: SaleView) => {
-  const goods = await scanProduct()
-  if (goods) void price(sale, scanned(sale.saleShipment.items, goods))
-}
+export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, (goods, offers) => {
+  const { saleShipment, customer } = sale
+  sale.saleShipment = tellRate(saleShipment, withMoreItems(saleShipment, pricedFor(customer, scanned(saleShipment.items, goods), offers), saleTerms(sale)))
+}, { customer: sale.customer })
 
 export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
   chooseGoods(saleShipment, { from: isReturn ? 'sales_return' : 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })

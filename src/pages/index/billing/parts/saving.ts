@@ -11,6 +11,7 @@ import { heard, isDone } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { troubleOf } from '#src/datas/http.ts'
+import { codesWait } from '#src/device/codes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
@@ -94,11 +95,14 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const end = (ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
     // The person has gone elsewhere meanwhile.
     if (!isOnTop(page)) return
-    if (ending === 'back') navigateBack()
+    // What the next customer buys is being scanned already.
+    const isBegun = codesWait()
+    if (ending === 'back' && !isBegun) navigateBack()
     if (ending === 'share') navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: OrderID }))
     if (ending === 'print' && printed) {
       storage.set('printOrderInfo', printed)
-      redirectTo('/pages/print/print')
+      const open = isBegun ? navigateTo : redirectTo
+      open('/pages/print/print')
     }
   }
 
@@ -140,7 +144,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const note = 'items' in form ? form.expressItem : undefined
     const sms = note && await alone(() => saveExpress(note, OrderID))
     const told = tell(kind.saved ?? txt('保存单据成功'))
-    await (ending === 'again' ? told : orTap(told))
+    await (ending === 'again' ? sms && told : orTap(told))
     if (sms) await tell(sms)
     end(ending, printed && { ...printed(OrderID), UserName }, OrderID)
     left.value = undefined

@@ -1,0 +1,155 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { SalesOrderInfo } from '#model/sales.ts'
+import { hands } from './hands.ts'
+import { startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const shelf = { 可乐: 3, 啤酒: 4.5, 大米: 62, 盐: 3.2, 牛奶: 12 }
+type Goods = keyof typeof shelf
+const codes: Partial<Record<string, string>> = {}
+const goodsIDs: Partial<Record<string, number>> = {}
+for (const [place, [ProductName, RetailPrice]] of Object.entries(shelf).entries()) {
+  const BarCode = ProductName === '盐' ? '6908901' : `690123456700${place}`
+  codes[ProductName] = BarCode
+  goodsIDs[ProductName] = (await store.addGoods({ ProductName, RetailPrice, BarCode, InitialStock: 100, Amount: 100 })).ProductID
+}
+const unknown = '6909999999999'
+
+const wait = (time: number) => new Promise(done => setTimeout(done, time))
+
+/** A till with a scanner, whose server takes its time. */
+const openTill = async (url = '/pages/index/billing/billing?hover=0&saleButtonTag=1') => {
+  const till = hands(await store.phone(url))
+  const { page, screen, button } = till
+  await button('扫码').waitFor()
+  await page.route('**/salesapi/api/**', async call => {
+    await wait(300 + Math.random() * 300)
+    await call.continue()
+  })
+  return {
+    ...till,
+    /** All keys at once, as fast as a scanner also on a busy machine. */
+    scan: (...read: (Goods | typeof unknown)[]) => Promise.all(read.flatMap(each => [...codes[each] ?? each, 'Enter']).map(key => page.keyboard.press(key))),
+    /** A finger that doesn't wait until a button can be pressed. */
+    poke: async (name: string) => {
+      const place = await button(name).boundingBox()
+      if (place) await page.touchscreen.tap(place.x + place.width / 2, place.y + place.height / 2)
+    },
+    /** What the notice says that waits to be tapped away. */
+    named: async () => {
+      const notice = page.locator('.van-dialog')
+      await notice.waitFor()
+      const text = await notice.textContent()
+      await till.confirm()
+      await notice.waitFor({ state: 'hidden' })
+      return text
+    },
+    total: (sum: string) => screen.getByText(`总计金额￥${sum}`).waitFor(),
+  }
+}
+
+const lastSales = async (count: number) => {
+  const sales = road.db.all<{ OrderID: number }>('select OrderID from salesorder order by OrderID desc limit ?', count)
+  return Promise.all(sales.reverse().map(async ({ OrderID }) => {
+    const { SaleOrderProducts } = await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
+    return Object.fromEntries(SaleOrderProducts.map(({ ProductName, Price }) => [ProductName, Price]))
+  }))
+}
+
+/** The request for the next code gets no answer. */
+const loseNext = (page: Page) => page.route('**/productbybarcode/*', call => call.abort(), { times: 1 })
+
+test('a press at once saves all that was scanned before it, and what is scanned after it goes on the next bill', async () => {
+  const { poke, scan, total } = await openTill()
+  await scan('可乐')
+  await total('3.00')
+  await scan('啤酒', '大米')
+  await poke('再记一笔')
+  await scan('牛奶')
+  await total('12.00')
+  await scan('可乐')
+  await poke('确认保存')
+  await scan('盐')
+  await total('3.20')
+  expect(await lastSales(2)).toEqual([{ 可乐: 3, 啤酒: 4.5, 大米: 62 }, { 牛奶: 12, 可乐: 3 }])
+})
+
+test('what nobody knows, and what got no answer, is named until it is tapped away; what was scanned behind it waits, and nothing is saved without it', async () => {
+  const { page, poke, scan, named, total, tap } = await openTill()
+  await scan('可乐')
+  await total('3.00')
+  await scan(unknown, '啤酒')
+  await poke('再记一笔')
+  expect(await named()).toContain(unknown)
+  await total('7.50')
+  await loseNext(page)
+  await scan('大米', '盐')
+  expect(await named()).toContain(codes.大米)
+  await total('10.70')
+  // A sheet holds codes too.
+  await tap(/^可乐/)
+  const editor = page.getByRole('dialog', { name: '可乐' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('2')
+  await scan('盐')
+  await scan('牛奶')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await total('28.90')
+})
+
+test('goods are billed at the price that their customer was promised, or not at all', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '隔壁饭店', CustomerType: 0 })
+  await store.ask('POST', '/customer/offer', { ProductID: goodsIDs.啤酒, TargetID: CustomerID, WholesalePrice: 4, Desc: '' })
+  const { page, screen, poke, scan, named, total, tap, at } = await openTill()
+  await tap(/^客户/)
+  await screen.locator('.entry', { hasText: '隔壁饭店' }).getByRole('button').tap()
+  await at('index/billing/billing')
+  await scan('啤酒')
+  await screen.getByText('总计金额').waitFor()
+  await poke('再记一笔')
+  await page.route('**/offersgetbycustomerid/**', call => call.abort(), { times: 1 })
+  await scan('啤酒')
+  expect(await named()).toContain('啤酒')
+  await scan('啤酒')
+  await total('4.00')
+  expect(await lastSales(1)).toEqual([{ 啤酒: 4 }])
+})
+
+test('the first customer is scanned on the home screen, whatever else is open there', async () => {
+  const { page, scan, tap, total, at } = await openTill('/pages/index/index')
+  await tap('货品扫码')
+  await page.getByText('当前设备无法使用相机扫码').waitFor()
+  await scan('可乐', '啤酒', '盐')
+  await at('index/billing/billing')
+  await total('10.70')
+})
+
+test('a short code is neither an amount nor a remark; a figure that was typed before it is no part of it', async () => {
+  const { page, screen, scan, total, field, tap } = await openTill()
+  await scan('大米')
+  await total('62.00')
+  await field('折后应收').fill('60')
+  await scan('盐')
+  await total('65.20')
+  await screen.getByRole('textbox', { name: '备注' }).fill('送到后门')
+  await scan('盐')
+  await total('68.40')
+  expect(await screen.getByRole('textbox', { name: '备注' }).inputValue()).toBe('送到后门')
+  await tap(/^大米/)
+  await page.getByRole('dialog', { name: '大米' }).getByRole('textbox', { name: '数量' }).pressSequentially('12')
+  await page.getByRole('dialog', { name: '大米' }).getByRole('button', { name: '保存' }).tap()
+  await scan('可乐')
+  await total('753.40')
+})
+
+test('a code whose page was left is named', async () => {
+  const { page, scan, named, at } = await openTill('/pages/index/index')
+  await page.evaluate(() => { location.hash = '#/pages/index/billing/billing' })
+  await at('index/billing/billing')
+  await scan('可乐')
+  await page.goBack()
+  expect(await named()).toContain(codes.可乐)
+})
