@@ -127,6 +127,13 @@ test('a second store joins the brand of the first and has nothing of it', async 
   await named('晨光粮油')
 })
 
+/** The phone says that it shows another store than the server, and leads to the list of stores. */
+const chooseAnew = async (page: Page) => {
+  await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
+  await hands(page).confirm()
+  await hands(page).at('personal/pages/personal/storeList/storeList')
+}
+
 test('a switch whose answer gets lost leaves the phone in its store, and nothing is booked in the other', async () => {
   const page = await store.phone(home, store.signIn(store.owner.userId))
   const { screen, tap, field } = hands(page)
@@ -141,10 +148,8 @@ test('a switch whose answer gets lost leaves the phone in its store, and nothing
   await page.reload()
   await field('货品名称').fill('走错门的货')
   await tap('保存')
-  await hears(page, '门店已切换，请重新选择门店')
+  await chooseAnew(page)
   expect(road.db.all('select ProductName from product where StoreID = ?', storeID('晨光二店'))).toEqual([])
-  await page.goto(`${road.url}/#/pages/personal/pages/personal/storeList/storeList`)
-  await page.reload()
   await tap('晨光二店')
   await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
 })
@@ -159,7 +164,7 @@ test('what is entered in one tab stays out of the store that another tab has gon
   await hands(second).tap('晨光二店')
   await second.getByRole('heading', { name: '晨光二店' }).waitFor()
   await tap('保存')
-  await hears(first, '门店已切换，请重新选择门店')
+  await chooseAnew(first)
   expect(road.db.all("select StoreID from product where ProductName = '一店的货'")).toEqual([])
 })
 

@@ -4,6 +4,8 @@ import type { MemberSetting } from '#model/member.ts'
 interface RunTimeState {
   /** The sign-in token in memory; the stored one serves until it is set. */
   Token: string
+  /** Who works in this tab: on the same phone somebody else may have signed in since, in another one. */
+  UserID: number
   /** The store that this tab shows. Another tab shares its storage, and may have gone on to another store. */
   StoreID: number
   /** Account id to name. */
@@ -14,7 +16,7 @@ interface RunTimeState {
 }
 
 /** What all pages share while the app runs; a restart begins anew. */
-export const DataConfig: RunTimeState = reactive({ Token: '', StoreID: 0, SettleAccountList: {}, ConnectedBlueDeviceID: '' })
+export const DataConfig: RunTimeState = reactive({ Token: '', UserID: 0, StoreID: 0, SettleAccountList: {}, ConnectedBlueDeviceID: '' })
 
 /** The name of a settle account, once the accounts were read. */
 export const settleAccountName = (accountID?: number) => accountID ? DataConfig.SettleAccountList[accountID] : ''

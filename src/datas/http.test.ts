@@ -6,14 +6,14 @@ import { httpShopping } from '#src/datas/mall.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { reLaunch } from '#src/runtime/pages.ts'
+import { leavePages } from '#src/runtime/keptPages.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ hideLoading: vi.fn(), renameLoading: vi.fn(), showModal: vi.fn() }))
-vi.mock('#src/runtime/pages.ts', () => ({ reLaunch: vi.fn() }))
+vi.mock('#src/runtime/keptPages.ts', () => ({ leavePages: vi.fn() }))
 
 const kept = fakeStorage()
 
@@ -138,7 +138,7 @@ test('requests that expire together are told of once, and again after the next s
   late.resolve(Response.json({ ret: 401 }))
   expect(await waits(Promise.race(calls))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(1)
-  expect(reLaunch).toHaveBeenCalledTimes(1)
+  expect(leavePages).toHaveBeenCalledTimes(1)
   expect(storage.get('autoLogin')).toBe(false)
 
   expect(await waits(get('/a'))).toBe(true)

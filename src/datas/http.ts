@@ -1,7 +1,7 @@
 import { filled, type Reply } from '#model/reply.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, renameLoading, showModal } from '#src/runtime/dialogs.ts'
-import { reLaunch } from '#src/runtime/pages.ts'
+import { leavePages } from '#src/runtime/keptPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -36,19 +36,29 @@ const phoneSecret = () => {
 
 const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
-/** The sign-ins that ended so far: what was asked during one of them is not told of again. */
-let endedSignIns = 0
+/** Why people can't go on where they are. */
+const reasons = {
+  signIn: asWritten('登录已过期，请重新登录'),
+  /** The server's own words: another tab has gone on to another store. */
+  store: txt('门店已切换，请重新选择门店'),
+}
+
+/** How often they were led away so far: what was asked before is not told of again. */
+let turns = 0
 let telling = false
 
-const endSignIn = async (signIn: number) => {
-  if (telling || signIn !== endedSignIns) return
+/** Tells why the person can't go on, and leads to where he can. What stands open waits for him. */
+const leadAway = async (turn: number, reason: keyof typeof reasons) => {
+  if (telling || turn !== turns) return
   telling = true
   hideLoading()
-  await showModal({ title: '', content: asWritten('登录已过期，请重新登录'), cancel: false })
-  endedSignIns++
+  await showModal({ title: '', content: reason === 'store' ? say(reasons.store) : reasons.signIn, cancel: false })
+  turns++
   telling = false
-  storage.set('autoLogin', false)
-  reLaunch('/pages/login/login')
+  // What was being sent gets no answer any more.
+  entry = undefined
+  if (reason === 'signIn') storage.set('autoLogin', false)
+  leavePages(reason === 'signIn' ? '/pages/login/login' : '/pages/personal/pages/personal/storeList/storeList?pageTag=1')
 }
 
 /** Answers are not checked here: the server builds them from the same types. A refusal has its reason also where others have their data. */
@@ -58,15 +68,14 @@ const readReply = <T>(answer: unknown): Reply<T> => {
   return { ...reply, ret: Number(reply.ret), ...Data !== reply.Msg && { Data } }
 }
 
-/** Never fails: no answer is a reply with `ret` 0, and an expired sign-in leads away from the page that waits. */
+/** Never fails: no answer is a reply with `ret` 0. Where the sign-in has expired, or the store is another one, nobody waits any more. */
 const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
-  const signIn = endedSignIns
+  const turn = turns
   const token = currentToken()
-  if (token || !signedIn) {
-    const reply = readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`))
-    if (!expired.includes(reply.ret)) return reply
-  }
-  void endSignIn(signIn)
+  const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
+  const isLeft = reply?.Msg === reasons.store
+  if (reply && !isLeft && !expired.includes(reply.ret)) return reply
+  void leadAway(turn, isLeft ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
 

@@ -1,4 +1,5 @@
 import { coverPage } from '#src/runtime/covers.ts'
+import { bring } from '#src/runtime/updates.ts'
 import { fileTimeout } from '#src/runtime/settings.ts'
 
 /** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
@@ -92,12 +93,12 @@ export const pictures: Pictures = {
 
   async preview(addresses, start = 0) {
     // Its own list of styles would bring a font, for the cross alone.
-    const [{ showImagePreview }] = await Promise.all([
+    const [vant] = await bring(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
       import('vant/es/swipe/index.css'), import('vant/es/swipe-item/index.css'),
-    ])
-    await new Promise<void>(resolve => {
-      const view = showImagePreview({
+    ])) ?? []
+    if (vant) await new Promise<void>(resolve => {
+      const view = vant.showImagePreview({
         images: addresses,
         startPosition: start,
         closeable: true,

@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import { coverPage } from '#src/runtime/covers.ts'
+import { bring } from '#src/runtime/updates.ts'
 
 export interface Code {
   result: string
@@ -24,7 +25,8 @@ export const scanner: Scanner = {
     if (open) return undefined
     open = true
     try {
-      const { default: ScannerView } = await import('#src/device/ScannerView.vue')
+      const { default: ScannerView } = await bring(() => import('#src/device/ScannerView.vue')) ?? {}
+      if (!ScannerView) return undefined
       return await new Promise<Code | undefined>(resolve => {
         const place = document.body.appendChild(document.createElement('div'))
         const end = (code?: Code) => {

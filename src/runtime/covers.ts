@@ -3,12 +3,15 @@ import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, navigateBack, pages, reLaunch, type Page } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 
+/** Beside what stands open there are a way to another page, and entries that would be lost. */
+type CoverKind = 'open' | 'way' | 'entries'
+
 /** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
-const covers = new Set<{ page: Page | undefined, close: () => void, isWay?: boolean }>()
+const covers = new Set<{ page: Page | undefined, close: () => void, kind: CoverKind }>()
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void, isWay = false, page = currentPage()) => {
-  const cover = { page, close, isWay }
+export const coverPage = (close: () => void, kind: CoverKind = 'open', page = currentPage()) => {
+  const cover = { page, close, kind }
   covers.add(cover)
   if (page && pages.length === 1) browserHistory.guard(page.url)
   return () => { covers.delete(cover) }
@@ -16,7 +19,7 @@ export const coverPage = (close: () => void, isWay = false, page = currentPage()
 
 /** Lets the back button go on to another page where it would leave the app. */
 export const backLeadsTo = (url: Url) => {
-  if (pages.length === 1) onUnmounted(coverPage(() => reLaunch(url), true))
+  if (pages.length === 1) onUnmounted(coverPage(() => reLaunch(url), 'way'))
 }
 
 /** Keeps the back button from leaving the page, until the returned function is called. */
@@ -42,8 +45,11 @@ const topCover = () => [...covers].findLast(({ page }) => page === currentPage()
 
 export const isCovered = () => topCover() !== undefined
 
-/** Whether something stands open, or was begun, on any page. */
-export const hasCovers = () => [...covers].some(({ isWay }) => !isWay)
+/** Whether something stands open, or is being saved, on any page: a reload would break it off. */
+export const isAnythingOpen = () => [...covers].some(({ page, kind }) => kind === 'open' && (!page || pages.includes(page)))
+
+/** Whether a page holds entries that would be lost with it. */
+export const hasEntries = (page: Page) => [...covers].some(cover => cover.kind === 'entries' && cover.page === page)
 
 /** Closes what covers the page; answers whether something did. */
 export const closeCover = () => {

@@ -21,7 +21,7 @@ export const keepEntries = (hasEntries: () => boolean, question?: string) => {
   let release = () => {}
   const cover = (has = wouldLose()) => {
     release()
-    if (has) release = coverPage(async () => await mayDropEntries(question) ? navigateBack() : cover(), false, page)
+    if (has) release = coverPage(async () => await mayDropEntries(question) ? navigateBack() : cover(), 'entries', page)
   }
   watch(wouldLose, cover, { immediate: true })
   onUnmounted(() => release())

@@ -32,6 +32,8 @@ export interface Page {
   readonly kept: Map<string, object>
   /** The same records as the last reload left them. */
   readonly saved: Record<string, object>
+  /** What a page that was not opened since would lose. */
+  readonly begun?: SavedPage['begun']
   toast?: ToastRecord
   /** What was entered is saved, and the page tells of it before it goes on. */
   isFinished?: boolean
@@ -41,8 +43,14 @@ export interface Page {
 
 type Hook = 'show' | 'hide' | 'read'
 
-/** What is kept of an open page over a reload. */
-export interface SavedPage { url: string, title: string, saved: Record<string, object> }
+/** What is kept of an open page. */
+export interface SavedPage {
+  url: string
+  title: string
+  saved: Record<string, object>
+  /** What would be lost with it: something typed, or even something that may be saved, since no answer came. */
+  begun?: 'typed' | 'sent'
+}
 
 /** The open pages, the one on top last. Only the modules beside this one change it. */
 export const stack = shallowReactive<Page[]>([])
@@ -70,6 +78,7 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     hooks: { show: new Set(), hide: new Set(), read: new Set() },
     kept: new Map(),
     saved: from?.saved ?? {},
+    begun: from?.begun,
   })
 }
 
@@ -86,13 +95,15 @@ export const redirectTo = (url: Url) => {
   browserHistory.replace(stack.length - 1, page.url)
 }
 
-/** Closes all pages and opens one. */
-export const reLaunch = (url: Url) => {
-  const page = openPage(url)
+/** Closes all pages and opens others. */
+export const showPages = (opened: Page[]) => {
   browserHistory.step(1 - stack.length)
-  stack.splice(0, stack.length, page)
-  browserHistory.replace(0, page.url)
+  stack.splice(0, stack.length, ...opened)
+  opened.forEach(({ url }, depth) => depth ? browserHistory.add(depth, url) : browserHistory.replace(0, url))
 }
+
+/** Closes all pages and opens one. */
+export const reLaunch = (url: Url) => showPages([openPage(url)])
 
 export const navigateBack = (delta = 1) => {
   const steps = Math.min(delta, stack.length - 1)

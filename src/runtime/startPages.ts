@@ -1,10 +1,10 @@
 import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { currentPage, openPage, runHooks, stack, titleOf, type SavedPage } from '#src/runtime/pages.ts'
+import { rememberPages, reopenPages, type Worker } from '#src/runtime/keptPages.ts'
+import { currentPage, openPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { isNewDay, turnDay } from '#src/runtime/today.ts'
-import { build } from '#src/runtime/updates.ts'
 
 /** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
 const steppedOffGuard = () => {
@@ -34,39 +34,6 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
   }
 }
 
-const sessionKey = 'vantrel.pages'
-
-/** Leaves out the pictures that were taken but not stored yet: they are by far the largest that people enter. */
-const withoutPictures = (_key: string, value: unknown) =>
-  Array.isArray(value) ? value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:')) : value
-
-const remember = (store: number) => {
-  const saved: SavedPage[] = stack.map(page => ({
-    url: page.url,
-    title: page.title,
-    saved: page.kept.size ? Object.fromEntries(page.kept) : page.saved,
-  }))
-  const text = (pages: SavedPage[], replacer?: typeof withoutPictures) => JSON.stringify({ build, store, pages }, replacer)
-  // When it is more than the browser keeps, a reload starts with what was typed, at worst from the addresses alone.
-  const attempts = [() => text(saved), () => text(saved, withoutPictures), () => text(saved.map(page => ({ ...page, saved: {} })))]
-  attempts.some(attempt => {
-    try {
-      sessionStorage.setItem(sessionKey, attempt())
-      return true
-    } catch {
-      return false
-    }
-  })
-}
-
-const remembered = (): { build?: string, store?: number, pages: SavedPage[] } => {
-  try {
-    return JSON.parse(sessionStorage.getItem(sessionKey) ?? '')
-  } catch {
-    return { pages: [] }
-  }
-}
-
 /** Reads anew what the person sees. */
 const freshen = () => {
   turnDay()
@@ -80,27 +47,17 @@ const awaitNewDay = () => {
   setTimeout(awaitNewDay, 60_000 - Date.now() % 60_000)
 }
 
-/**
- * Opens the pages that stood open before a reload, else the one that the address names, else the first page.
- * `shownStore` tells for which store they are.
- */
-export const startPages = (shownStore: () => number) => {
+/** Opens the pages that stood open before a reload, else the one that the address names, else the first page. `who` tells for whom. */
+export const startPages = (who: () => Worker) => {
   turnDay()
-  const url = location.hash.slice(1)
-  const { build: lastBuild, store, pages: before } = remembered()
-  const depth = history.state?.depth
-  if (before.length && depth === before.length - 1 && before.at(-1)?.url === url) {
-    // Another build keeps other records, and what was typed for another store isn't meant for this one: pages begin anew.
-    const goOn = lastBuild === build && store === shownStore()
-    for (const page of before) stack.push(openPage(page.url, goOn ? page : undefined))
-  } else {
-    stack.push(openPage(url || firstPage))
+  if (!reopenPages(who)) {
+    stack.push(openPage(location.hash.slice(1) || firstPage))
     browserHistory.replace(0, stack[0]?.url ?? '')
   }
   browserHistory.listen(personMoved)
-  addEventListener('pagehide', () => remember(shownStore()))
+  addEventListener('pagehide', () => rememberPages())
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) remember(shownStore())
+    if (document.hidden) rememberPages()
     else freshen()
   })
   addEventListener('online', freshen)

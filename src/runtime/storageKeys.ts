@@ -5,7 +5,8 @@
  *       interface StorageKeys { guestInfo: ChosenCustomer }
  *     }
  *
- * A key lasts until the next sign-in or change of store. What lasts longer stands in one of the lists below.
+ * A key lasts until the next sign-in or change of store, and comes back with the pages that go on after it. What lasts longer stands in
+ * one of the lists below.
  */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface StorageKeys {}
@@ -14,6 +15,9 @@ type Key = keyof StorageKeys
 
 /** All goods, customers and suppliers, as the phone read them last. No page reads these copies so far: those to come find them true, since whatever changes such a record drops them. */
 export const wholeLists: Key[] = ['productList', 'customersList', 'supplierList']
+
+/** Balances and sales, as they were read last: whoever may still see them reads them anew. */
+export const figures: Key[] = [...wholeLists, 'settleAccountList', 'periodFigures']
 
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [

@@ -1,7 +1,10 @@
-import { hasCovers } from '#src/runtime/covers.ts'
+import { isAnythingOpen } from '#src/runtime/covers.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { say } from '#src/runtime/translate.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** The running build's own name. This file's name holds a digest of all pages, so that each build has another one. */
-export const build = import.meta.url.slice(import.meta.url.lastIndexOf('/') + 1)
+const build = import.meta.url.slice(import.meta.url.lastIndexOf('/') + 1)
 
 /** Whether the server has another build by now than the one that runs here. */
 const isOutdated = async () => {
@@ -9,10 +12,16 @@ const isOutdated = async () => {
   return start.ok && !(await start.text()).includes(build)
 }
 
-/**
- * After an update the old pages' files are gone: the app starts anew when it misses one, and the open pages come back.
- * What was typed doesn't, so nobody is sent away from a begun document.
- */
+/** After an update the old pages' files are gone: the app starts anew when it misses one, and the open pages come back with all that was typed. */
 export const followUpdates = () => addEventListener('vite:preloadError', async () => {
-  if (!hasCovers() && await isOutdated().catch(() => false)) location.reload()
+  if (await isOutdated().catch(() => false) && !isAnythingOpen()) location.reload()
 })
+
+/** Loads a part of the app that is needed only now. When the network doesn't bring it, it says so, and the next tap tries again. */
+export const bring = async <T>(load: () => Promise<T>) => {
+  try {
+    return await load()
+  } catch {
+    showToast(say(txt('网络异常，请稍后再试')))
+  }
+}

@@ -1,16 +1,29 @@
 import { shallowRef } from 'vue'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
+import { dropOthers, storeBefore } from '#src/runtime/keptPages.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
-/** This tab begins in the store that the phone was in last. */
-export const showStoredStore = () => { DataConfig.StoreID = storage.get('loginInfo')?.StoreID ?? 0 }
+/**
+ * This tab begins with whoever has signed in on the phone, in the store that it showed before, else in the one that the phone was
+ * in last. Once somebody else signs in in another tab, it begins anew: what stands open isn't his.
+ */
+export const showStoredStore = () => {
+  const { UserID = 0, StoreID = 0 } = storage.get('loginInfo') ?? {}
+  Object.assign(DataConfig, { UserID, StoreID: storeBefore(UserID) ?? StoreID })
+  addEventListener('storage', () => {
+    const now = storage.get('loginInfo')?.UserID
+    if (now && DataConfig.UserID && now !== DataConfig.UserID) location.reload()
+  })
+}
 
 /** Who works here from now on, and in which store. */
 export const keepLoginInfo = (user: User) => {
   storage.set('loginInfo', user)
+  DataConfig.UserID = user.UserID
   DataConfig.StoreID = user.StoreID
+  dropOthers()
 }
 
 /** Writes down what has changed of the person who is signed in. */

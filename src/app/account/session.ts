@@ -5,6 +5,8 @@ import { noAnswer } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
+import { begunElsewhere, dropOwn } from '#src/runtime/keptPages.ts'
+import { mayDropEntries } from '#src/runtime/leaving.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
 import { request } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -45,7 +47,8 @@ export const logout = () => {
   storage.keepOnly([...ofPhone, ...ofPerson])
   storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
-  DataConfig.StoreID = 0
+  dropOwn()
+  Object.assign(DataConfig, { UserID: 0, StoreID: 0 })
 }
 
 /** The store or the account is gone: nothing of either stays on the phone. */
@@ -55,7 +58,8 @@ export const forgetSignIn = () => {
 }
 
 export const logoutConfirm = async () => {
-  if (!await showModal({ content: translateTxt('是否退出当前登录账号') })) return
+  const begun = begunElsewhere()
+  if (!await (begun ? mayDropEntries(undefined, { isUnanswered: begun === 'sent' }) : showModal({ content: translateTxt('是否退出当前登录账号') }))) return
   const { ret } = await httpUser.unlogin()
   if (ret === 0) return showToast(translateTxt(noAnswer))
   logout()

@@ -8,6 +8,7 @@ import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
+import { returnToPages } from '#src/runtime/keptPages.ts'
 import { reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -73,7 +74,7 @@ export const switchStore = async (StoreID: number) => {
   keepRights(rights)
   void httpStore.putStoreDefault(StoreID)
   // No page of the store that was left stays below.
-  reLaunch('/pages/index/index')
+  returnToPages('/pages/index/index')
 }
 
 interface WeChatOptions {
@@ -138,8 +139,10 @@ export const goToStore = async (user: User, { noStore, noMobile, home }: Ways): 
   home()
 }
 
-/** The page on which somebody starts to work: links to goods or customers come back there. */
+/** The page on which somebody starts to work, or goes on: links to goods or customers come back there. */
 export const openLanding = (toUrl?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
-  reLaunch(landings[toUrl ?? ''] ?? '/pages/index/index')
+  const landing = landings[toUrl ?? '']
+  if (landing) reLaunch(landing)
+  else returnToPages('/pages/index/index')
 }

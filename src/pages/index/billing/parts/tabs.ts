@@ -18,6 +18,10 @@ export const openTabs = (may: May) => tabs.filter(({ rights }) => rights.every(m
 export const openButtons = (hover: Hover | undefined, may: May) =>
   billingGroups.flatMap(({ entries }) => entries.filter(entry => entry.hover === hover && may(entry.right)))
 
+/** Whether the person may enter documents of a kind, as far as tabs and buttons tell. */
+export const isOpenTo = (may: May, { hover, tag }: { hover: Hover, tag?: ButtonTag }) =>
+  openTabs(may).some(tab => tab.hover === hover) && (!tag || openButtons(hover, may).some(button => button.tag === tag))
+
 /** Where the page opens when nothing was asked for. Reservations are only opened on purpose. */
 export const firstTab = (may: May) => openTabs(may).find(({ hover }) => hover !== 4)?.hover
 

@@ -15,13 +15,12 @@ export const reservation: GoodsKind = {
   from: 'orderItem',
   screen: ReservationBill,
   due: txt('总计金额'),
-  refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
+  refusal: ({ forms, customer }) => reservationRefusal(forms.pageItem, customer),
   question: async ({ forms }) => {
     const names = goodsBelowCost(forms.pageItem)
     return names.length ? `${names.join(',')},${translateTxt('单价小于成本提示')}` : undefined
   },
-  prepare: ({ forms: { pageItem } }, { SettleAccountID }) => {
-    const customer = pageItem.party
+  prepare: ({ forms: { pageItem }, customer }, { SettleAccountID }) => {
     const info = reserveOrderInfo(pageItem, customer, SettleAccountID)
     return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), [], customer) }
   },

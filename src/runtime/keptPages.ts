@@ -1,0 +1,178 @@
+import { hasEntries } from '#src/runtime/covers.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
+import { firstPage, type Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { figures, ofPerson, ofPhone } from '#src/runtime/storageKeys.ts'
+import { say } from '#src/runtime/translate.ts'
+import { copy } from '#src/utils/lists.ts'
+import { txt } from '#src/utils/written.ts'
+
+/*
+ * What people type waits for them in this tab: over a reload, an update of the server, a new sign-in and a change of the store.
+ * Nobody else sees it: it goes when somebody else signs in, when they sign out, and with the tab.
+ */
+
+/** Who works in this tab, in which store, and what he may do there. */
+export interface Worker { UserID: number, StoreID: number, rights: string }
+
+/** What couldn't be kept. */
+type Loss = 'sent' | 'typed' | 'pictures'
+
+/** All pages that stood open, the one on top last. */
+interface KeptPages extends Worker {
+  pages: SavedPage[]
+  /** What they had handed to one another through the phone's storage. */
+  handed: Record<string, string>
+  lost?: Loss
+}
+
+/**
+ * Counts the changes of what pages keep: raise it where a page can't go on with what an earlier build has kept. All pages then
+ * begin anew after the update, and whoever had typed something hears of it.
+ */
+const shape = 1
+
+interface Kept { shape: number, open: KeptPages, waiting: KeptPages[] }
+
+const sessionKey = 'vantrel.pages'
+
+const read = (): Kept | undefined => {
+  try {
+    const kept: Kept = JSON.parse(sessionStorage.getItem(sessionKey) ?? '')
+    if (!kept.open) return undefined
+    return kept.shape === shape ? kept : { shape, open: emptied(kept.open), waiting: kept.waiting.map(emptied) }
+  } catch {
+    return undefined
+  }
+}
+
+/** What would be lost with all of them. */
+const begunOn = ({ pages }: KeptPages) => (['sent', 'typed'] as const).find(begun => pages.some(page => page.begun === begun))
+
+/** Only the addresses. */
+const emptied = (kept: KeptPages): KeptPages => ({
+  ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: begunOn(kept) ?? kept.lost,
+})
+
+/** Without the pictures that were taken but not stored yet: they are by far the largest that people enter. */
+const withoutPictures = (kept: KeptPages): KeptPages => {
+  let { lost } = kept
+  const pages: SavedPage[] = JSON.parse(JSON.stringify(kept.pages, (_key, value) => {
+    if (!Array.isArray(value)) return value
+    const others = value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:'))
+    if (others.length < value.length) lost ??= 'pictures'
+    return others
+  }))
+  return { ...kept, pages, lost }
+}
+
+const before = read()
+let waiting = before?.waiting ?? []
+const nobody: Worker = { UserID: 0, StoreID: 0, rights: '' }
+let worker = () => nobody
+
+/** What stands open. What is finished is saved already: it would be entered twice. */
+const standing = (): KeptPages => ({
+  ...worker(),
+  pages: stack.map(page => ({
+    url: page.url,
+    title: page.title,
+    saved: page.isFinished ? {} : { ...page.saved, ...Object.fromEntries(page.kept) },
+    begun: !page.opened ? page.begun : page.mayBeSaved?.() ? 'sent' : hasEntries(page) ? 'typed' : undefined,
+  })),
+  handed: storage.others([...ofPhone, ...ofPerson, ...figures]),
+})
+
+/** Keeps all of it for a reload. When it is more than the browser takes, that starts without pictures, at worst from the addresses alone. */
+export const rememberPages = (open = standing()) => {
+  const attempts = [(kept: KeptPages) => kept, withoutPictures, emptied]
+  attempts.some(reduce => {
+    try {
+      sessionStorage.setItem(sessionKey, JSON.stringify({ shape, open: reduce(open), waiting: waiting.map(reduce) }))
+      return true
+    } catch {
+      return false
+    }
+  })
+}
+
+const reopened = ({ pages, handed }: KeptPages) => {
+  storage.putBack(handed)
+  return pages.map(page => openPage(page.url, Object.keys(page.saved).length ? page : undefined))
+}
+
+const losses: Record<Loss, string> = txt({
+  sent: '上次录入的内容没有保留下来，但可能已保存，重新录入前请先核对',
+  typed: '上次录入的内容没有保留下来，请重新录入',
+  pictures: '上次添加的图片没有保留下来，请重新添加',
+})
+
+const tell = async (lost?: Loss) => {
+  // The app may only just be starting.
+  await drawn()
+  if (lost) await showModal({ content: say(losses[lost]), cancel: false })
+}
+
+/** A page can't be drawn with what it kept. */
+export const beginAnew = (page: Page) => {
+  stack.splice(stack.indexOf(page), 1, openPage(page.url))
+  void tell(page.begun)
+}
+
+const isFor = (kept: Worker, { UserID, StoreID }: Worker) => kept.UserID === UserID && kept.StoreID === StoreID
+
+/** The store that this tab showed before a reload: another tab may have gone on to another one meanwhile. */
+export const storeBefore = (UserID?: number) => before?.open.UserID === UserID ? before?.open.StoreID : undefined
+
+/** Somebody begins to work here: what others had typed goes. They hear of it if they come back. */
+export const dropOthers = () => {
+  const { UserID } = worker()
+  waiting = waiting.map(kept => kept.UserID === UserID ? kept : { ...emptied(kept), pages: [] })
+  rememberPages()
+}
+
+/** What whoever works here has begun in a store that he left in this tab. */
+export const begunElsewhere = () => waiting.filter(kept => kept.UserID === worker().UserID).map(begunOn).find(Boolean)
+
+/** Somebody signs out: nothing stays of what he had typed. */
+export const dropOwn = () => {
+  const { UserID } = worker()
+  waiting = waiting.filter(kept => kept.UserID !== UserID)
+  rememberPages({ ...nobody, pages: [], handed: {} })
+}
+
+/** Opens the pages that stood open before a reload, if it led back to them. */
+export const reopenPages = (who: () => Worker) => {
+  worker = who
+  const open = before?.open
+  if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) return false
+  const { UserID } = who()
+  if (!open.UserID || open.UserID === UserID) {
+    stack.push(...reopened(open))
+    void tell(open.lost)
+  } else {
+    // Somebody else has signed in meanwhile, or this person has signed out, in another tab.
+    stack.push(...open.pages.map(({ url }) => openPage(url)))
+    leavePages(firstPage, open)
+    if (UserID) dropOthers()
+  }
+  return true
+}
+
+/** Leads away from pages on which nobody can go on as he is: they wait for whoever had opened them. */
+export const leavePages = (url: Url, left = copy(standing())) => {
+  if (left.UserID && (begunOn(left) || !waiting.some(kept => isFor(kept, left)))) waiting = [...waiting.filter(kept => !isFor(kept, left)), left]
+  reLaunch(url)
+}
+
+/** Opens the pages that wait for whoever goes on in this store, else its first one. Whose role has changed meanwhile gets back only what he had begun. */
+export const returnToPages = (first: Url) => {
+  const now = worker()
+  const kept = waiting.find(each => isFor(each, now))
+  waiting = waiting.filter(each => each !== kept)
+  const hasRole = kept?.rights === now.rights
+  const pages = kept ? reopened({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
+  showPages(hasRole && pages.length ? pages : [openPage(first), ...pages])
+  void tell(kept?.lost)
+}

@@ -1,0 +1,221 @@
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, inject, test } from 'vitest'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { apiRoot } from '#server/app.ts'
+import { storeSeeds } from '#server/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
+import { hands } from './hands.ts'
+import { hears, loseAnswer, startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantrel-back-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+const dist = join(folder, 'dist')
+cpSync(inject('dist'), dist, { recursive: true })
+
+const road = await startRoad({}, {}, dist)
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
+await store.ask('POST', '/customer', { Name: '张三', CustomerType: 0 })
+
+const PasswordHash = await hashPassword(hexMD5('abc123'))
+const employ = (name: string, Mobile: string, RoleID: number) => {
+  const UserID = store.employ(name, RoleID)
+  road.db.update('user', { Mobile, PasswordHash, Maker: store.owner.userId }, { UserID })
+  return { UserID, Mobile, password: 'abc123' }
+}
+road.db.update('user', { PasswordHash }, { UserID: store.owner.userId })
+const owner = { UserID: store.owner.userId, Mobile: '13800000001', password: 'abc123' }
+const seller = employ('小李', '13900000002', 4)
+const other = employ('小王', '13900000003', 4)
+
+const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
+  const { screen, tap, type, at } = hands(page)
+  await at('login/login')
+  const field = screen.locator('input[type=password]')
+  await screen.getByRole('button', { name: /^(立即登录|登录)$/ }).waitFor()
+  if (!await field.isVisible()) await tap('立即登录')
+  await type('请输入手机号', Mobile)
+  await field.fill(password)
+  await screen.getByRole('checkbox').check()
+  await screen.getByRole('button', { name: '登录', exact: true }).tap()
+}
+
+/** A phone on which somebody has signed in, with a sale begun: two pieces of tea for 张三, and a remark. */
+const begin = async (person: typeof owner) => {
+  const page = await road.phone()
+  await page.goto(road.url)
+  await signIn(page, person)
+  const { screen, tap, at, field } = hands(page)
+  await at('index/index')
+  await tap('开单')
+  await tap('出货')
+  await tap('选择货品')
+  const row = (text: string) => screen.locator('.entry', { hasText: text })
+  await row(tea.ProductName).getByRole('button', { name: '增加' }).tap()
+  await row(tea.ProductName).getByRole('textbox', { name: '数量' }).fill('2')
+  await tap('选好了')
+  await tap(/^客户/)
+  await row('张三').getByRole('button').tap()
+  await field('备注').fill('送到后门')
+  return page
+}
+
+const isThere = async (page: Page) => {
+  const { screen, at, reads, field } = hands(page)
+  await at('index/billing/billing')
+  await reads('张三')
+  await screen.getByRole('button', { name: /^龙井/ }).waitFor()
+  expect(await field('备注').inputValue()).toBe('送到后门')
+}
+
+/** The owner gives somebody a new password, which ends all his sign-ins. */
+const resetPassword = async (person: typeof owner) => {
+  person.password += '+'
+  const { token } = store.signIn(store.owner.userId)
+  const answer = await road.server.inject({
+    method: 'PUT', url: `${apiRoot}/user/password/reset/${person.UserID}/${token}`, payload: `'${hexMD5(person.password)}'`, headers: { 'content-type': 'application/json' },
+  })
+  expect(answer.json()).toMatchObject({ ret: 204 })
+}
+
+const sales = (OperatorID: number) => road.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
+
+test('who has to sign in again at the moment of saving finds the bill, and saves it once', async () => {
+  const page = await begin(seller)
+  const { tap, confirm } = hands(page)
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '可能已保存')
+  await resetPassword(seller)
+  await tap('确认保存')
+  await page.getByRole('dialog').getByText('登录已过期').waitFor()
+  await confirm()
+  await page.reload()
+  await signIn(page, seller)
+  await isThere(page)
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(sales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
+})
+
+test('whoever signs in next sees nothing of a begun bill, and its own person hears that it is gone', async () => {
+  const page = await begin(other)
+  const { tap, confirm, at, reads } = hands(page)
+  await resetPassword(other)
+  await tap('确认保存')
+  await confirm()
+  await signIn(page, owner)
+  await at('index/index')
+  await reads('今日销售')
+  expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toMatch(/张三|送到后门/)
+  await tap('我的')
+  await tap('退出')
+  await confirm()
+  await signIn(page, other)
+  await page.getByRole('dialog').getByText('没有保留下来').waitFor()
+  await confirm()
+  await at('index/index')
+  expect(sales(other.UserID)).toEqual([])
+})
+
+test('whose role has changed meanwhile comes back to what he had begun, not to what he may not see any more', async () => {
+  const page = await begin(seller)
+  const { tap, confirm, at, reads, screen } = hands(page)
+  await resetPassword(seller)
+  road.db.update('storeuser', { RoleID: 5 }, { UserID: seller.UserID })
+  await tap('确认保存')
+  await confirm()
+  await signIn(page, seller)
+  await at('index/billing/billing')
+  await reads('没有相关权限')
+  expect(await screen.getByText(/张三|龙井/).count()).toBe(0)
+  // The owner has made a mistake.
+  road.db.update('storeuser', { RoleID: 4 }, { UserID: seller.UserID })
+  await page.reload()
+  await isThere(page)
+})
+
+/** Gives all files of the app other names, as another build does. */
+const update = () => {
+  const files = readdirSync(dist, { recursive: true, encoding: 'utf8' }).filter(file => /\.(js|css|html)$/.test(file))
+  const names = files.filter(file => file.startsWith('assets')).map(file => basename(file))
+  for (const file of files) {
+    const path = join(dist, file)
+    const text = names.reduce((before, name) => before.replaceAll(name, name.replace(/(\.\w+)$/, 'x$1')), readFileSync(path, 'utf8'))
+    rmSync(path)
+    writeFileSync(names.includes(basename(file)) ? path.replace(/(\.\w+)$/, 'x$1') : path, text)
+  }
+}
+
+test('a begun bill outlives an update of the server, and all its pickers work', async () => {
+  const page = await begin(owner)
+  const { tap } = hands(page)
+  const before = sales(owner.UserID).length
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '可能已保存')
+  update()
+  // The files of the scanner are gone: the app starts anew, and the next tap finds it.
+  const isAnew = page.waitForEvent('load')
+  await tap('扫码')
+  await isAnew
+  await isThere(page)
+  await tap('扫码')
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(sales(owner.UserID).length).toBe(before + 1)
+})
+
+test('a bill waits in its store while the phone works in another one', async () => {
+  const page = await begin(owner)
+  const { tap, confirm, at } = hands(page)
+  const before = sales(owner.UserID).length
+  createStore(road.db, owner.UserID, { ShopName: '晨光二店', IndustryID: 3 }, storeSeeds)
+  const next = await page.context().newPage()
+  await next.goto(`${road.url}/#/pages/index/index`)
+  await hands(next).tap('切换门店')
+  await hands(next).tap(/^晨光二店/)
+  await next.getByRole('heading', { name: '晨光二店' }).waitFor()
+
+  await tap('确认保存')
+  await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
+  await confirm()
+  await tap(/^晨光二店/)
+  await at('index/index')
+  await tap('我的')
+  await tap('退出')
+  await page.getByRole('dialog').getByText('已录入的内容会被清空').waitFor()
+  await hands(page).answer('取消')
+  await tap('首页')
+  await page.reload()
+  await tap('切换门店')
+  await tap(/^晨光百货/)
+  await isThere(page)
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(sales(owner.UserID).length).toBe(before + 1)
+})
+
+test.each([
+  ['is known to have another form', '"shape":', '"shape":-'],
+  ['can\'t be drawn', '"forms":', '"forms":0,"before":'],
+])('a bill that %s after an update begins anew, and says so', async (_name, ours, theirs) => {
+  const page = await begin(owner)
+  const { at, reads, confirm } = hands(page)
+  await page.evaluate(([from, to]) => document.addEventListener('visibilitychange', () => {
+    sessionStorage.setItem('vantrel.pages', (sessionStorage.getItem('vantrel.pages') ?? '').replaceAll(from, to))
+  }), [ours, theirs] as const)
+  await page.reload()
+  await page.getByRole('dialog').getByText('上次录入的内容没有保留下来，请重新录入').waitFor()
+  await confirm()
+  await at('index/billing/billing')
+  await reads('选择货品')
+  expect(await page.getByText('张三').count()).toBe(0)
+})
