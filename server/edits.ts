@@ -39,10 +39,10 @@ export const changeOf = (typed: number, shown: unknown) => shown === undefined ?
 export const versionOf = (table: string, Kind: PostingKind) =>
   `(select Version from posting where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`
 
+/** The versions that a page showed of what it changes, as they stand in what it sends. */
+export const versionsIn = (sent: string) => sent.match(/"Version":"?\d+/g)?.join() ?? ''
+
 /** Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it; 0 comes from phones that don't tell. */
-export const checkVersion = ({ entry }: Pick<Call, 'entry'>, { Version, OrderID, ID }: { Version?: number, OrderID?: number, ID?: number }, seen: number) => {
-  const saw = `${OrderID ?? ID} ${seen}`
-  const own = entry?.saw === saw ? entry.times : 0
-  if (entry) Object.assign(entry, { saw, times: own })
-  if (seen && seen + own !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
+export const checkVersion = ({ entry }: Pick<Call, 'entry'>, { Version }: { Version?: number }, seen: number) => {
+  if (seen && seen + (entry?.times ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
 }

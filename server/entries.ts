@@ -1,10 +1,15 @@
+import { may } from '#server/access.ts'
+import type { Caller } from '#server/accounts/sessions.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 
-/** A record that came of an entry, by its table and its number there. */
+/** A record that came of an entry, by its table and its number there; or one that went by it. */
 export interface Made {
   table: string
   key: Record<string, string | number>
+  gone?: object
+  /** Whether somebody else has changed it since. */
+  isChanged?: boolean
 }
 
 /** What a person enters. When no answer came he sends it again, perhaps corrected: then it changes what it made before. */
@@ -13,8 +18,9 @@ export interface Entry {
   name: string
   made: Made[]
   before: readonly Made[]
-  /** Which version of which document its page showed, and how often it was saved since then. */
-  saw: string
+  /** Whether this very request was first answered just now. */
+  isFresh: boolean
+  /** How often it was saved since its page read what it changes. */
   times: number
 }
 
@@ -24,9 +30,21 @@ interface Writing {
   entry?: Entry
 }
 
+type Sender = Caller & Pick<Writing, 'entry'>
+
+/** Whoever saved an entry for the first time just now may still correct it without further rights. */
+export const mayCorrect = (call: Sender, right?: number) => call.entry?.isFresh || may(call, right)
+
 /** The number of the record that the entry made in a table when it was sent before; 0 for a new one. */
 export const madeBefore = ({ entry }: Pick<Writing, 'entry'>, table: string) =>
   Number(Object.values(entry?.before.find(made => made.table === table)?.key ?? {})[0] ?? 0)
+
+/** The same for whoever corrects it: later that takes a right, and nobody overwrites what somebody else has changed in it since. */
+export const correctedRecord = (call: Sender, table: string, right?: number) => {
+  const before = madeBefore(call, table)
+  const isChanged = call.entry?.before.some(made => made.table === table && made.isChanged)
+  return before && (isChanged || !mayCorrect(call, right)) ? refuse('这条记录已经保存过了，请打开它核对和修改') : before
+}
 
 /** Remembers a record that comes of the entry; answers its number. */
 export const note = (entry: Entry | undefined, table: string, column: string, number: number) => {
@@ -47,18 +65,12 @@ export const keepRecord = ({ db, StoreID, entry }: Writing, table: string, key: 
   return note(entry, table, column, number)
 }
 
-/** Takes away the rows that the entry added to a table before: it adds them anew. */
+/** Undoes what the entry did to the rows of a table before: it adds and removes them anew. */
 export const takeBack = ({ db, entry }: Writing, table: string) => {
   for (const made of entry?.before ?? []) {
     if (made.table !== table) continue
     const [[column, number] = ['', 0]] = Object.entries(made.key)
-    db.run(`delete from ${table} where ${column} = ?`, number)
+    if (made.gone) db.insert(table, made.gone)
+    else db.run(`delete from ${table} where ${column} = ?`, number)
   }
-}
-
-/** Whether what came of an entry is still there: whoever deletes it and sends the entry again wants it anew. */
-export const stands = (db: Db, [first]: readonly Made[]) => {
-  if (!first) return true
-  const columns = Object.keys(first.key).map(column => `${column} = ?`)
-  return db.get(`select 1 from ${first.table} where ${columns.join(' and ')}`, ...Object.values(first.key)) !== undefined
 }

@@ -6,11 +6,10 @@ import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { payers } from '#server/testPayers.ts'
 
 vi.useFakeTimers({ toFake: ['Date'] })
-
-type Books = Awaited<ReturnType<typeof openTestBooks>>
 
 const openWorld = async () => {
   const books = await openTestBooks()
@@ -25,27 +24,62 @@ const openWorld = async () => {
   const { Data } = await neighbours<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '茶' }, OfferProducts: [{ ProductID: tea.Data, OfferPrice: 7, Count: 1 }] })
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
 
+  /** What somebody in a hurry takes for what he means. */
+  const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
+  const taken = {
+    customer: await add('/customer', { Name: '李四', MemberLevel: 1, CardBalance: 200, MemberPoints: 1000 }),
+    supplier: await add('/supplier', { SupplierName: '宜兴陶厂' }),
+    goods: await add('/product', { ProductName: '茶盘', Amount: 100, UnitCost: 4, RetailPrice: 10, Status: 1 }),
+    cash: books.bank, bank: books.cash, place: shelf, owner: addUser(db, { UserName: '小王' }),
+  }
+  joinStore(db, StoreID, taken.owner, 4, new Date())
+  for (const [SettleAccountID, SettleAccountName, AccountTypeID] of [[books.cash, '现金', 1], [books.bank, '银行卡', 2]]) {
+    await api('PUT', '/settleaccount', { SettleAccountID, SettleAccountName, AccountTypeID, Balance: 5000, Before: { Balance: 0 } })
+  }
+  for (const ProductID of [books.goods, taken.goods]) {
+    await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID, Amount: 50 }] })
+    for (const TargetID of [books.customer, taken.customer]) await api('POST', '/customer/offer', { ProductID, TargetID, WholesalePrice: 9 })
+  }
+  await api('GET', '/storesetting/autoupoffer/1')
+  for (const { customer: CustomerID, supplier: SupplierID, goods } of [books, taken]) {
+    const lines = [{ ProductID: goods, Amount: 5, Price: 12, TotalPrice: 60, TotalPriceFinal: 60 }]
+    await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID, TotalPriceFinal: 60 }, SaleOrderProducts: lines })
+    await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPriceFinal: 60 }, PurchaseOrderProducts: lines })
+  }
+
   const send = async (address: string, body: unknown, id: string) => {
     const [method = '', path = ''] = address.split(' ')
     const answer = await app.inject({
       method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json' },
     })
-    return Number(answer.json().ret)
+    const { ret, Msg } = answer.json()
+    return ret > 0 ? Number(ret) : `${ret} ${Msg}`
   }
-  return { ...books, shelf, offer: Data?.ID ?? 0, send }
+  return { ...books, shelf, place: 0, offer: Data?.ID ?? 0, taken, own: books, send }
 }
 
+type World = Awaited<ReturnType<typeof openWorld>>
+
 /** What a form sends: first with one figure or name, then with another. */
-type Form = (books: Books & { shelf: number, offer: number }, figure: number) => unknown
+type Form = (world: Omit<World, 'taken'>, figure: number) => unknown
 
 const named = (fields: object, name: string, word = '新'): Form => (_, figure) => ({ ...fields, [name]: `${word}${figure}` })
-const line = ({ goods }: Books, Amount: number) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount })
+const line = ({ goods }: { goods: number }, Amount: number) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount })
 const trade = (party: 'CustomerID' | 'SupplierID', stored: object = {}): Form => (books, figure) => {
-  const order = { [party]: party === 'CustomerID' ? books.customer : books.supplier, TotalPriceFinal: 10 * figure, Pay: figure, SettleAccountID: books.cash, ...stored }
+  const paid = { TotalPriceFinal: 10 * figure, Pay: figure, SettleAccountID: books.cash, WarehouseID: books.place }
+  const member = { CustomerID: books.customer, CardPay: figure, PointPay: 2 * figure, PointTransPrice: figure, Point: figure }
+  const order = { ...paid, ...party === 'CustomerID' ? member : { SupplierID: books.supplier }, ...stored }
   const lines = [line(books, figure)]
   return party === 'CustomerID' ? { SalesOrder: order, SaleOrderProducts: lines } : { PurchaseOrder: order, PurchaseOrderProducts: lines }
 }
 const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) => ({ CustomerID: customer, SupplierID: supplier, SettleAccountID: cash, Pay, ...fields })
+/** Settles the first sale of a customer, or the first purchase from a supplier. */
+const settles = (orders: 'salesorder' | 'purchaseorder'): Form => (world, figure) => {
+  const [party, links] = orders === 'salesorder' ? ['CustomerID', 'SalesOrderIDs'] : ['SupplierID', 'PurchaseOrderIDs']
+  const { OrderID, Pay } = world.db.get<{ OrderID: number, Pay: number }>(
+    `select min(OrderID) as OrderID, OpenAmount as Pay from ${orders} where ${party} = ?`, orders === 'salesorder' ? world.customer : world.supplier) ?? {}
+  return paid({ Pay, [links]: String(OrderID), Desc: `备注${figure}` })(world, figure)
+}
 const reservation = (stored: object = {}): Form => (books, figure) => ({
   ReserveOrder: { CustomerID: books.customer, EarnestMoney: figure, SettleAccountID: books.cash, TotalPriceFinal: 10 * figure, ...stored }, ReserveOrderProducts: [line(books, figure)],
 })
@@ -57,27 +91,27 @@ const first = { OrderID: 1, Version: 1 }
 /** Every address that writes, in an order in which there is something to change. An edit says what its page showed. */
 const forms: Record<string, Form> = {
   'POST /customer': (_, figure) => ({ Name: '李四', Mobile: `1390000000${figure}`, Receivables: 100 * figure, CardBalance: figure, MemberPoints: figure }),
-  'PUT /customer': ({ customer }, figure) => ({ CustomerID: customer, Name: '张三', InitalReceivables: 50 * figure, Before: { InitalReceivables: 0 } }),
+  'PUT /customer': ({ own }, figure) => ({ CustomerID: own.customer, Name: '张三', InitalReceivables: 50 * figure, Before: { InitalReceivables: 0 } }),
   'POST /supplier': (_, figure) => ({ SupplierName: `瓷厂${figure}`, Payables: 100 * figure }),
-  'PUT /supplier': ({ supplier }, figure) => ({ SupplierID: supplier, SupplierName: '瓷厂', InitalPayables: 50 * figure, Before: { InitalPayables: 0 } }),
+  'PUT /supplier': ({ own }, figure) => ({ SupplierID: own.supplier, SupplierName: '瓷厂', InitalPayables: 50 * figure, Before: { InitalPayables: 0 } }),
   'POST /product': ({ shelf }, figure) => ({ ProductName: '茶壶', BarCode: '6901234567892', Amount: figure, UnitCost: 3 + figure, WarehouseID: figure > 1 ? shelf : 0, Status: 1 }),
-  'PUT /product': ({ goods }, figure) => ({ ProductID: goods, ProductName: '茶杯', UnitCost: 4 + figure, Before: { UnitCost: 4 } }),
-  'PUT /product/detail': ({ goods }, figure) => ({ ProductID: goods, Introduce: `介绍${figure}` }),
+  'PUT /product': ({ own }, figure) => ({ ProductID: own.goods, ProductName: '茶杯', UnitCost: 4 + figure, Before: { UnitCost: 4 } }),
+  'PUT /product/detail': ({ own }, figure) => ({ ProductID: own.goods, Introduce: `介绍${figure}` }),
   'POST /producttype': named({ ParentID: 0 }, 'ProductTypeName'),
   'PUT /producttype': named({ ProductTypeID: 1 }, 'ProductTypeName'),
   'POST /unit': named({}, 'UnitName'),
   'PUT /unit': (_, figure) => ({ UnitID: 1, UnitName: `单位${figure}` }),
   'POST /product/brand': named({}, 'BrandName'),
   'PUT /product/brand': named({ BrandID: 1 }, 'BrandName'),
-  'POST /productcomponent': ({ goods, service }, Amount) => [{ ParentProductID: goods, ChildProductID: service, Amount }],
+  'POST /productcomponent': ({ own, service }, Amount) => [{ ParentProductID: own.goods, ChildProductID: service, Amount }],
   'POST /customer/customerlabelpost': named({}, 'LabelName'),
   'POST /customer/followuplogpost': ({ customer }, figure) => ({ CustomerID: customer, FollowUpContent: '来电', FollowUpDate: `2024-05-0${figure}` }),
   'PUT /customer/followuplogpost': named({ ID: 1 }, 'FollowUpContent'),
-  'PUT /customer/member/setting': (_, Point) => ({ Point }),
+  'PUT /customer/member/setting': (_, Point) => ({ Point, Before: { Point: 1 } }),
   'POST /customer/offer': ({ goods, customer }, WholesalePrice) => ({ ProductID: goods, TargetID: customer, WholesalePrice }),
   'POST /customer/customerofferpost': ({ goods, service, customer }, figure) => [goods, service].slice(figure - 1).map(ProductID => ({ ProductID, TargetID: customer, WholesalePrice: figure })),
   'POST /settleaccount': (_, figure) => ({ SettleAccountName: `账户${figure}`, AccountTypeID: 2, Balance: 100 * figure }),
-  'PUT /settleaccount': ({ bank }, figure) => ({ SettleAccountID: bank, SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 1000 * figure, Before: { Balance: 0 } }),
+  'PUT /settleaccount': ({ own }, figure) => ({ SettleAccountID: own.bank, SettleAccountName: '银行卡', AccountTypeID: 2, Balance: 1000 * figure, Before: { Balance: 0 } }),
   'POST /warehouse': named({ Status: 1 }, 'WarehouseName'),
   'POST /salesorderinfo': trade('CustomerID'),
   'PUT /salesorderinfo': trade('CustomerID', first),
@@ -85,15 +119,18 @@ const forms: Record<string, Form> = {
   'PUT /salesreturnorderinfo': trade('CustomerID', first),
   'POST /expressorder': paid({ OrderID: 1, ExpressID: 'SF1' }),
   'PUT /expressorder': paid({ OrderID: 1, ExpressID: 'SF2' }),
-  'POST /purchaseorder': trade('SupplierID'),
+  'POST /purchaseexpressfeepost': paid(),
+  'POST /purchaseorder': trade('SupplierID', { PurchaseExpressFeeID: 1 }),
+  'POST /purchaseexpressfeepost again': paid({ PurchaseExpressFeeID: 1 }),
   'PUT /purchaseorder': trade('SupplierID', first),
   'POST /purchasereturnorder': trade('SupplierID'),
   'PUT /purchasereturnorder': trade('SupplierID', first),
-  'POST /purchaseexpressfeepost': paid(),
   'POST /collectionorder': paid(),
   'PUT /collectionorder': paid(first),
+  'POST /collectionorder settles': settles('salesorder'),
   'POST /paymentorder': paid(),
   'PUT /paymentorder': paid(first),
+  'POST /paymentorder settles': settles('purchaseorder'),
   'POST /otherincome': paid(),
   'PUT /otherincome': paid(first),
   'POST /otherexpenditure': paid(),
@@ -109,6 +146,7 @@ const forms: Record<string, Form> = {
   'PUT /expenses/invoice': claim({ ID: 1, Version: 1 }),
   'POST /sales/reserveorder': reservation(),
   'POST /sales/reserveorder/v2': reservation({ ...first, IsUpdate: 1 }),
+  'POST /salesorderinfo delivers': (world, figure) => trade('CustomerID', { CustomerID: world.own.customer, ReserveOrderID: 1 })(world, figure),
   'POST /generalize': ({ goods }, OfferPrice) => ({ ProductID: goods, ProductName: '茶杯', OfferPrice, OfferCount: 1 }),
   'POST /generalize/offer': ({ goods }, figure) => ({ GeneralizeOffer: { OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }] }),
   'POST /model/sales': template('SalesModel', 'SalesModelProductList'),
@@ -119,7 +157,7 @@ const forms: Record<string, Form> = {
   'POST /scraporder': ({ goods }, ScrapCount) => ({ ProductID: goods, ScrapCount, ScrapTypeID: 1 }),
   'POST /stocktransfer': ({ goods, shelf, cash }, figure) => ({ StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf, Cost: figure, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: figure }] }),
   'POST /productassemble': ({ goods, service, cash }, figure) => ({
-    data: { SettleAccountID: cash, Expend: figure }, items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 2, Amount: figure, Type: 1 }],
+    data: { SettleAccountID: cash, Expend: figure }, items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 3, Amount: figure, Type: 1 }],
   }),
   'POST /shopping/sendproduct': named({ OrderID: 1 }, 'ExpressOrderNum'),
   'PUT /generalize/offer': ({ db, goods, StoreID }, figure) => ({
@@ -135,9 +173,9 @@ const forms: Record<string, Form> = {
   }),
   'POST /store/configitem': (_, figure) => ({ ConfigItem: 'StockInOut', ConfigItemValue: figure - 1 }),
   'POST /salesorderinfo waits': trade('CustomerID'),
-  'POST /stockinout/out': ({ goods }, Amount) => ({ StockInOut: { Source: 'XSD', ROrderID: 2 }, StockInOuItems: [{ ProductID: goods, Amount }] }),
+  'POST /stockinout/out': ({ own }, Amount) => ({ StockInOut: { Source: 'XSD', ROrderID: 5 }, StockInOuItems: [{ ProductID: own.goods, Amount }] }),
   'POST /purchaseorder waits': trade('SupplierID'),
-  'POST /stockinout/in': ({ goods }, Amount) => ({ StockInOut: { Source: 'JHD', ROrderID: 2 }, StockInOuItems: [{ ProductID: goods, Amount }] }),
+  'POST /stockinout/in': ({ own }, Amount) => ({ StockInOut: { Source: 'JHD', ROrderID: 4 }, StockInOuItems: [{ ProductID: own.goods, Amount }] }),
   'POST /productcheckstockpost': (books, figure) => ({ ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: books.goods, StockCount: figure, CheckCount: figure, Amount: figure }] }),
   'PUT /sms/smssetting': (_, SmsWarningCount) => ({ SmsWarningCount }),
   'PUT /sms/smstypesetting': (_, figure) => ({ SmsTypeSettingID: 1, Status: figure - 1 }),
@@ -161,7 +199,10 @@ const records = (db: Db) => {
 /** These add nothing that a form could correct: they sign in, prove a number, or do one thing to one record that is there. */
 const others = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
-test('who saves, gets no answer, corrects a field and saves again has the one record that he meant', async () => {
+test.each([
+  ['a figure', false],
+  ['whom, what and where it names', true],
+])('who saves, gets no answer, corrects %s and saves again has the one record that he meant', async (_name, isMistaken) => {
   const [lost, smooth] = [await openWorld(), await openWorld()]
   const money = () => JSON.stringify(smooth.db.all("select * from balance where Account = 'account'"))
   const wrong: string[] = []
@@ -170,9 +211,9 @@ test('who saves, gets no answer, corrects a field and saves again has the one re
     for (const { db } of [lost, smooth]) for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`)
     const path = address.replace(':type', 'OtherIncome')
     const before = money()
-    const answers = [await lost.send(path, form(lost, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
-    if (!answers.every(ret => [200, 201, 204].includes(ret))) wrong.push(`${address} answers ${answers.join()}`)
-    if (money() !== before && !(address.replace(' waits', '') in payers)) wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
+    const answers = [await lost.send(path, form({ ...lost, ...isMistaken && lost.taken }, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
+    if (!answers.every(ret => [200, 201, 204].some(done => done === ret))) wrong.push(`${address} answers ${answers.join()}`)
+    if (money() !== before && !(address.split(' ', 2).join(' ') in payers)) wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
     const [after, meant] = [records(lost.db), records(smooth.db)]
     for (const table in meant) if (after[table] !== meant[table]) wrong.push(`${address} leaves another ${table}`)
   }

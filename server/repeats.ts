@@ -1,22 +1,23 @@
 import { createHash } from 'node:crypto'
 import type { Reply } from '#model/reply.ts'
-import { may } from '#server/access.ts'
 import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
-import { editedAgain } from '#server/edits.ts'
-import { stands, type Entry, type Made } from '#server/entries.ts'
+import { editedAgain, versionsIn } from '#server/edits.ts'
+import type { Entry, Made } from '#server/entries.ts'
+import { dayOf, text } from '#server/fields.ts'
 import type { Call, Route } from '#server/http.ts'
 
 /**
  * Answers to what changed something, for phones that never got them. `Request` is who sent which entry to which address, `Sent`
- * what stood in it, `Edit` the same in full where it is needed to go on from it, and `Made` what came of it.
+ * what stood in it, `Edit` the same in full where it is needed to go on from it, and `Made` what came of it. `Saw` tells which
+ * versions its page showed, and `Times` how often it was saved since then.
  */
 export const answerTables = `
   create table if not exists answer (
     Request text primary key,
+    StoreID integer not null default 0,
     UserID integer not null,
-    Entry text not null default '',
     Reply text not null,
     At text not null,
     Sent text not null default '',
@@ -24,10 +25,14 @@ export const answerTables = `
     Made text not null default '[]',
     Saw text not null default '',
     Times integer not null default 0
-  ) without rowid;`
+  ) without rowid;
+  create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
-/** Nobody waits longer than a day for an answer. */
-export const forgetAnswers = (db: Db) => db.run('delete from answer where At < ?', steadyTime(db, day))
+/**
+ * Whoever sends an entry again hears that it is saved, however late. Strangers enter nothing that lasts, and nobody goes on from an
+ * edit after a month.
+ */
+export const forgetAnswers = (db: Db) => db.run("delete from answer where At < iif(StoreID = 0, ?, ?) and (StoreID = 0 or Edit <> '')", steadyTime(db, day), steadyTime(db, 30 * day))
 
 interface Sent {
   url: string
@@ -53,19 +58,23 @@ const isRecord = (body: unknown): body is Record<string, unknown> => typeof body
 
 /** Documents carry the name of the entry that they were made from; it outlives a restart of the phone. */
 const nameOf = ({ id, body }: Sent) => {
-  const name = isRecord(body) && body.RequestID || id
-  if (typeof name !== 'string') return ''
+  const name = text.parse(isRecord(body) ? body.RequestID : '') || text.parse(id)
   return name.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : name
 }
 
-/** Whoever saved an entry for the first time just now may still correct it without further rights. */
-export const mayCorrect = (call: Call, right?: number) => {
-  const { db, UserID, entry } = call
-  const first = entry && db.get<{ At: string | null }>('select min(At) as At from answer where UserID = ? and Entry = ?', UserID, entry.name)?.At
-  return first && first > steadyTime(db, 5) || may(call, right)
-}
-
 const digest = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('base64')
+
+/** As a date is read, whichever way a phone writes it. */
+const date = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
+
+/**
+ * What a person entered, in short: once with all dates, and once without today's, which goes on with the day on most pages. The
+ * time of day is the phone's, and another one each time.
+ */
+const contentOf = ({ body: schema }: Route, body: unknown, now: Date) => {
+  const entered = schema ? schema.parse(body) : body
+  return ['', dayOf(now)].map(today => digest(JSON.stringify(entered, (_name, value) => date.test(value) ? value.slice(0, 10).replace(today, '') : value)))
+}
 
 /** The database holds no token that could be used. */
 const holdsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
@@ -80,51 +89,73 @@ export const doOnce = (db: Db) => {
   /** Those that wait for something, such as a carrier. */
   const running = new Map<string, Promise<Reply>>()
 
+  /** A record as it stands, in short; empty once it is gone. */
+  const stateOf = ({ table, key }: Made) => {
+    const columns = Object.keys(key).map(column => `${column} = ?`)
+    const row = db.get(`select * from ${table} where ${columns.join(' and ')}`, ...Object.values(key))
+    return row ? digest(row) : ''
+  }
+
   const answerTo = (request: string) => {
     const answer = db.get<Answer>('select * from answer where Request = ?', request)
     if (!answer) return undefined
-    const made: Made[] = JSON.parse(answer.Made)
-    return stands(db, made) ? { ...answer, made } : undefined
+    const made: (Made & { left?: string })[] = JSON.parse(answer.Made)
+    const states = made.map(stateOf)
+    // Whoever deletes what came of an entry and sends it again wants it anew.
+    if (states[0] === '') return undefined
+    return { ...answer, before: made.map(({ left, ...each }, place) => ({ ...each, isChanged: left !== undefined && left !== states[place] })) }
   }
 
   return async (call: Call, route: Route, sent: Sent, run: Run) => {
     const { body } = sent
     const name = route.method === 'GET' || route.file ? '' : nameOf(sent)
     if (!name) return route.waits ? run(undefined, body) : db.transaction(() => run(undefined, body))
-    const { UserID, StoreID } = call
+    const { UserID, now } = call
     // Whoever makes his first store is in it afterwards.
-    const request = digest(UserID, 'storeless' in route ? 0 : StoreID, route.method, sent.url, name)
-    const Sent = digest(sent.raw)
+    const StoreID = 'storeless' in route ? 0 : call.StoreID
+    const request = digest(UserID, StoreID, route.method, sent.url, name)
+    const Saw = versionsIn(sent.raw)
 
-    const entryAfter = (earlier: ReturnType<typeof answerTo>): Entry => ({ name, made: [], before: earlier?.made ?? [], saw: earlier?.Saw ?? '', times: earlier?.Times ?? 0 })
+    /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
+    const lookUp = () => {
+      const earlier = answerTo(request)
+      const isSame = earlier && contentOf(route, body, now).some(content => earlier.Sent.includes(content))
+      const entry: Entry = {
+        name, made: [], before: earlier?.before ?? [], isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5), times: earlier?.Saw === Saw ? earlier.Times : 0,
+      }
+      return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
+    }
 
-    const keep = (reply: Reply, { made, saw, times }: Entry, At = steadyTime(db)) => {
+    const keep = (reply: Reply, { made, times }: Entry, At = steadyTime(db)) => {
       // What was refused is tried again: the reason may be gone. Strangers could fill the disk with what they may read.
       if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
-      const text = JSON.stringify(reply)
-      const Edit = !route.waits && isRecord(body) && body.Before ? sent.raw : ''
-      if (!holdsToken(text)) db.run('insert or replace into answer (Request, UserID, Entry, Reply, At, Sent, Edit, Made, Saw, Times) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
-        request, UserID, name, text, At, Sent, Edit, JSON.stringify(made), saw, times + 1)
+      const Reply = JSON.stringify(reply)
+      if (holdsToken(Reply)) return
+      const row = {
+        Request: request, StoreID, UserID, Reply, At, Saw, Times: times + 1,
+        Sent: contentOf(route, body, now).join(' '),
+        Edit: !route.waits && isRecord(body) && body.Before ? sent.raw : '',
+        Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),
+      }
+      if (!db.update('answer', row, { Request: request })) db.insert('answer', row)
     }
 
     if (!route.waits) return db.transaction(() => {
       const before = changes(db)
-      const earlier = answerTo(request)
-      if (earlier?.Sent === Sent) return JSON.parse(earlier.Reply) as Reply
-      const entry = entryAfter(earlier)
+      const { earlier, entry, answered } = lookUp()
+      if (answered) return answered
       const asked = isRecord(body) ? { ...earlier?.Edit ? editedAgain(body, JSON.parse(earlier.Edit)) : body, RequestID: name } : body
       const reply = run(entry, asked)
       if (!(reply instanceof Promise) && changes(db) !== before) keep(reply, entry, earlier?.At)
       return reply
     })
 
-    const key = request + Sent
+    const key = request + digest(sent.raw)
     const first = running.get(key)
     if (first) return first
     const answer = Promise.try(async () => {
-      const earlier = answerTo(request)
-      if (earlier?.Sent === Sent) return JSON.parse(earlier.Reply) as Reply
-      const entry = entryAfter(earlier)
+      const { earlier, entry, answered } = lookUp()
+      if (answered) return answered
       const reply = await run(entry, body)
       keep(reply, entry, earlier?.At)
       return reply

@@ -70,7 +70,7 @@ const nameOf = ({ db, StoreID }: Call, UserID: number) =>
   ?? refuse('所选员工已不在本店，请重新选择')
 
 const sent = z.object({
-  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: int, Files: pictures, Desc: text, Status: int, Price: money,
+  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: int.transform(dayOf), Files: pictures, Desc: text, Status: int, Price: money,
   PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
 })
 
@@ -90,7 +90,7 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
   claimItemOf(call, ExpensesInvoiceTypeID)
   const Status = claim.Status === reimbursed ? reimbursed : 2
   if ((Status === reimbursed || before && !isOwnOpen(call, before)) && !may(call, Right.otherExpense)) forbid()
-  const OrderDate = dayOf(claim.ExpensesTime || seconds(now))
+  const OrderDate = claim.ExpensesTime || stamp(now).slice(0, 10)
   const Paid = Status === reimbursed ? paidAt(call, OrderDate, before) : ''
   const SettleAccountID = settleAccountOf(call, PayeeAccountTypeID, Status === reimbursed ? Price : 0)
   const Desc = claim.Desc.trim()

@@ -76,14 +76,14 @@ const table = (name: string, party: string) => `
 
 export const settlementTables = table('collectionorder', 'Customer') + table('paymentorder', 'Supplier')
 
+/** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */
+const linkedIDs = longText.transform(links =>
+  [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))])
+
 const sent = z.object({
   OrderID: int, Version: int, CustomerID: int, SupplierID: int, Pay: money, SettleAccountID: int, OrderDate: moment, Desc: text, OperatorID: int,
-  SalesOrderIDs: longText, PurchaseOrderIDs: longText, RequestID: text,
+  SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
-
-/** Reads "12,13", and "12_1,13_0", where 13 is not to be settled. */
-const linkedIDs = (links: string) =>
-  [...new Set(links.split(',').map(link => link.split('_')).filter(([, chosen]) => chosen !== '0').map(([ID]) => Number(ID)).filter(Boolean))]
 
 /** Marks documents as settled; what they say of their own payment stays. */
 const settle = ({ db, StoreID }: Call, { settles: { source: { orders }, partyID } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
@@ -124,7 +124,7 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const OperatorID = operatorOf(call, order.OperatorID, author)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
-  const linked = linkedIDs(SalesOrderIDs || PurchaseOrderIDs)
+  const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
   release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },

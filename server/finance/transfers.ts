@@ -37,7 +37,7 @@ export const transferRoutes = [
     const OrderDate = datedNow(OrderDatetime, now)
     const changes = book(call, { Kind: 'ZZ', OrderID: AccountTransferID, OrderDate, OperatorID, RequestID },
       [account(FromAccountID, -Amount), account(TargetAccountID, Amount)])
-    if (overdrawn(changes, 'account')) refuse('转出账户余额不足')
+    if (overdrawn(changes, 'account', FromAccountID)) refuse('转出账户余额不足')
     db.run('delete from accounttransfer where StoreID = ? and AccountTransferID = ?', StoreID, AccountTransferID)
     db.insert('accounttransfer', { ...transfer, StoreID, AccountTransferID, OrderDate, OperatorID })
     return created(AccountTransferID)

@@ -146,6 +146,6 @@ export const reprice = (books: Books, Kind: PostingKind, OrderID: number, Produc
   if (came) renewCost(books, ProductID, came.OrderDate)
 }
 
-/** Whether a posting lowered a balance below zero. */
-export const overdrawn = (changes: readonly Change[], account: Account) =>
-  changes.find(({ Account, Units, Balance }) => Account === account && Units < 0 && Balance < 0)
+/** Whether a posting lowered a balance below zero, be it of any item or of one. */
+export const overdrawn = (changes: readonly Change[], account: Account, item?: number) =>
+  changes.find(({ Account, ItemID, Units, Balance }) => Account === account && (item ?? ItemID) === ItemID && Units < 0 && Balance < 0)

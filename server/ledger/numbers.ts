@@ -1,8 +1,8 @@
 import { Right } from '#model/rights.ts'
 import { refuse } from '#server/answers.ts'
+import { mayCorrect } from '#server/entries.ts'
 import type { Call } from '#server/http.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
-import { mayCorrect } from '#server/repeats.ts'
 
 /** The number that the next document of a kind will get, if nobody saves one before. */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
@@ -25,11 +25,10 @@ export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '
     if (RequestID) books.entry?.made.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
     return OrderID
   }
-  const saved = RequestID && db.get<{ OrderID: number, Version: number }>('select OrderID, Version from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
+  const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
   if (saved) {
     if ('UserID' in books && !mayCorrect(books, editing[Kind])) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
-    // Each of the entry's own tries made one version.
-    if (books.entry?.times && saved.Version > books.entry.times) refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
+    if (books.entry?.before.some(({ key, isChanged }) => key.Kind === Kind && isChanged)) refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
     return numbered(saved.OrderID)
   }
   const taken = db.get<{ OrderID: number }>(`

@@ -1,5 +1,6 @@
-import { madeBefore } from '#server/entries.ts'
+import { correctedRecord } from '#server/entries.ts'
 import { stamp } from '#server/fields.ts'
+import type { Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toUnits, type Account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
@@ -12,9 +13,10 @@ const open = (books: Books, movement: Movement, OrderDate = stamp(books.now ?? n
 }
 
 /** The number of the record that an entry made before, 0 for a new one. The balances that it opened are taken back: it opens them anew. */
-export const reopen = (books: Books, table: string) => {
-  for (const { key } of books.entry?.before ?? []) if (key.Kind === 'QC') unbook(books, 'QC', Number(key.OrderID))
-  return madeBefore(books, table)
+export const reopen = (call: Call, table: string, right?: number) => {
+  const before = correctedRecord(call, table, right)
+  for (const { key } of call.entry?.before ?? []) if (key.Kind === 'QC') unbook(call, 'QC', Number(key.OrderID))
+  return before
 }
 
 export const balanceOf = ({ db, StoreID }: Books, Account: Account, ItemID: number, PlaceID = 0) =>

@@ -9,9 +9,9 @@ import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
 import { flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
-import { addOpening } from '#server/ledger/opening.ts'
+import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { allOf, pageOf } from '#server/paged.ts'
-import { balance, clearBalances, codesOf, hasBusiness, partyBefore } from '#server/parties/parties.ts'
+import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
 import { holds } from '#server/search.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
@@ -108,7 +108,7 @@ export const customerRoutes = [
 
   post('/customer', record.extend({ Receivables: money, CardBalance: num, MemberPoints: num }), (call, { Receivables, CardBalance, MemberPoints, ...body }) => {
     if (Math.min(CardBalance, MemberPoints) < 0) refuse('金额不能小于零')
-    const before = partyBefore(call, 'customer')
+    const before = reopen(call, 'customer', Right.editCustomer)
     // Salespeople look after the customers whom they enter; who sees his own only would lose sight of one who is nobody's.
     const isOwn = !may(call) && (may(call, Right.ownSalesFigures) || !may(call, Right.seeAllCustomers))
     const customer = { ...body, OperatorID: salesperson(call, body.OperatorID) || (isOwn ? call.UserID : 0) }

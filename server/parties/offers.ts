@@ -5,7 +5,7 @@ import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may, operatorSeen } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
-import { keepRecord, takeBack } from '#server/entries.ts'
+import { keepRecord, mayCorrect, takeBack } from '#server/entries.ts'
 import { int, limits, money, paging, stamp, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
@@ -47,8 +47,10 @@ const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, Wholes
 const add = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
   keepRecord(call, 'customeroffer', { OfferID: 0 }, { ...quote, OperatorID: call.UserID, Created: stamp(call.now) })
 
-const removeQuote = ({ db, StoreID }: Call, TargetID: number, ProductID: number) =>
-  db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ?', StoreID, TargetID, ProductID)
+const removeQuote = ({ db, StoreID, entry }: Call, TargetID: number, ProductID: number) => {
+  const quotes = db.all<OfferRow>('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? returning *', StoreID, TargetID, ProductID)
+  for (const gone of quotes) entry?.made.push({ table: 'customeroffer', key: { OfferID: gone.OfferID }, gone })
+}
 
 const addOne = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
   if (atCounter(quote.TargetID)) refuse('请选择客户')
@@ -57,9 +59,9 @@ const addOne = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => 
   return add(call, quote)
 }
 
-/** Adds quotes in place of those that the same entry added before. */
+/** Adds quotes in place of those that the same entry added just now. Later they belong to the history, which only the owner shortens. */
 const addSent = (call: Call, offers: readonly z.infer<typeof sent>[]) => {
-  takeBack(call, 'customeroffer')
+  if (mayCorrect(call)) takeBack(call, 'customeroffer')
   return offers.map(offer => addOne(call, offer))
 }
 

@@ -1,18 +1,15 @@
 import type { CounterpartyKind } from '#model/document.ts'
-import { Right } from '#model/rights.ts'
-import { forbid } from '#server/access.ts'
 import type { Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
-import { openingBalance, reopen } from '#server/ledger/opening.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/references.ts'
-import { mayCorrect } from '#server/repeats.ts'
 
 /** Customers and suppliers differ in what their balances are called and who names them. */
 export const kinds = {
-  customer: { column: 'CustomerID', counterparty: 1, accounts: ['customer', 'card', 'points'], own: ['customer', 'followuplog'], editing: Right.editCustomer },
-  supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product', 'purchaseexpressfee'], editing: Right.editSupplier },
-} as const satisfies Record<string, { column: string, counterparty: CounterpartyKind, accounts: readonly Account[], own: readonly string[], editing: number }>
+  customer: { column: 'CustomerID', counterparty: 1, accounts: ['customer', 'card', 'points'], own: ['customer', 'followuplog'] },
+  supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product', 'purchaseexpressfee'] },
+} as const satisfies Record<string, { column: string, counterparty: CounterpartyKind, accounts: readonly Account[], own: readonly string[] }>
 
 type Kind = keyof typeof kinds
 
@@ -32,13 +29,6 @@ export const hasBusiness = (call: Call, kind: Kind, ID: number) => {
   return referencesTo(call, column, ID, own).length > 0
     || isBooked(call, accounts, ID)
     || call.db.get('select 1 from posting where StoreID = ? and Counterparty = ? and CounterpartyID = ? limit 1', call.StoreID, counterparty, ID) !== undefined
-}
-
-/** The number that a party got when its entry was sent before, 0 for a new one. */
-export const partyBefore = (call: Call, kind: Kind) => {
-  const ID = reopen(call, kind)
-  if (ID && !mayCorrect(call, kinds[kind].editing)) forbid()
-  return ID
 }
 
 /** A deleted party leaves no balance behind. */

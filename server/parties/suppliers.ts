@@ -9,9 +9,9 @@ import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
 import { int, money, paging, stamp, text } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
-import { addOpening } from '#server/ledger/opening.ts'
+import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { pageOf } from '#server/paged.ts'
-import { balance, clearBalances, codesOf, hasBusiness, partyBefore } from '#server/parties/parties.ts'
+import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
 import { holds } from '#server/search.ts'
 
 const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
@@ -61,7 +61,7 @@ export const supplierRoutes = [
   get('/supplier/:supplier', call => done(supplierOf(call, Number(call.params.supplier))), { right: [Right.seeSuppliers, Right.editGoods] }),
 
   post('/supplier', record.extend({ Payables: money }), (call, { Payables, ...body }) => {
-    const before = partyBefore(call, 'supplier')
+    const before = reopen(call, 'supplier', Right.editSupplier)
     const SupplierID = keepRecord(call, 'supplier', { SupplierID: before }, { ...checked(call, before, body), InitalPayables: Payables, Created: stamp(call.now) })
     addOpening(call, 'supplier', SupplierID, Payables)
     return created(SupplierID)

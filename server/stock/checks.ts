@@ -52,7 +52,9 @@ export const checkTables = `
   create index if not exists productcheckstockdetailProduct on productcheckstockdetail (StoreID, ProductID);`
 
 const line = z.object({
-  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, CostPrice: num.optional(), Remark: text, SecondsAgo: num,
+  ProductID: int, ProductName: text, ProductPic: text, BarCode: text, UnitName: text, NewStockAmount: num, CostPrice: num.optional(), Remark: text,
+  // The clock of a phone may be wrong: it says how long ago it was counted.
+  SecondsAgo: num.transform(seconds => stamp(new Date(Date.now() - seconds * 1000))),
 })
 
 const sent = z.object({
@@ -62,8 +64,7 @@ const sent = z.object({
 })
 
 /** What the books should have said when goods were counted: what came or went since then is no difference, and what was corrected since is right. */
-const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, SecondsAgo: number) => {
-  const counted = stamp(new Date(call.now.getTime() - SecondsAgo * 1000))
+const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, counted: string) => {
   const since = call.db.get<{ Units: number }>(`
     select total(Units) as Units from movement where StoreID = ? and Account = 'stock' and ItemID = ? and PlaceID = ? and OrderDate > ? and OrderDate <= ? and Kind not in ('PDD', 'QC')`,
   call.StoreID, ProductID, WarehouseID, counted, stamp(call.now))
@@ -77,10 +78,10 @@ const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, 
   remove(call, OrderID)
   const WarehouseID = warehouseOf(call, check.WarehouseID)
   const counted = new Map<number, number>()
-  const lines = ProductCheckStockDetails.map(({ SecondsAgo, ...sentLine }, place) => {
+  const lines = ProductCheckStockDetails.map(({ SecondsAgo: at, ...sentLine }, place) => {
     const { ProductID, NewStockAmount } = sentLine
     if (NewStockAmount < 0) refuse('实际数量不能小于0')
-    const OldStockAmount = counted.get(ProductID) ?? bookedWhenCounted(call, ProductID, WarehouseID, SecondsAgo)
+    const OldStockAmount = counted.get(ProductID) ?? bookedWhenCounted(call, ProductID, WarehouseID, at)
     counted.set(ProductID, NewStockAmount)
     const ProfitAndLossAmount = round(NewStockAmount - OldStockAmount, 4)
     const { ProductName, ProductPic, BarCode, UnitCost } = describe(call, sentLine)

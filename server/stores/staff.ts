@@ -112,9 +112,9 @@ export const staffRoutes = [
     const Mobile = readMobile(body.Mobile.trim())
     const PasswordHash = await hashPassword(digestOf(body.Password), call)
     return db.transaction(() => {
-      // Nobody has worked with an account whose maker still waits for an answer.
       const before = madeBefore(call, 'user')
-      const isUsed = db.get('select 1 from session where UserID = ?', before) !== undefined
+      // Whoever has signed in once, or works elsewhere by now, keeps his account.
+      const isUsed = entry?.before.some(({ isChanged }) => isChanged)
       if (!isUsed) for (const table of ['storeuser', 'user']) takeBack(call, table)
       const ret = hindrance(db, Mobile, StoreID)
       if (ret) return { ret }
