@@ -27,6 +27,9 @@ export const refuse = (...reason: Parameters<typeof refusal>): never => {
   throw new Refusal(refusal(...reason))
 }
 
+/** Whether an error tells that what a request is about isn't there: all such reasons end alike. */
+export const isMissing = (error: unknown) => error instanceof Refusal && error.message.endsWith('不存在或已被删除')
+
 /** Marks a figure above its limit. */
 export const tooLarge = 'too large'
 

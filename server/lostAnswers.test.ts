@@ -1,10 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
+import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
 import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
+import { seconds, stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
+import { forgetAnswers } from '#server/repeats.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { payers } from '#server/testPayers.ts'
@@ -63,16 +66,19 @@ type World = Awaited<ReturnType<typeof openWorld>>
 /** What a form sends: first with one figure or name, then with another. */
 type Form = (world: Omit<World, 'taken'>, figure: number) => unknown
 
+/** Phones add the time of day. */
+const now = () => stamp(new Date()).replace('T', ' ')
+
 const named = (fields: object, name: string, word = '新'): Form => (_, figure) => ({ ...fields, [name]: `${word}${figure}` })
 const line = ({ goods }: { goods: number }, Amount: number) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, TotalPriceFinal: 10 * Amount })
 const trade = (party: 'CustomerID' | 'SupplierID', stored: object = {}): Form => (books, figure) => {
-  const paid = { TotalPriceFinal: 10 * figure, Pay: figure, SettleAccountID: books.cash, WarehouseID: books.place }
+  const paid = { OrderDate: now(), TotalPriceFinal: 10 * figure, Pay: figure, SettleAccountID: books.cash, WarehouseID: books.place }
   const member = { CustomerID: books.customer, CardPay: figure, PointPay: 2 * figure, PointTransPrice: figure, Point: figure }
   const order = { ...paid, ...party === 'CustomerID' ? member : { SupplierID: books.supplier }, ...stored }
   const lines = [line(books, figure)]
   return party === 'CustomerID' ? { SalesOrder: order, SaleOrderProducts: lines } : { PurchaseOrder: order, PurchaseOrderProducts: lines }
 }
-const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) => ({ CustomerID: customer, SupplierID: supplier, SettleAccountID: cash, Pay, ...fields })
+const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) => ({ CustomerID: customer, SupplierID: supplier, SettleAccountID: cash, Pay, OrderDate: now(), ...fields })
 /** Settles the first sale of a customer, or the first purchase from a supplier. */
 const settles = (orders: 'salesorder' | 'purchaseorder'): Form => (world, figure) => {
   const [party, links] = orders === 'salesorder' ? ['CustomerID', 'SalesOrderIDs'] : ['SupplierID', 'PurchaseOrderIDs']
@@ -81,12 +87,17 @@ const settles = (orders: 'salesorder' | 'purchaseorder'): Form => (world, figure
   return paid({ Pay, [links]: String(OrderID), Desc: `备注${figure}` })(world, figure)
 }
 const reservation = (stored: object = {}): Form => (books, figure) => ({
-  ReserveOrder: { CustomerID: books.customer, EarnestMoney: figure, SettleAccountID: books.cash, TotalPriceFinal: 10 * figure, ...stored }, ReserveOrderProducts: [line(books, figure)],
+  ReserveOrder: { CustomerID: books.customer, OrderDate: now(), DeliveryDate: now(), EarnestMoney: figure, SettleAccountID: books.cash, TotalPriceFinal: 10 * figure, ...stored },
+  ReserveOrderProducts: [line(books, figure)],
 })
-const claim = (stored: object = {}): Form => ({ owner, cash }, Price) => ({ ExpensesInvoiceTypeID: 1, ClerkID: owner, Price, Status: 1, PayeeAccountTypeID: cash, ...stored })
+const claim = (stored: object = {}): Form => ({ owner, cash }, Price) =>
+  ({ ExpensesInvoiceTypeID: 1, ClerkID: owner, Price, ExpensesTime: Date.parse(now().slice(0, 10)) / 1000, Status: 1, PayeeAccountTypeID: cash, ...stored })
 const template = (header: string, lines: string, stored: object = {}): Form => (books, figure) =>
   ({ [header]: { ModelName: `模板${figure}`, Status: 1, ...stored }, [lines]: [{ ProductID: books.goods, Count: figure, Offer: figure }], SalesIncomeExpendModel: {} })
 const first = { OrderID: 1, Version: 1 }
+
+/** When the goods of a stock check were counted. */
+const counted = Date.now() / 1000
 
 /** Every address that writes, in an order in which there is something to change. An edit says what its page showed. */
 const forms: Record<string, Form> = {
@@ -105,7 +116,7 @@ const forms: Record<string, Form> = {
   'PUT /product/brand': named({ BrandID: 1 }, 'BrandName'),
   'POST /productcomponent': ({ own, service }, Amount) => [{ ParentProductID: own.goods, ChildProductID: service, Amount }],
   'POST /customer/customerlabelpost': named({}, 'LabelName'),
-  'POST /customer/followuplogpost': ({ customer }, figure) => ({ CustomerID: customer, FollowUpContent: '来电', FollowUpDate: `2024-05-0${figure}` }),
+  'POST /customer/followuplogpost': ({ customer }, figure) => ({ CustomerID: customer, FollowUpDate: now(), FollowUpContent: `来电${figure}` }),
   'PUT /customer/followuplogpost': named({ ID: 1 }, 'FollowUpContent'),
   'PUT /customer/member/setting': (_, Point) => ({ Point, Before: { Point: 1 } }),
   'POST /customer/offer': ({ goods, customer }, WholesalePrice) => ({ ProductID: goods, TargetID: customer, WholesalePrice }),
@@ -139,7 +150,7 @@ const forms: Record<string, Form> = {
   'PUT /incometype': named({ IncomeTypeID: 3 }, 'IncomeTypeName', '改'),
   'POST /expendituretype': named({}, 'ExpenditureTypeName'),
   'PUT /expendituretype': named({ ExpenditureTypeID: 3 }, 'ExpenditureTypeName', '改'),
-  'POST /accounttransfer': ({ cash, bank }, Amount) => ({ FromAccountID: bank, TargetAccountID: cash, Amount }),
+  'POST /accounttransfer': ({ cash, bank }, Amount) => ({ FromAccountID: bank, TargetAccountID: cash, Amount, OrderDatetime: now().slice(0, 10) }),
   'PUT /customer/member/recharge': ({ customer, cash }, Pay) => ({ CustomerID: customer, PayType: cash, Pay, GrantPoints: Pay }),
   'PUT /expenses/invoice/type': named({}, 'Name'),
   'POST /expenses/invoice': claim(),
@@ -154,14 +165,16 @@ const forms: Record<string, Form> = {
   'POST /model/offer': template('OfferModel', 'OfferModelProductList'),
   'PUT /model/offer': template('OfferModel', 'OfferModelProductList', { ID: 1, Version: 1 }),
   'POST /template/:type': named({ TemplateValue: '{}' }, 'TemplateName'),
-  'POST /scraporder': ({ goods }, ScrapCount) => ({ ProductID: goods, ScrapCount, ScrapTypeID: 1 }),
-  'POST /stocktransfer': ({ goods, shelf, cash }, figure) => ({ StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf, Cost: figure, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: figure }] }),
+  'POST /scraporder': ({ goods }, ScrapCount) => ({ ProductID: goods, ScrapCount, ScrapTypeID: 1, OptionalDate: now().slice(0, 10) }),
+  'POST /stocktransfer': ({ goods, shelf, cash }, figure) => ({
+    StockTransfer: { OrderDate: seconds(new Date()), OutWarehouseID: 0, InWarehouseID: shelf, Cost: figure, SettleAccountID: cash }, StockTransferItems: [{ ProductID: goods, Amount: figure }],
+  }),
   'POST /productassemble': ({ goods, service, cash }, figure) => ({
-    data: { SettleAccountID: cash, Expend: figure }, items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 3, Amount: figure, Type: 1 }],
+    data: { OrderDate: seconds(new Date()), SettleAccountID: cash, Expend: figure }, items: [{ ProductID: goods, Amount: figure, Type: 0 }, { ProductID: service + 3, Amount: figure, Type: 1 }],
   }),
   'POST /shopping/sendproduct': named({ OrderID: 1 }, 'ExpressOrderNum'),
   'PUT /generalize/offer': ({ db, goods, StoreID }, figure) => ({
-    GeneralizeOffer: { ...db.get<object>('select ID, Version from generalizeoffer where StoreID = ?', StoreID), OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }],
+    GeneralizeOffer: { ...db.get<object>('select ID from generalizeoffer where StoreID = ?', StoreID), Version: 1, OfferName: `报价${figure}` }, OfferProducts: [{ ProductID: goods, OfferPrice: figure, Count: 1 }],
   }),
   'POST /generalize/offer/order': ({ offer }, Count) => ({ GeneralizeOfferOrder: { GeneralizeOfferID: offer }, OfferOrderProducts: [{ ID: 1, Price: 7, Count }] }),
   'POST /store/new': named({}, 'ShopName'),
@@ -176,7 +189,7 @@ const forms: Record<string, Form> = {
   'POST /stockinout/out': ({ own }, Amount) => ({ StockInOut: { Source: 'XSD', ROrderID: 5 }, StockInOuItems: [{ ProductID: own.goods, Amount }] }),
   'POST /purchaseorder waits': trade('SupplierID'),
   'POST /stockinout/in': ({ own }, Amount) => ({ StockInOut: { Source: 'JHD', ROrderID: 4 }, StockInOuItems: [{ ProductID: own.goods, Amount }] }),
-  'POST /productcheckstockpost': (books, figure) => ({ ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: books.goods, StockCount: figure, CheckCount: figure, Amount: figure }] }),
+  'POST /productcheckstockpost': ({ goods }, NewStockAmount) => ({ ProductCheckStock: { OrderDate: now() }, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount, SecondsAgo: Date.now() / 1000 - counted }] }),
   'PUT /sms/smssetting': (_, SmsWarningCount) => ({ SmsWarningCount }),
   'PUT /sms/smstypesetting': (_, figure) => ({ SmsTypeSettingID: 1, Status: figure - 1 }),
   'PUT /user/usrename': named({}, 'UserName'),
@@ -196,6 +209,9 @@ const records = (db: Db) => {
   }))
 }
 
+/** A page has just read what it edits. */
+const open = (db: Db) => { for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`) }
+
 /** These add nothing that a form could correct: they sign in, prove a number, or do one thing to one record that is there. */
 const others = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
@@ -207,8 +223,7 @@ test.each([
   const money = () => JSON.stringify(smooth.db.all("select * from balance where Account = 'account'"))
   const wrong: string[] = []
   for (const [address, form] of Object.entries(forms)) {
-    // The page has just read what it edits.
-    for (const { db } of [lost, smooth]) for (const table of ['posting', 'offermodel', 'generalizeoffer']) db.run(`update ${table} set Version = 1`)
+    for (const { db } of [lost, smooth]) open(db)
     const path = address.replace(':type', 'OtherIncome')
     const before = money()
     const answers = [await lost.send(path, form({ ...lost, ...isMistaken && lost.taken }, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
@@ -218,6 +233,30 @@ test.each([
     for (const table in meant) if (after[table] !== meant[table]) wrong.push(`${address} leaves another ${table}`)
   }
   expect(wrong).toEqual([])
+})
+
+test('who sends an entry again, and nothing in it has changed, hears that it is saved, however late', async () => {
+  const { db, send, ...world } = await openWorld()
+  const changes = () => db.get<{ changes: number }>('select total_changes() as changes')?.changes
+  const done: string[] = []
+  for (const [address, form] of Object.entries(forms)) {
+    // What people change of themselves, what strangers enter and what holds a password is forgotten after a day.
+    if (/ \/(user|openapi|v1)\//.test(address)) continue
+    open(db)
+    const path = address.replace(':type', 'OtherIncome')
+    const first = await send(path, form({ ...world, db, send }, 2), address)
+    const again = async (minutes: number) => {
+      db.run('update answer set At = ?', steadyTime(db, minutes))
+      forgetAnswers(db)
+      vi.setSystemTime(Date.now() + minutes * 60_000)
+      const before = changes()
+      const answer = await send(path, form({ ...world, db, send }, 2), address)
+      if (answer !== first || changes() !== before) done.push(`${address} answers ${answer} after ${minutes} minutes`)
+    }
+    await again(20)
+    await again(3 * day)
+  }
+  expect(done).toEqual([])
 })
 
 test('every other address only reads', async () => {
@@ -236,4 +275,19 @@ test('every other address only reads', async () => {
     if (ret !== 200 || JSON.stringify(changes()) !== JSON.stringify(before)) unknown.push(`${address} ${ret}`)
   }
   expect(unknown).toEqual([])
+})
+
+test('what is deleted already, by a try whose answer got lost, is deleted', async () => {
+  const { api } = await openWorld()
+  const gone = { OrderID: 99 }
+  const refused: string[] = []
+  // Whole stores and accounts end the sign-in. What another store has reserved tells nobody whether it ever was there.
+  const others = /^\/(store|user)\/|:order\/:store$/
+  for (const { method, path } of domains.flatMap(domain => domain.routes)) {
+    if (method !== 'DELETE' || others.test(path)) continue
+    const { ret, Msg } = await api(method, path.replace(/:\w+/g, '99'), { SalesOrder: gone, PurchaseOrder: gone })
+    // 203 says the same of what is voided.
+    if (![200, 201, 203].includes(ret)) refused.push(`${path} ${ret} ${Msg}`)
+  }
+  expect(refused).toEqual([])
 })

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
+import type { Product } from '#model/goods.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
+import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
+import { forgetAnswers } from '#server/repeats.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -40,25 +43,51 @@ test('an entry is known by its own name until its document is deleted', async ()
   expect((await send('g', 'POST', '/otherincome', income)).Data).not.toBe(Data)
 })
 
-test('whoever may not edit corrects an entry for a few minutes, and nobody else does', async () => {
-  const seller = (UserName: string) => {
-    const UserID = addUser(db, { UserName })
-    joinStore(db, StoreID, UserID, 4, new Date())
-    return openSession(db, UserID, StoreID)
-  }
+const employ = (UserName: string, RoleID: number) => {
+  const UserID = addUser(db, { UserName })
+  joinStore(db, StoreID, UserID, RoleID, new Date())
+  return openSession(db, UserID, StoreID)
+}
+
+/** What was answered until now was answered long ago. */
+const wait = () => {
+  db.run('update answer set At = ?', steadyTime(db, 2 * day))
+  forgetAnswers(db)
+}
+
+test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few minutes, and nobody else does', async RequestID => {
   const { Data: ProductID } = await api<number>('POST', '/product', { ProductName: '茶叶', Amount: 9 })
-  const [mine, other] = [seller('小李'), seller('小王')]
-  const sell = (Pay: number, as: string) => send('', 'POST', '/salesorderinfo', {
-    RequestID: 'sale', SalesOrder: { CustomerID: 1, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay }],
+  const [mine, other] = [employ('小李', 4), employ('小王', 4)]
+  const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00') => send('', 'POST', '/salesorderinfo', {
+    RequestID: name, SalesOrder: { CustomerID: 1, OrderDate: `2024-05-01 ${time}`, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay }],
   }, as)
   const first = await sell(1000, mine)
   expect(first).toMatchObject({ ret: 201 })
   expect(await sell(900, mine)).toEqual(first)
   expect((await sell(10, other)).ret).toBe(-1)
-  db.exec("update answer set At = '2026-01-01'")
-  expect((await sell(10, mine)).ret).toBe(-1)
-  expect(await sell(900, mine)).toEqual(first)
-  expect(db.all('select Pay from salesorder')).toEqual([{ Pay: 900 }])
+  wait()
+  // Something else that was entered just now under the same name opens nothing.
+  expect((await send(String(RequestID), 'PUT', '/user/usrename', { UserName: '小李' }, mine)).ret).toBe(204)
+  expect([(await sell(10, mine)).ret, (await sell(10, mine, String(RequestID))).ret]).toEqual([-1, -1])
+  // Nothing was changed but the time of day, which the phone adds.
+  expect(await sell(900, mine, RequestID, '10:20:00')).toEqual(first)
+  expect(db.all('select Pay from salesorder where OrderID = ?', first.Data)).toEqual([{ Pay: 900 }])
+})
+
+test('goods are corrected by whoever has just entered them, unless somebody else has changed them since', async () => {
+  const keeper = employ('老周', 5)
+  const enter = async (ProductName: string, Amount: number) => (await send(ProductName, 'POST', '/product', { ProductName, Amount, RetailPrice: 100 }, keeper)).ret
+  const stored = async (name: string) => {
+    const goods = (await api<Product[]>('GET', '/products')).Data?.find(({ ProductName }) => ProductName === name)
+    return { ProductID: goods?.ProductID, now: [goods?.Amount, goods?.RetailPrice] }
+  }
+  expect([await enter('白酒', 100), await enter('白酒', 90), (await stored('白酒')).now]).toEqual([201, 201, [90, 100]])
+  wait()
+  expect([await enter('白酒', 90), await enter('白酒', 60), (await stored('白酒')).now]).toEqual([201, -1, [90, 100]])
+
+  await enter('黄酒', 10)
+  await api('PUT', '/product', { ProductID: (await stored('黄酒')).ProductID, ProductName: '黄酒', RetailPrice: 150, Before: { RetailPrice: 100 } })
+  expect([await enter('黄酒', 6), (await stored('黄酒')).now]).toEqual([-1, [10, 150]])
 })
 
 test('an edit that comes again passes over what it changed itself, and over nobody else\'s change', async () => {
@@ -82,7 +111,7 @@ test('the owner corrects his entry also later, of a kind that nobody edits', asy
   const transfer = (Amount: number) => send('transfer', 'POST', '/accounttransfer', { FromAccountID: 1, TargetAccountID: bank, Amount })
   const first = await transfer(100)
   expect(first.ret).toBe(201)
-  db.exec("update answer set At = '2026-01-01'")
+  wait()
   expect(await transfer(50)).toEqual(first)
   expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })

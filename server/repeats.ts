@@ -28,11 +28,13 @@ export const answerTables = `
   ) without rowid;
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
-/**
- * Whoever sends an entry again hears that it is saved, however late. Strangers enter nothing that lasts, and nobody goes on from an
- * edit after a month.
- */
-export const forgetAnswers = (db: Db) => db.run("delete from answer where At < iif(StoreID = 0, ?, ?) and (StoreID = 0 or Edit <> '')", steadyTime(db, day), steadyTime(db, 30 * day))
+/** Whoever sends an entry again hears that it is saved, however late. All else is forgotten. */
+export const forgetAnswers = (db: Db) => {
+  // What strangers entered, or held a password.
+  db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, day))
+  // What still holds the names and numbers of people.
+  db.run("delete from answer where Edit <> '' and At < ?", steadyTime(db, 30 * day))
+}
 
 interface Sent {
   url: string
@@ -73,7 +75,7 @@ const date = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
  */
 const contentOf = ({ body: schema }: Route, body: unknown, now: Date) => {
   const entered = schema ? schema.parse(body) : body
-  return ['', dayOf(now)].map(today => digest(JSON.stringify(entered, (_name, value) => date.test(value) ? value.slice(0, 10).replace(today, '') : value)))
+  return ['', dayOf(now)].map(today => digest(today !== '', JSON.stringify(entered, (_name, value) => date.test(value) ? value.slice(0, 10).replace(today, '') : value)))
 }
 
 /** The database holds no token that could be used. */
@@ -132,7 +134,7 @@ export const doOnce = (db: Db) => {
       const Reply = JSON.stringify(reply)
       if (holdsToken(Reply)) return
       const row = {
-        Request: request, StoreID, UserID, Reply, At, Saw, Times: times + 1,
+        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1,
         Sent: contentOf(route, body, now).join(' '),
         Edit: !route.waits && isRecord(body) && body.Before ? sent.raw : '',
         Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),

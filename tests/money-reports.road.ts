@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { ScrapType } from '#model/stock.ts'
+import { transDate } from '#src/utils/dates.ts'
 import { press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -23,7 +24,7 @@ const open = async (url: string, person?: Parameters<typeof store.phone>[1]) => 
 }
 
 test('a month of five documents reads the same on every report, down to the documents', async () => {
-  const month = new Date().toISOString().slice(0, 7).replace('-', '')
+  const month = transDate().slice(0, 7).replace('-', '')
   const { ProductID } = await store.addGoods({ ProductName: '大米', RetailPrice: 50 })
   const { SettleAccountID = 0 } = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金') ?? {}
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张三', MemberLevel: 1 })

@@ -5,6 +5,7 @@ import type { UserSalesStat } from '#model/stat.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
+import { dayOf } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
@@ -17,7 +18,7 @@ test('whoever is removed, and then cancels his account, stays named in the shop\
   expect(await api('POST', '/salesorderinfo', { SalesOrder: { OperatorID: UserID, CustomerID: customer, TotalPriceFinal: 10 }, SaleOrderProducts: [line] })).toMatchObject({ ret: 201 })
   expect(await api('POST', '/collectionorder', { OperatorID: UserID, CustomerID: customer, Pay: 5, SettleAccountID: cash })).toMatchObject({ ret: 201 })
 
-  const today = new Date().toISOString().slice(0, 10)
+  const today = dayOf(new Date())
   const namesOf = async () => [
     (await api<SalesOrderInfo>('GET', '/salesorderinfo/1')).Data?.SalesOrder.OperatorName,
     (await api<SalesOrderPage>('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 9, StartDate: '2000-01-01', EndDate: today })).Data?.SalesOrders[0]?.OperatorName,

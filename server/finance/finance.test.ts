@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { CustomerStatement } from '#model/customer.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { apiRoot } from '#server/app.ts'
 import { line, openTestBooks } from '#server/ledger/testing.ts'
 
 test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
@@ -72,6 +74,28 @@ test('freight is paid once a saved purchase names it, and goes with that purchas
   // One whose purchase was never saved keeps nobody.
   await fee(5)
   expect([(await api('DELETE', `/supplier/${supplier}`)).ret, (await api('DELETE', `/settleaccount/${bank}`)).ret]).toEqual([200, 200])
+})
+
+test('the freight of a sale goes with it', async () => {
+  const { api, balances, goods, cash } = await openTestBooks()
+  const before = balances()
+  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)] })
+  await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', Pay: 8, SettleAccountID: cash })
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
+  expect(balances()).toEqual(before)
+})
+
+test('money leaves an account as far as it lies there; the other one may be overdrawn', async () => {
+  const { app, api, owner, db, StoreID, balances, cash, bank } = await openTestBooks()
+  const token = openSession(db, owner, StoreID)
+  const transfer = async (Amount: number) => (await app.inject({
+    method: 'POST', url: `${apiRoot}/accounttransfer/${token}`, payload: { FromAccountID: cash, TargetAccountID: bank, Amount }, headers: { 'request-id': 'transfer' },
+  })).json().ret
+  await api('POST', '/otherincome', { Pay: 1000, SettleAccountID: cash })
+  await api('POST', '/otherexpenditure', { Pay: 500, SettleAccountID: bank })
+  // Corrected after a lost answer.
+  expect([await transfer(100), await transfer(50), await transfer(1001)]).toEqual([201, 201, -1])
+  expect(balances()).toMatchObject({ cash: 950, bank: -450 })
 })
 
 test('account flows, funds lists and statements agree with the balances', async () => {

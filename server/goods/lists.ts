@@ -7,7 +7,6 @@ import type { StockWarningRow } from '#model/stat.ts'
 import { everyone, may } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { ids, int, limits, num, paging, text } from '#server/fields.ts'
-import { isBelowCost } from '#server/goods/belowCost.ts'
 import { asProduct, bears, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
@@ -76,6 +75,10 @@ const lastChecked = ({ db, StoreID }: Call, ProductID: number, WarehouseID: numb
 const lastPaid = ({ db, StoreID }: Call, { ProductID, PurchaseCost }: Pick<Product, 'ProductID' | 'PurchaseCost'>) => PurchaseCost ? 0 : db.get<{ Price: number }>(`
   select Price from purchaseorderproduct join purchaseorder using (StoreID, OrderID)
   where StoreID = ? and ProductID = ? and Price > 0 order by OrderDate desc, OrderID desc limit 1`, StoreID, ProductID)?.Price ?? 0
+
+/** Whether goods go for nothing or for less than their purchase price. */
+const isBelowCost = ({ db, StoreID }: Call, lines: readonly { ProductID: number, Price: number }[]) => lines.some(({ ProductID, Price }) =>
+  db.get('select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)', StoreID, ProductID, Price))
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {

@@ -1,8 +1,19 @@
 import { expect, test } from 'vitest'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 
 const { api, customer, goods, cash } = await openTestBooks()
 await api('PUT', '/customer/member/setting', { ISPoint: 1, Point: 1, PointPay: 2, PointMax: 100 })
+
+test('points stay with whom they were earned by', async () => {
+  const other = (await api('POST', '/customer', { Name: '李四' })).Data
+  const sale = (CustomerID: unknown) => ({
+    SalesOrder: { OrderID: 1, CustomerID, TotalPriceFinal: 60, Pay: 60, SettleAccountID: cash, Point: 60 }, SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal: 60 }],
+  })
+  await api('POST', '/salesorderinfo', sale(customer))
+  await api('PUT', '/salesorderinfo', sale(other))
+  expect((await api<SalesOrderInfo>('GET', '/salesorderinfo/1')).Data?.SalesOrder.Point).toBe(0)
+})
 
 test.each([
   ['a sale takes as many points as the store allows, at what they are worth', '/salesorderinfo', 100, 50, 201],

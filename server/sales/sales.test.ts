@@ -17,6 +17,8 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
     [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
+    // Also where whoever sells below cost was asked about it.
+    [sale({ CustomerID: 1, Pay: 1 }, [line(goods, 1, 0)]), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
     [sale({ CustomerID: 99 }), '该客户不存在或已被删除'],
     [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
@@ -30,9 +32,8 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
   expect(balances()).toEqual(before)
   expect(db.all('select OrderID from salesorder union all select OrderID from saleorderproduct')).toEqual([])
 
-  // Whoever sells below cost was asked about it; services never run out.
-  expect(await api('POST', '/salesorderinfo', sale({ CustomerID: 1, Pay: 1 }, [line(goods, 1, 0)]))).toMatchObject({ ret: 201, Data: 1 })
-  expect(await api('POST', '/salesorderinfo', sale({}, [line(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 2 })
+  // Services never run out.
+  expect(await api('POST', '/salesorderinfo', sale({}, [line(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 1 })
 })
 
 test('an entry that a phone sends again is still one sale, with what was sent last', async () => {

@@ -4,7 +4,6 @@ import { cents } from '#model/rounding.ts'
 import { forbid } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
 import { refuse } from '#server/answers.ts'
-import { isBelowCost } from '#server/goods/belowCost.ts'
 import type { Call } from '#server/http.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
@@ -34,14 +33,6 @@ const checkCovered = (call: Call, { PointPay }: { PointPay: number }, changes: r
   if (overdrawn(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
   if (PointPay && overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
   checkStock(call, changes)
-}
-
-/**
- * The customers of the counter can't owe: what they didn't pay would be lost. A sale below
- * purchase cost passes, since the person who sold was asked about it and confirmed.
- */
-const checkCounter = (call: Call, CustomerID: number, open: number, lines: readonly SentLine[]) => {
-  if (atCounter(CustomerID) && open !== 0 && !isBelowCost(call, lines)) refuse('零售客户/批发客户不能欠款')
 }
 
 /** What sales and their returns have in common. */
@@ -90,7 +81,8 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const open = openAmount({ ...header, EarnestPay })
   const OpenAmount = openLessReturns(call, saleBack, OrderID, open)
   const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount }, sold, header.OrderDate)
-  checkCounter(call, order.CustomerID, open, lines)
+  // What they didn't pay would be lost.
+  if (atCounter(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
 
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)

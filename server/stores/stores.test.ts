@@ -5,6 +5,7 @@ import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing.ts'
@@ -77,6 +78,23 @@ test('nobody takes over an account by adding its number to a store', async () =>
   // It is still his when he leaves.
   expect((await api('PUT', '/storeuser/info', { ...row, IsValid: false })).ret).toBe(204)
   expect(await signIn('13900000002', 'own123')).toMatchObject({ User: { StoreID: 0 } })
+})
+
+test('an account that its holder has used goes to no other number', async () => {
+  const { app, db, owner, StoreID, signIn, member } = shop()
+  const token = openSession(db, owner, StoreID)
+  const invite = async (Mobile: string) => (await app.inject({
+    method: 'POST', url: `${apiRoot}/v1/storeuser/invitev1/${token}`, headers: { 'request-id': 'staff' }, payload: { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile },
+  })).json().ret
+  // A mistyped number is corrected.
+  expect([await invite('13900000001'), await invite('13900000002'), await member('13900000001')]).toEqual([201, 201, undefined])
+
+  // He signs in, and out again.
+  await signIn('13900000002')
+  const { UserID } = await member('13900000002') ?? {}
+  db.run('delete from session where UserID = ?', UserID)
+  expect([await invite('13900000003'), (await member('13900000002'))?.UserID]).toEqual([201, UserID])
+  expect((await member('13900000003'))?.UserID).not.toBe(UserID)
 })
 
 test('whoever has a shop of his own may work for one other', async () => {

@@ -1645,6 +1645,7 @@ export const languageMap: Record<string, string> = {
   '这张单据已经保存过了，单号是{}，修改需要相关权限': 'This document is already saved under number {}. You do not have permission to change it.',
   '这是员工自己的账号，密码由本人修改': 'This is the employee\'s own account: only they can change its password',
   '这是员工自己的账号，资料由本人修改': 'This is the employee\'s own account: only they can change its details',
+  '这条记录已经保存过了，请打开它核对和修改': 'This is already saved. Please open it to check and change it.',
   '这项功能还没有开放': 'This feature is not available yet',
   '进': 'Purchase',
   '进货': 'Incoming',

@@ -1645,6 +1645,7 @@ export const languageMap: Record<string, string> = {
   '这张单据已经保存过了，单号是{}，修改需要相关权限': 'Phiếu này đã được lưu với mã {}, bạn không có quyền sửa',
   '这是员工自己的账号，密码由本人修改': 'Đây là tài khoản riêng của nhân viên, chỉ họ mới sửa được mật khẩu',
   '这是员工自己的账号，资料由本人修改': 'Đây là tài khoản riêng của nhân viên, chỉ họ mới sửa được thông tin',
+  '这条记录已经保存过了，请打开它核对和修改': 'Mục này đã được lưu, vui lòng mở mục đó để kiểm tra và sửa',
   '这项功能还没有开放': 'Chức năng này chưa được mở',
   '进': 'Mua',
   '进货': 'Nhập kho',
