@@ -2,7 +2,6 @@ import type { z } from 'zod'
 import type { Reply } from '#model/reply.ts'
 import type { Access } from '#server/access.ts'
 import type { Caller } from '#server/accounts/sessions.ts'
-import { done, isMissing } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import type { Entry } from '#server/entries.ts'
 import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
@@ -54,21 +53,11 @@ export type Route = Guard & {
   run: (call: Call, body: unknown) => Answer
 }
 
-/** What is gone already is deleted: the answer to the first try may have got lost. */
-const deleted = (remove: () => Answer) => {
-  try {
-    return remove()
-  } catch (error) {
-    if (isMissing(error)) return done()
-    throw error
-  }
-}
-
 /** An address whose answer names who made each document, and holds no costs but for those who are shown them. */
 const route = (method: Route['method'], path: string, guard: Guard, run: Route['run'], body?: z.ZodType): Route => ({
   ...guard, method, path, body,
   run: (call, value) => {
-    const answer = method === 'DELETE' ? deleted(() => run(call, value)) : run(call, value)
+    const answer = run(call, value)
     // Nothing that takes its time tells a cost, or names who made a document.
     if (answer instanceof Promise) return answer
     if (!guard.showsProfit) hide([answer.Data, answer.Total], hiddenFrom(call))

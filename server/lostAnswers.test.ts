@@ -276,18 +276,3 @@ test('every other address only reads', async () => {
   }
   expect(unknown).toEqual([])
 })
-
-test('what is deleted already, by a try whose answer got lost, is deleted', async () => {
-  const { api } = await openWorld()
-  const gone = { OrderID: 99 }
-  const refused: string[] = []
-  // Whole stores and accounts end the sign-in. What another store has reserved tells nobody whether it ever was there.
-  const others = /^\/(store|user)\/|:order\/:store$/
-  for (const { method, path } of domains.flatMap(domain => domain.routes)) {
-    if (method !== 'DELETE' || others.test(path)) continue
-    const { ret, Msg } = await api(method, path.replace(/:\w+/g, '99'), { SalesOrder: gone, PurchaseOrder: gone })
-    // 203 says the same of what is voided.
-    if (![200, 201, 203].includes(ret)) refused.push(`${path} ${ret} ${Msg}`)
-  }
-  expect(refused).toEqual([])
-})

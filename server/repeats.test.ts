@@ -116,6 +116,17 @@ test('the owner corrects his entry also later, of a kind that nobody edits', asy
   expect(db.all('select Amount from accounttransfer')).toEqual([{ Amount: 50 }])
 })
 
+test('what somebody has deleted is deleted, also when he asks for it again from another page', async () => {
+  const created = {
+    customer: await send('1', 'POST', '/customer', { Name: '李四' }), product: await send('2', 'POST', '/product', { ProductName: '茶壶' }),
+    unit: await send('3', 'POST', '/unit', { UnitName: '桶' }), otherincome: await send('4', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 }),
+  }
+  for (const [path, { Data }] of Object.entries(created)) {
+    const remove = async (id: string, as = token) => (await send(id, 'DELETE', `/${path}/${Data}`, {}, as)).ret
+    expect([path, await remove('page'), await remove('page'), await remove('another'), await remove('other', employ('小林', 1)) === 200]).toEqual([path, 200, 200, 200, false])
+  }
+})
+
 test('a refusal is no answer to keep: the same entry is tried again', async () => {
   const person = addUser(db, { UserName: '小陈', Mobile: '13900000078' })
   joinStore(db, StoreID, person, 4, new Date())

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Reply } from '#model/reply.ts'
 import { day, steadyTime } from '#server/accounts/steadyTime.ts'
-import { refuse } from '#server/answers.ts'
+import { isMissing, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { editedAgain, versionsIn } from '#server/edits.ts'
 import type { Entry, Made } from '#server/entries.ts'
@@ -115,13 +115,16 @@ export const doOnce = (db: Db) => {
     const { UserID, now } = call
     // Whoever makes his first store is in it afterwards.
     const StoreID = 'storeless' in route ? 0 : call.StoreID
-    const request = digest(UserID, StoreID, route.method, sent.url, name)
+    const isDeletion = route.method === 'DELETE'
+    // A deletion is known by what it deletes: pages that are opened anew give it another name.
+    const request = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : name)
+    const contents = () => isDeletion ? [digest(name)] : contentOf(route, body, now)
     const Saw = versionsIn(sent.raw)
 
     /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
     const lookUp = () => {
       const earlier = answerTo(request)
-      const isSame = earlier && contentOf(route, body, now).some(content => earlier.Sent.includes(content))
+      const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
       const entry: Entry = {
         name, made: [], before: earlier?.before ?? [], isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5), times: earlier?.Saw === Saw ? earlier.Times : 0,
       }
@@ -135,14 +138,14 @@ export const doOnce = (db: Db) => {
       if (holdsToken(Reply)) return
       const row = {
         Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1,
-        Sent: contentOf(route, body, now).join(' '),
+        Sent: contents().join(' '),
         Edit: !route.waits && isRecord(body) && body.Before ? sent.raw : '',
         Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),
       }
       if (!db.update('answer', row, { Request: request })) db.insert('answer', row)
     }
 
-    if (!route.waits) return db.transaction(() => {
+    const atOnce = () => db.transaction(() => {
       const before = changes(db)
       const { earlier, entry, answered } = lookUp()
       if (answered) return answered
@@ -151,6 +154,17 @@ export const doOnce = (db: Db) => {
       if (!(reply instanceof Promise) && changes(db) !== before) keep(reply, entry, earlier?.At)
       return reply
     })
+
+    if (!route.waits) {
+      try {
+        return atOnce()
+      } catch (error) {
+        // Whoever has deleted it himself is done.
+        const earlier = isDeletion && isMissing(error) && answerTo(request)
+        if (earlier) return JSON.parse(earlier.Reply) as Reply
+        throw error
+      }
+    }
 
     const key = request + digest(sent.raw)
     const first = running.get(key)
