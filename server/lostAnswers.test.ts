@@ -78,7 +78,8 @@ const trade = (party: 'CustomerID' | 'SupplierID', stored: object = {}): Form =>
   const lines = [line(books, figure)]
   return party === 'CustomerID' ? { SalesOrder: order, SaleOrderProducts: lines } : { PurchaseOrder: order, PurchaseOrderProducts: lines }
 }
-const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) => ({ CustomerID: customer, SupplierID: supplier, SettleAccountID: cash, Pay, OrderDate: now(), ...fields })
+const paid = (fields: object = {}): Form => ({ customer, supplier, cash }, Pay) =>
+  ({ CustomerID: customer, SupplierID: supplier, Counterparty: 1, CounterpartyID: customer, SettleAccountID: cash, Pay, OrderDate: now(), ...fields })
 /** Settles the first sale of a customer, or the first purchase from a supplier. */
 const settles = (orders: 'salesorder' | 'purchaseorder'): Form => (world, figure) => {
   const [party, links] = orders === 'salesorder' ? ['CustomerID', 'SalesOrderIDs'] : ['SupplierID', 'PurchaseOrderIDs']
