@@ -38,6 +38,17 @@ test('numbers that were copied come out whole, and a name that is too long is re
   expect(await store.ask<Customer>('GET', '/customer/3')).toMatchObject({ Name: '福'.repeat(20), Mobile: '13800138000' })
 }, 90_000)
 
+test('a key that makes no figure leaves the figure, and what was marked in it, as it was', async () => {
+  const { page, field } = await open('/pages/goods/crud/add')
+  await field('零售价').fill('199')
+  await field('批发价').focus()
+  await field('零售价').focus()
+  await page.keyboard.type('-50')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('-2')
+  expect(await field('零售价').inputValue()).toBe('520')
+})
+
 test('a member with a number from before the rules gets another role, and a number that is taken says so', async () => {
   const UserID = store.employ('阿明', 4)
   road.db.update('user', { Mobile: '888888', Maker: store.owner.userId }, { UserID })
