@@ -1,4 +1,5 @@
 import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import { cents, round } from './rounding.ts'
 
 /** 0 not started, 1 partly delivered, 2 completed. */
 export type ReserveOrderStatus = 0 | 1 | 2
@@ -69,6 +70,22 @@ export interface ReserveOrderProduct {
   WholesalePrice?: number
   PurchaseCost?: number
   IsZeroStock?: Flag
+}
+
+type OrderedLine = Pick<ReserveOrderProduct, 'Amount' | 'SendedAmount' | 'Price' | 'TotalPrice'>
+
+/**
+ * What is ordered after an edit. The page shows, and sends back, the quantity that was still to be delivered; a line with
+ * nothing pending shows all of it, and one that was struck out has quantity 0. What was delivered stays ordered, and a line
+ * that was left as it was still costs the same.
+ */
+export const orderedAfter = (sent: OrderedLine, stored: OrderedLine) => {
+  const { SendedAmount: seen = 0 } = sent
+  const isPending = stored.Amount > seen
+  const delivered = (sent.Amount ? isPending ? seen : 0 : stored.SendedAmount) ?? 0
+  if (sent.Amount && !delivered) return { Amount: sent.Amount, TotalPrice: sent.TotalPrice }
+  const Amount = round(sent.Amount + delivered, 4)
+  return { Amount, TotalPrice: Amount === stored.Amount && sent.Price === stored.Price ? stored.TotalPrice : cents(Amount * sent.Price) }
 }
 
 export interface ReserveOrderQuery {

@@ -74,7 +74,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
 
 test('an edited reservation owes what it owed, but for what was changed', async () => {
   const [cups, bowls] = [await store.addGoods({ ProductName: '茶杯', InitialStock: 9, Amount: 9 }), await store.addGoods({ ProductName: '饭碗' })]
-  await store.addGoods({ ProductName: '盘子', RetailPrice: 5, WholesalePrice: 5 })
+  await store.addGoods({ ProductName: '盘子', RetailPrice: 5, WholesalePrice: 4 })
   const CustomerID = await addCustomer('好再来')
   const before = (await cash())?.Balance ?? 0
   const OrderID = await reserve({ CustomerID, EarnestMoney: 40 }, lineOf(cups, 12), lineOf(bowls, 3))
@@ -107,6 +107,15 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   await tap('编辑')
   await tap('删除订单')
   await hears(page, '该订单已发货，不能删除')
+  // The rest is called off: the order is what was delivered.
+  await reads('待发：￥8.00 × 7')
+  await tap('删除 盘子')
+  await tap('删除 茶杯')
+  await reads('￥40.00')
+  await field('订金').fill('40')
+  await tap('保存')
+  await reads('选择货品(0.00)')
+  expect(await reservation(OrderID)).toMatchObject({ ReserveOrder: { TotalPrice: 40, RemainEarnestMoney: 24, Status: 2 }, ReserveOrderProducts: [{ Amount: 5, SendedAmount: 5 }] })
 })
 
 test('a deleted reservation gives its deposit back', async () => {

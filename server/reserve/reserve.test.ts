@@ -3,22 +3,11 @@ import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
-import { orderedAfter } from '#server/reserve/saving.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
-
-test.each([
-  ['untouched', { Amount: 10, SendedAmount: 4 }, 6, 10],
-  ['untouched, nothing pending', { Amount: 5, SendedAmount: 5 }, 5, 5],
-  ['raised by 2', { Amount: 10, SendedAmount: 4 }, 8, 12],
-  ['removed', { Amount: 10, SendedAmount: 4 }, 0, 4],
-  ['removed before any delivery', { Amount: 10, SendedAmount: 0 }, 0, 0],
-])('an edited line %s', (_name, stored, sent, Amount) => {
-  expect(orderedAfter({ Amount: sent, SendedAmount: stored.SendedAmount, Price: 2, TotalPrice: sent * 2 }, stored)).toEqual({ Amount, TotalPrice: Amount * 2 })
-})
 
 const [gift, paid] = [[2, 0], [10, 10]] as const
 

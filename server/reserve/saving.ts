@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import { orderedAfter, type ReserveOrder, type ReserveOrderProduct } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/amounts.ts'
 import { refuse } from '#server/answers.ts'
@@ -34,28 +34,16 @@ interface ReservedRow extends ReserveOrder {
   PurchaseOrderID: number
 }
 
-type KnownLine = Pick<ReserveOrderProduct, 'Amount'> & { SendedAmount: number }
-
 /** A deposit is money in an account; goods and debts follow with the deliveries. */
 const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [account(SettleAccountID, EarnestMoney)]
-
-/**
- * What is ordered after an edit. The page shows, and sends back, the quantity that was still to
- * be delivered; a line with nothing pending shows all of it. What was delivered stays ordered.
- */
-export const orderedAfter = (sent: KnownLine & { Price: number, TotalPrice: number }, stored: KnownLine) => {
-  if (sent.Amount === 0) return { Amount: stored.SendedAmount, TotalPrice: cents(stored.SendedAmount * sent.Price) }
-  const seen = stored.Amount > sent.SendedAmount ? sent.SendedAmount : 0
-  return { Amount: sent.Amount + seen, TotalPrice: cents(sent.TotalPrice + seen * sent.Price) }
-}
 
 const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], before: readonly ReserveOrderProduct[]) => {
   const next = numbering(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
     const { ProductName, ProductPic, UnitID, Spec, UnitCost } = describe(call, line, stored)
-    const ordered = stored ? orderedAfter(line, { Amount: stored.Amount, SendedAmount: stored.SendedAmount ?? 0 }) : line
+    const ordered = stored ? orderedAfter(line, stored) : line
     const TotalCost = cents(UnitCost * ordered.Amount)
     return {
       ...line,

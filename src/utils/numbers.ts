@@ -36,6 +36,12 @@ export const decimalCount = (value: number | string) => {
   return text.includes('.') ? text.length - text.indexOf('.') - 1 : 0
 }
 
+/** A quantity with two decimals, or with all that it has: goods are weighed to the gram. */
+export const exactCount = (value: number) => {
+  const exact = round(value, 4)
+  return decimalCount(exact) > 2 ? inThrees(exact) : changeTwoDecimal(exact)
+}
+
 /** True for digits with an optional fraction, also behind a minus sign unless the value is zero. */
 export const isNumber = (text: string | number) =>
   /^-?\d+(\.\d+)?$/.test(String(text)) && !(String(text).startsWith('-') && Number(text) === 0)

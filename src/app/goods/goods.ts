@@ -19,6 +19,9 @@ export interface CountedLine extends CartLine {
   profitLossPrice: string
 }
 
+/** Goods by name and specification, for those who hear which ones a button is for. */
+export const goodsName = ({ ProductName, Spec }: Pick<CartLine, 'ProductName'> & { Spec?: string }) => Spec ? `${ProductName} ${Spec}` : ProductName
+
 /** Whether the stock has left the bounds that were set for it. */
 export const isOutside = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
   !IsZeroStock && MaxStock !== 0 && (Amount <= 0 || Amount < MinStock || Amount > MaxStock)

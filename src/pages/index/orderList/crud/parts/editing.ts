@@ -1,8 +1,8 @@
 import type { Reply } from '#model/reply.ts'
-import type { ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
+import { orderedAfter, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines, type Terms } from '#src/app/document/amounts.ts'
-import { reservedLine } from '#src/app/document/reserve/delivery.ts'
-import { newGoodsForm, type GoodsForm } from '#src/app/document/forms.ts'
+import { pendingOf, reservedLine } from '#src/app/document/reserve/delivery.ts'
+import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { newLines } from '#src/app/document/reserve/reserveRecords.ts'
@@ -13,6 +13,8 @@ import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { sum } from '#src/utils/compute.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** A reservation that is edited. */
 export interface EditedReservation {
@@ -28,7 +30,10 @@ export interface EditedReservation {
 export const reservationTerms: Terms = { isReturn: false, defaultReceive: true }
 
 /** A line that is all delivered shows what was ordered. */
-const shownCount = ({ Amount, SendedAmount = 0 }: ReserveOrderProduct) => Amount > SendedAmount ? sum([Amount, -SendedAmount]) : Amount
+const shownCount = (line: ReserveOrderProduct) => pendingOf(line) || line.Amount
+
+/** Whether something of the order has gone out: its lines stay, and what is left of them can be called off. */
+export const isBegun = ({ stored }: EditedReservation) => stored.ReserveOrderProducts.some(({ SendedAmount }) => SendedAmount)
 
 export const readEdited = async (orderID: number): Promise<Reply<EditedReservation>> => {
   const [reply, { Data: units = [] }] = await Promise.all([httpReserveOrder.getReserveOrderInfo(orderID), httpProduct.getUnits()])
@@ -92,4 +97,26 @@ export const changedReservation = ({ stored, pageItem: form, customer, SettleAcc
     },
     ReserveOrderProducts: lines,
   }
+}
+
+/** What a reservation comes to as it stands here, and how much of it is still to be delivered. */
+export const totalsOf = (reservation: EditedReservation) => {
+  const { ReserveOrderProducts: stored } = reservation.stored
+  const lines = changedReservation(reservation).ReserveOrderProducts.map(line => {
+    const before = stored.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    return before ? { ...line, ...orderedAfter(line, before) } : line
+  })
+  const pending = lines.map(line => ({ count: pendingOf(line), price: line.Price }))
+  return {
+    all: sum(lines.map(({ TotalPrice }) => TotalPrice)),
+    count: sum(pending.map(({ count }) => count)),
+    open: sum(pending.map(({ count, price }) => twoDecimal(count * price))),
+  }
+}
+
+/** What the quantity of a line says: how many are still to be delivered; of one that was delivered whole, that it was, or how many it is to be in all. */
+export const countName = ({ stored }: EditedReservation, { OrderProductID, count }: BillLine) => {
+  const line = stored.ReserveOrderProducts.find(each => each.OrderProductID === OrderProductID)
+  if (!line || pendingOf(line)) return txt('待发')
+  return count === line.Amount ? txt('已发完') : txt('总数')
 }
