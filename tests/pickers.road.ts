@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
+import { rightsOf } from '#server/roles.ts'
 import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
-const openBill = async (button: 1 | 3) => {
-  const page = await store.phone(`/pages/index/billing/billing?hover=0&saleButtonTag=${button}`)
+const openBill = async (button: 1 | 3, { hover = 0, person = store.owner }: { hover?: number, person?: Parameters<typeof store.phone>[1] } = {}) => {
+  const page = await store.phone(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person)
   const screen = page.locator(top)
   return {
     page,
@@ -56,6 +57,41 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   await reads(/矿泉水 330ml/)
   await reads(/24/)
   await reads('￥132.00')
+})
+
+test('a buyer corrects price and quantity of what he has picked, and buys it once', async () => {
+  await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
+  const { page, screen, tap, reads, row } = await openBill(1, { hover: 1, person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOf(3).join(',') } })
+  const sheet = page.getByRole('dialog')
+  const enter = async (typed: Record<string, string>) => {
+    await row('一次性纸杯').getByRole('button', { name: '一次性纸杯', exact: true }).tap()
+    for (const [name, text] of Object.entries(typed)) await sheet.getByLabel(name).fill(text)
+    await sheet.getByRole('button', { name: '保存' }).tap()
+  }
+  const search = async (text: string) => {
+    await screen.getByRole('searchbox').fill(text)
+    await screen.getByRole('searchbox').press('Enter')
+  }
+
+  await tap('选择货品')
+  await row('一次性纸杯').waitFor()
+  // Only a scanner's whole code is billed with that key.
+  await search('纸杯')
+  await search('6901234567892')
+  await reads('￥3.90')
+  await row('一次性纸杯').getByRole('textbox', { name: '数量' }).fill('10')
+  await enter({ 单价: '5.5' })
+  await tap('选好了')
+  await reads('￥5.50 × 10')
+  await tap('添加')
+  await enter({ 金额: '50' })
+  await reads('￥50.00')
+  await enter({ 数量: '2', 单价: '6' })
+  await page.getByText('另加一行').tap()
+  await reads('￥62.00')
+  await tap('选好了')
+  await reads('￥5.00 × 10')
+  await reads('￥6.00 × 2')
 })
 
 test('the categories stay beside the goods, however many there are, and only those in sight are drawn', async () => {

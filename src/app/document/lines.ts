@@ -101,12 +101,12 @@ export const scanned = (lines: readonly BillLine[], goods: CartLine) =>
     ? lines.map(line => line.ProductID === goods.ProductID ? withMoney({ ...line, count: sum([line.count, 1]), Amount: goods.Amount }) : line)
     : [...lines, ...taken([goods])]
 
-/** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. */
-export const edited = (line: BillLine, change: Partial<BillLine>): BillLine => {
+/** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. `usualCount` counts while no quantity is typed. */
+export const edited = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
   const next = { ...line, ...change }
   if (change.Description !== undefined) next.copyDesc = change.Description
   if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1
-  if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || 1)
+  if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || usualCount)
   else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = twoDecimal(next.price * next.count)
   return next
 }

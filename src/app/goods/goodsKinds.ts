@@ -67,7 +67,7 @@ export const catalogue: GoodsListKind = {
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
     const worth = may() ? [`(${joinTxt('总库存', stockTxt(StockAmount))} ${apartTxt(`￥${formatNumToUnit(TotalCost)}`)})`] : []
-    return joinTxt(fillTxt(isKeptOnly ? '共{}种非零库存货品' : '共{} 种货品', count), ...worth)
+    return joinTxt(fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count), ...worth)
   },
   facts: () => {
     const [isWorthShown, isWholesaleShown, isPurchaseShown] = [may(), may(Right.seeWholesalePrice), !isOn('hidePrice') && may(Right.seePurchasePrice)]

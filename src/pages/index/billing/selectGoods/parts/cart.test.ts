@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { asHeld, priceOf, summaryOf, withCount, withEntry } from './cart.ts'
+import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
+import { asHeld, heldLine, lineToday, priceOf, summaryOf, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })
 const bread: CartLine = { ...water(1, 4), ProductID: 8 }
 
-const prices = { countsOnly: false }
+const prices = { countsOnly: false, isOffer: false }
+const counts = { countsOnly: true, isOffer: false }
+const offer = { countsOnly: false, isOffer: true }
 const shape = (lines: CartLine[]) => lines.map(({ ProductID, count, price }) => [ProductID, count, price])
 
 test.each<[string, CartLine[], number, number[][]]>([
@@ -20,26 +23,52 @@ test.each<[string, CartLine[], number, number[][]]>([
 ])('puts %s into the cart', (_, lines, count, expected) => expect(shape(withCount(lines, water(0), count, prices))).toEqual(expected))
 
 test('where only quantities matter, goods stand in the cart once', () => {
-  expect(shape(withCount([water(2, 9)], water(0, 0), 5, { countsOnly: true }))).toEqual([[7, 5, 9]])
+  expect(shape(withCount([water(2, 9)], water(0, 0), 5, counts))).toEqual([[7, 5, 9]])
+})
+
+/** A line by its quantity, price and specification. */
+type Brief = [number, number, string?]
+const bottles = ([count, price, Spec = '']: Brief) => water(count, price, { Spec })
+const brief = (lines?: CartLine[]) => lines?.map(({ count, price, Spec }) => Spec ? [count, price, Spec] : [count, price])
+
+// Goods at 1.50: what the cart holds, what the sheet shows, what is typed into it, and what the cart holds then, or also may.
+test.each<[string, Brief[], Brief, Partial<CartLine>, Brief[], Brief[]?]>([
+  ['new goods', [], [0, 1.5], {}, [[1, 1.5]]],
+  ['new goods at a price', [], [0, 1.5], { count: 5, price: 1.2 }, [[5, 1.2]]],
+  ['a quantity', [[3, 1.5]], [3, 1.5], { count: 5 }, [[5, 1.5]]],
+  ['the price after the quantity', [[10, 1.5]], [10, 1.5], { price: 1.8 }, [[10, 1.8]]],
+  ['only a specification', [[2, 1.5]], [2, 1.5], { Spec: '大瓶' }, [[2, 1.5, '大瓶']]],
+  ['both prices of two lines', [[5, 1.5], [1, 1.2]], [1, 1.2], { price: 1.5 }, [[5, 1.5], [1, 1.5]]],
+  ['another price and a quantity', [[10, 1.5]], [10, 1.5], { count: 4, price: 1.8 }, [[4, 1.8]], [[10, 1.5], [4, 1.8]]],
+  ['another specification and a quantity', [[10, 1.5, '小瓶']], [10, 1.5, '小瓶'], { count: 4, Spec: '大瓶' }, [[4, 1.5, '大瓶']], [[10, 1.5, '小瓶'], [4, 1.5, '大瓶']]],
+  ['a gift beside paid goods', [[10, 1.5]], [10, 1.5], { price: 0 }, [[10, 1.5], [1, 0]]],
+  ['more gifts than one', [[10, 1.5], [1, 0]], [10, 1.5], { count: 2, price: 0 }, [[10, 1.5], [1, 0], [2, 0]]],
+  ['paid goods beside a gift', [[1, 0]], [0, 1.5], { count: 10 }, [[1, 0], [10, 1.5]]],
+])('the sheet takes %s', (_, lines, [count, price, Spec = ''], typed, ...expected) => {
+  const cart = lines.map(bottles)
+  const held = heldLine(cart, water(0), prices)
+  const sheet = asHeld(water(0), held)
+  expect([held?.count ?? 0, sheet.price, sheet.Spec]).toEqual([count, price, Spec])
+  const { changed, added } = withEntry(cart, { ...sheet, ...typed }, held, prices)
+  expect([changed, added].filter(Boolean).map(brief)).toEqual(expected)
 })
 
 test.each([
-  ['in the cart go on at the price that they have there', [water(2, 1.2)], 1.2],
-  ['that were given away cost what they cost', [water(1, 0)], 1.5],
-])('goods %s', (_, lines, price) => expect(asHeld(water(0), lines).price).toBe(price))
-
-test('an entry replaces the line with its price and specification, else it is a line of its own', () => {
-  const lines = withEntry([water(3)], water(5, 1.5, { Description: '冰的' }), prices)
-  expect(lines).toMatchObject([{ count: 5, Description: '冰的' }])
-  expect(shape(withEntry(lines, water(1, 0), prices))).toEqual([[7, 5, 1.5], [7, 1, 0]])
-  expect(withEntry(lines, water(1, 1.5, { Spec: '大瓶' }), prices)).toHaveLength(2)
-  // Nobody is offered the same at two prices.
-  expect(withEntry(lines, water(100, 1.2, { Spec: '大瓶' }), { ...prices, isOffer: true })).toMatchObject([{ count: 100, price: 1.2, Spec: '大瓶' }])
+  ['goods without a price get their first one where they stand', [water(10, 0)], water(0, 0), { count: 10, price: 96 }, prices, [[10, 96]]],
+  ['nobody is offered the same at two prices', [water(3)], water(0), { count: 100, price: 1.2, Spec: '大瓶' }, offer, [[100, 1.2, '大瓶']]],
+  ['where only quantities matter, a price of 0 is none', [water(3)], water(0), { count: 5, price: 0 }, counts, [[5, 0]]],
+])('%s', (_, cart, goods, typed, mode, expected) => {
+  const held = heldLine(cart, goods, mode)
+  const { changed, added } = withEntry(cart, { ...asHeld(goods, held), ...typed }, held, mode)
+  expect([brief(changed), added]).toEqual([expected, undefined])
 })
 
-test('goods that were picked before they had a price get it where they stand; what was given away stays beside what is paid', () => {
-  expect(shape(withEntry([water(10, 0)], water(10, 96), prices, water(0, 0)))).toEqual([[7, 10, 96]])
-  expect(shape(withEntry([water(1, 0)], water(10, 96), prices, water(0, 1.5)))).toEqual([[7, 1, 0], [7, 10, 96]])
+test.each([[1, 1.1], [2, 1.6], [3, 1.3], [4, 1.4]] as const)('a line at a price of kind %i goes on at %s when prices have changed', (PriceType, price) => {
+  const today: GoodsToday = {
+    ...water(0), GroupID: 0, StoreID: 1, Code: '', ProductNumber: '', ProductTypeID: 0, BrandID: 0, WarehouseID: 0, Amount: 9, InitialStock: 0, InitialCost: 0,
+    PurchaseCost: 0, RetailPrice: 1.6, WholesalePrice: 1.3, AgentPrice: 1.4, MinStock: 0, MaxStock: 0, Status: true, IsMaterial: false, Description: '', unitName: '瓶',
+  }
+  expect(lineToday(water(10, 1.1, { PriceType }), today, { prices: 'retail' })).toMatchObject({ count: 10, price, PriceType })
 })
 
 test.each([

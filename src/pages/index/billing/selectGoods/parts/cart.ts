@@ -3,6 +3,7 @@ import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
 import { buyingPrice } from '#src/app/document/lines.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
+import { priceOfKind } from '#src/app/offers/promotions.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { priceKinds, type Mode, type PriceKind } from './mode.ts'
@@ -28,17 +29,33 @@ export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitNam
   oldWholesalePrice: goods.WholesalePrice,
 })
 
-/** A line that was picked from what the phone remembers, with its goods as they are now. What was typed into it stays. */
+/**
+ * A line that was picked from what the phone remembers, with its goods as they are now. What was typed into it stays; an offer at one
+ * of the goods' own prices follows that one.
+ */
 export const lineToday = (line: CartLine, goods: GoodsToday, mode: Pick<Mode, 'prices'>, offer?: CustomerOffer): CartLine => {
-  const { count, Spec, Description, copyDesc, price, PriceType } = line
-  const today = lineOf(goods, mode, goods.unitName, offer)
-  return { ...today, count, Spec, Description, copyDesc, ...PriceType === 1 && { price, PriceType } }
+  const { count, Spec, Description, copyDesc, PriceType = 2 } = line
+  const today = { ...lineOf(goods, mode, goods.unitName, offer), count, Spec, Description, copyDesc }
+  return PriceType === 2 ? today : { ...today, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
 }
 
-/** Goods that are in the cart go on at the price that they have there: nobody gets the same at two prices unasked. Pieces that were given away don't count. */
-export const asHeld = (goods: CartLine, lines: readonly CartLine[]): CartLine => {
-  const held = lines.findLast(({ ProductID, price }) => ProductID === goods.ProductID && Number(price) > 0)
-  return held ? { ...goods, price: Number(held.price), PriceType: held.PriceType } : goods
+/** Where goods stand in the cart once, whatever they cost. */
+type Single = Pick<Mode, 'countsOnly' | 'isOffer'>
+
+/**
+ * The line that the row of some goods stands for: the last one that is paid, since nobody gets the same at two prices unasked.
+ * Pieces that were given away count only where prices don't matter, or the goods have none yet.
+ */
+export const heldLine = (lines: readonly CartLine[], goods: CartLine, { countsOnly, isOffer }: Single) => {
+  const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
+  return own.findLast(({ price }) => price > 0) ?? (countsOnly || isOffer || !goods.price ? own.at(-1) : undefined)
+}
+
+/** Goods as the cart holds them. */
+export const asHeld = (goods: CartLine, held: CartLine | undefined): CartLine => {
+  if (!held) return goods
+  const { price, PriceType, Spec, Description, copyDesc } = held
+  return { ...goods, price, PriceType, Spec, Description, copyDesc }
 }
 
 /** Whether more of the goods is in the cart than the stock gives, with what an edited document took before. */
@@ -56,38 +73,38 @@ export const summaryOf = (lines: readonly CartLine[]): CartSummary => ({
   money: twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count)))),
 })
 
-/** Where goods stand in the cart once, whatever they cost. */
-type Single = Pick<Mode, 'countsOnly'> & Partial<Pick<Mode, 'isOffer'>>
-
-const isLineOf = (line: CartLine, goods: CartLine, { countsOnly, isOffer }: Single) =>
-  line.ProductID === goods.ProductID && (countsOnly || isOffer || Number(line.price) === goods.price)
-
 /**
- * Puts as many of the goods into the cart as `count` says: the line at their present price grows or shrinks,
+ * Puts as many of the goods into the cart as `count` says: the line that their row stands for grows or shrinks,
  * and what it can't give comes off the others. Goods in one cart may have several prices, such as those given away.
  */
 export const withCount = (lines: CartLine[], goods: CartLine, count: number, mode: Single): CartLine[] => {
   const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
   const change = sum([count, ...own.map(line => -line.count)])
   if (!change) return lines
-  const line = own.find(each => isLineOf(each, goods, mode)) ?? (change < 0 ? own.at(-1) : undefined)
+  const line = heldLine(lines, goods, mode) ?? (change < 0 ? own.at(-1) : undefined)
   if (!line) return [...lines, { ...goods, count: change }]
   const left = sum([line.count, change])
   if (left > 0) return lines.map(other => other === line ? { ...line, count: left } : other)
   return withCount(lines.filter(other => other !== line), goods, count, mode)
 }
 
-/**
- * The line that an entry goes into: the one with the same price and specification, in an offer the one with the same goods.
- * Goods that were picked before they had a price get it where they stand: `opened` is how the entry began.
- */
-export const sameLine = (lines: readonly CartLine[], entry: CartLine, mode: Single, opened = entry) => {
-  const standing = (goods: CartLine) => lines.find(each => isLineOf(each, goods, mode) && (mode.isOffer || each.Spec === goods.Spec))
-  return standing(entry) ?? (opened.price ? undefined : standing(opened))
-}
+/** The line that an entry at this price changes. What is given away beside paid goods is one of its own. */
+const changedLine = (held: CartLine | undefined, price: number, { countsOnly, isOffer }: Single) =>
+  countsOnly || isOffer || price || !held?.price ? held : undefined
 
-export const withEntry = (lines: CartLine[], entry: CartLine, mode: Single, opened?: CartLine): CartLine[] => {
-  const line = sameLine(lines, entry, mode, opened)
-  const { count, Description, copyDesc, PriceType, price, Spec } = entry
-  return line ? lines.map(other => other === line ? { ...line, count, Description, copyDesc, PriceType, price, Spec } : other) : [...lines, entry]
+/** While no quantity is typed, that of the line stays as it is; whatever is new is one piece. */
+export const usualCount = (held: CartLine | undefined, price: number, mode: Single) => changedLine(held, price, mode)?.count || 1
+
+/**
+ * The cart with an entry: as the line that it changes, or as one more. Where it is both, the person has to say which was meant:
+ * a quantity was typed along with another price or specification.
+ */
+export const withEntry = (lines: CartLine[], entry: CartLine, held: CartLine | undefined, mode: Single): { changed?: CartLine[], added?: CartLine[] } => {
+  const line = changedLine(held, entry.price, mode)
+  const count = entry.count || usualCount(held, entry.price, mode)
+  const added = [...lines, { ...entry, count }]
+  if (!line) return { added }
+  const changed = lines.map(other => other === line ? { ...asHeld(line, entry), count } : other)
+  const isOther = entry.Spec !== line.Spec || !mode.countsOnly && line.price > 0 && entry.price !== line.price
+  return entry.count && isOther && !mode.isOffer ? { changed, added } : { changed }
 }
