@@ -38,8 +38,8 @@ export const goodsShort = (items: readonly BillLine[], before: readonly OrderLin
   })
 }
 
-export const stockRefusal = ({ items }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
-  const short = goodsShort(items, before)
+export const stockRefusal = ({ items, isUnanswered }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
+  const short = isUnanswered ? undefined : goodsShort(items, before)
   return short && { text: txt('库存数量不足，当前库存为'), short }
 }
 
@@ -68,7 +68,7 @@ const walkInRefusal = ({ customer }: Terms) => {
 /** What members pay with is looked at first. */
 const paidRefusal = (form: GoodsForm, terms: Terms) => {
   if (!terms.customer?.MemberLevel) return undefined
-  return memberRefusal(form, terms) ?? (isPaidTooWell(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
+  return (form.isUnanswered ? undefined : memberRefusal(form, terms)) ?? (isPaidTooWell(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
 }
 
 export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => sizeRefusal(form) ?? paidRefusal(form, terms) ?? stockRefusal(form)
@@ -81,7 +81,8 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
 }
 
 /** Points that goods had earned go with them; without their sale, a customer can lose no more than he has. */
-export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
+export const returnedPointsRefusal = ({ Point, returnable, isUnanswered }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
+  if (isUnanswered) return undefined
   if (returnable) return Point > returnable.Point ? { text: txt('扣回积分不能大于该单获得的积分') } : undefined
   return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分') } : undefined
 }
@@ -100,11 +101,11 @@ export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items
  * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
  * but for those that went `before` the return was edited. Such a one may have brought more than they are worth.
  */
-export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
+export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable, isUnanswered }: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
   const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
   if (isOwing && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (realIncome > amountReceivable && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
-  const short = isReturn ? goodsShort(items, before) : undefined
+  const short = isReturn && !isUnanswered ? goodsShort(items, before) : undefined
   return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
 }
 

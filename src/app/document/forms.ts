@@ -17,7 +17,7 @@ export interface BillLine extends CartLine {
 interface AnyForm {
   /** Sent with each try to save: the server makes only one document for it. */
   RequestID: string
-  /** No answer came to a try to save it: it may be saved. */
+  /** No answer came to a try to save it: it may be saved, and what it moved taken off stock, card and points. Whether they suffice, the server says. */
   isUnanswered?: boolean
   date: string
   /** 0 = the first of the list. */

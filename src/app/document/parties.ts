@@ -1,5 +1,5 @@
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer, isStoredParty, WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
+import { isStoredCustomer, isStoredParty, WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer, type Party } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 
@@ -29,4 +29,10 @@ export const supplierToday = async ({ SupplierID, SupplierName }: { SupplierID: 
 export const supplierOf = async (order: { SupplierID: number, SupplierName: string }) => {
   const supplier = await supplierToday(order)
   return supplier && { ...supplier, SupplierName: order.SupplierName || supplier.SupplierName }
+}
+
+/** Whoever was chosen, with today's debts, card and points; nothing without an answer. */
+export const partyToday = async (party: Party): Promise<Party | undefined> => {
+  const { ret, Data } = await ('SupplierID' in party ? httpSupplier.getSupplierById(party.SupplierID) : httpCustomer.getCustomerById(party.CustomerID))
+  return ret === 200 ? Data : undefined
 }

@@ -18,5 +18,6 @@ export type PartyKind = 'customer' | 'supplier'
 /** The counter's parties keep no account on which anything could stay open. */
 export const isStoredParty = (party: Party) => 'SupplierID' in party ? party.SupplierID > WalkInSupplierID : isStoredCustomer(party)
 export const partyID = (party: Party) => 'SupplierID' in party ? party.SupplierID : party.CustomerID
+export const isSameParty = (one: Party, other: Party) => 'SupplierID' in one === 'SupplierID' in other && partyID(one) === partyID(other)
 export const partyName = (party: Party) => 'SupplierID' in party ? party.SupplierName : party.Name
 export const shownName = (party: Party) => nameTxt(partyName(party), 15)

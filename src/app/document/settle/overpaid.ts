@@ -1,20 +1,15 @@
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
-import { httpCustomer } from '#src/datas/customer.ts'
-import { httpSupplier } from '#src/datas/supplier.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
 import type { SettleForm } from '#src/app/document/forms.ts'
 import { meetDebts } from './unpaid.ts'
 
-/** What is owed now. Somebody else may have collected it since the page was opened. */
-const debtOf = async (party: Party) => 'SupplierID' in party
-  ? (await httpSupplier.getSupplierById(party.SupplierID)).Data?.Payables
-  : (await httpCustomer.getCustomerById(party.CustomerID)).Data?.Receivables
+const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.Receivables
 
-/** Whether the person goes on although more is received or paid than is owed; `before` is what this very document had paid of it. Who knew of other debts reads what has changed. */
+/** Whether the person goes on although more is received or paid than the party owes, as it was read just now; `before` is what this very document had paid of it. Who knew of other debts reads what has changed. */
 export const mayOverpay = async (form: SettleForm, party: Party, before = 0) => {
-  const debt = isStoredParty(party) ? await debtOf(party) : undefined
+  const debt = isStoredParty(party) ? debtOf(party) : undefined
   if (debt === undefined || form.totalAmount <= sum([debt, before])) return true
   if (await meetDebts(form, party, false)) return false
   const content = translateTxt('SupplierID' in party ? '付款金额大于应付欠款，是否确认保存？' : '收款金额大于客户欠款，是否确认保存？')

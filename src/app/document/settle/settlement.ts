@@ -3,7 +3,6 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { refused } from '#src/datas/http.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 import { linkedDebt, unevenText } from '#src/app/document/checks.ts'
 import type { DebtRow } from './debts.ts'
@@ -79,18 +78,17 @@ export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: 
   if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
 }
 
-/** What a form has to say once so much is owed of its linked documents, and which of them have `changed`. When none of them is left, what follows is another document. */
-export const relinked = ({ relevanceOrderList: before, RequestID }: SettleForm, unpaid: readonly DebtRow[]) => {
+/** What a form has to say once so much is owed of its linked documents, and which of them have `changed`. */
+export const relinked = ({ relevanceOrderList: before }: SettleForm, unpaid: readonly DebtRow[]) => {
   const today = new Map(unpaid.map(row => [row.OrderID, row]))
   const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {
     const row = today.get(OrderID)
     return row ? [{ ...row, selected }] : []
   })
-  const totalAmount = linkedDebt({ relevanceOrderList })
   const changed = before.filter(({ selected }) => selected)
     .map(({ OrderID, OrderDebtSum }) => ({ OrderID, before: OrderDebtSum, now: today.get(OrderID)?.OrderDebtSum }))
     .filter(({ before, now }) => before !== now)
-  return { changed, relevanceOrderList, totalAmount, RequestID: totalAmount ? RequestID : newRequestID() }
+  return { changed, relevanceOrderList, totalAmount: linkedDebt({ relevanceOrderList }) }
 }
 
 /** What an edited receipt or payment keeps of the stored one. */

@@ -2,17 +2,17 @@ import { Right } from '#model/rights.ts'
 import { withinBalances } from '#src/app/document/amounts.ts'
 import type { Hover } from '#src/app/document/billingWays.ts'
 import { meetDebts } from '#src/app/document/settle/unpaid.ts'
-import { isStoredParty, WalkInRetailCustomer, WalkInSupplier, type PartyKind } from '#src/app/parties/walkIns.ts'
+import { partyToday } from '#src/app/document/parties.ts'
+import { isSameParty, isStoredParty } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
-import { httpCustomer } from '#src/datas/customer.ts'
-import { httpSupplier } from '#src/datas/supplier.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
-import { isFund, settles, type Kind } from './kinds/kind.ts'
-import { kindOf } from './kinds/kinds.ts'
+import { settles, type Kind } from './kinds/kind.ts'
+import { kindOf, kinds } from './kinds/kinds.ts'
 import { billTerms } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
+import { asSent } from './unanswered.ts'
 
 const buttonOf = (asked: string | undefined, hover: Hover) => openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
 
@@ -33,54 +33,64 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
   if (options.relation === '1') Object.assign(options.hover === '1' ? forms.purchaseReturn : forms.saleReturn, start)
   return {
     ...entered(options),
-    customer: WalkInRetailCustomer,
-    supplier: WalkInSupplier,
-    buttonAccount: 0,
     purchaseExpress: { Pay: 0, SettleAccountID: 0 },
     defaultReceive: startsUnpaid(),
     forms,
   }
 }
 
-/** Balances, debts and points of whom the bill is for, as they are now. */
-export const readParty = async (bill: Billing, kind: PartyKind) => {
-  const before = bill[kind]
-  if (!isStoredParty(before)) return
-  const { ret, Data } = await ('SupplierID' in before ? httpSupplier.getSupplierById(before.SupplierID) : httpCustomer.getCustomerById(before.CustomerID))
-  if (ret === 200 && Data && bill[kind] === before) Object.assign(bill, { [kind]: Data })
+/** Balances, debts and points of whom a document is for, as they are now, on whatever is entered for him. */
+export const readParty = async ({ forms }: Billing, { form }: Kind) => {
+  const { party } = forms[form]
+  const today = party && isStoredParty(party) ? await partyToday(party) : undefined
+  if (!today) return
+  for (const each of Object.values(forms)) if (each.party && isSameParty(each.party, today)) Object.assign(each, { party: asSent(each, today) })
 }
 
 /** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */
 export const meetBalances = async (bill: Billing, kind: Kind) => {
-  if (isFund(kind)) return
-  await readParty(bill, kind.party)
-  if (settles(kind)) await meetDebts(bill.forms[kind.form], bill[kind.party])
-  else if (kind.form === 'saleShipment') bill.forms[kind.form] = withinBalances(bill.forms[kind.form], billTerms(bill, kind))
+  await readParty(bill, kind)
+  const form = bill.forms[kind.form]
+  if (form.isUnanswered) return
+  if (settles(kind)) await meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
+  else if (kind.form === 'saleShipment') Object.assign(form, withinBalances(bill.forms[kind.form], billTerms(bill, kind)))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)
 
-/** Forms that stand open past midnight go on with the new day, but for dates that were chosen. */
+export const openKind = (bill: Billing, { hover, tag }: Pick<Kind, 'hover' | 'tag'>) =>
+  Object.assign(bill, { hover }, tag && { [hover === 1 ? 'purchaseButtonTag' : 'saleButtonTag']: tag })
+
+/** Forms that stand open past midnight go on with the new day, but for dates that were chosen, and for what may be saved already. */
 export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
-  for (const form of Object.values(bill.forms)) if (form.date === before) form.date = now
-  if (bill.forms.pageItem.DeliveryDate === before) bill.forms.pageItem.DeliveryDate = now
+  for (const form of Object.values(bill.forms)) {
+    if (form.isUnanswered) continue
+    if (form.date === before) form.date = now
+    if ('DeliveryDate' in form && form.DeliveryDate === before) form.DeliveryDate = now
+  }
 })
 
-/** Whether something was entered that would be lost with its form. */
-export const isBegun = ({ forms }: Billing, kind: Kind | undefined) => {
-  const form = kind && forms[kind.form]
-  if (!form) return false
-  return Boolean(form.Remarks || 'imgArr' in form && form.imgArr.length || ('items' in form ? form.items.length : form.totalAmount))
+/** Whether goods stand there as the home screen has scanned them: nothing was entered yet. */
+export const isAsScanned = (form: Forms[keyof Forms]) => {
+  const [line, ...others] = 'items' in form ? form.items : []
+  return line !== undefined && !form.isUnanswered && !others.length && line.ProductID === form.scanned && line.count === 1 && line.PriceType !== 1
 }
 
-/** The same for the whole page, where each tab holds one form. */
-export const hasEntries = (bill: Billing) =>
-  [kindOf(0, bill.saleButtonTag), kindOf(1, bill.purchaseButtonTag), kindOf(2, 1), kindOf(3, 1), kindOf(4, 1)].some(kind => isBegun(bill, kind))
+/** Whether something was entered that would be lost with its form. */
+export const isBegun = ({ forms }: Billing, kind: Kind) => {
+  const form = forms[kind.form]
+  return Boolean(form.Remarks || 'imgArr' in form && form.imgArr.length || ('items' in form ? form.items.length && !isAsScanned(form) : form.totalAmount))
+}
 
-/** Begins the next document of a kind; party and warehouse stay. */
+/** What is entered on all tabs. */
+export const begunKinds = (bill: Billing) => kinds.filter(kind => isBegun(bill, kind))
+
+/** Begins the next document of a kind; whose it is, its account and its warehouse stay. Until an answer came to the last one, so does its name: saving asks which of the two is meant. */
 export const clearForm = (bill: Billing, name: keyof Forms) => {
   const { [name]: form, pageItem } = bill.forms
+  const { party, buttonAccount, RequestID, isUnanswered } = form
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
+  Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered })
   if (name === 'otherIncome' || name === 'otherExpense' || name === 'pageItem') bill.forms[name].OperatorID = form.OperatorID
   if (name === 'pageItem') Object.assign(bill.forms.pageItem, { date: pageItem.date, DeliveryDate: pageItem.DeliveryDate })
 }

@@ -10,6 +10,7 @@ import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } fro
 import { heard, isDone } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import { askWhich } from '#src/components/askWhich.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { codesWait } from '#src/device/codes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -18,15 +19,13 @@ import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/run
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
-import { clearForm, meetBalances, readParty } from './bills.ts'
+import { begunKinds, clearForm, meetBalances, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
+import { beginNext, mayBeNext, sentNow } from './unanswered.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
-
-/** Milliseconds after sending for which a second press is taken for a slip. */
-const pressPause = 5000
 
 /** What became of an attempt: nothing is sent while a picture can't be stored. */
 type Attempt = { unstored: Reply } | { reply: Reply<SavedID>, printed?: (OrderID: number) => PrintOrderInfo }
@@ -54,7 +53,6 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const entering = useDocumentEntry({ forms: () => Object.values(bill.forms) })
   const { tell } = entering
   let isBusy = false
-  let pausedUntil = 0
   /** Meanwhile nobody presses again. */
   const alone = <T>(work: () => Promise<T>) => {
     isBusy = true
@@ -66,15 +64,29 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     return false
   }
 
+  /** Whether the person says which document is to be saved, where an unanswered one may have given way to the next. */
+  const isMeant = async (kind: Kind) => {
+    const form = bill.forms[kind.form]
+    if (!mayBeNext(form)) return true
+    const meant = await askWhich()
+    if (meant === 'last') form.sent = sentNow(form)
+    if (meant === 'next') {
+      beginNext(form)
+      await readParty(bill, kind)
+    }
+    return meant !== undefined
+  }
+
   const isAccepted = async (kind: Kind) => {
+    if (!await isMeant(kind)) return false
     const refusal = kind.refusal(bill)
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
     const question = await kind.question?.(bill)
     if (question && !await showModal({ content: question })) return false
-    if (settles(kind) && !await mayOverpay(bill.forms[kind.form], bill[kind.party])) {
-      void readParty(bill, kind.party)
-      return false
+    if (settles(kind)) {
+      await readParty(bill, kind)
+      if (!await mayOverpay(bill.forms[kind.form], bill.forms[kind.form].party)) return false
     }
     const owing = kind.balanceRefusal?.(bill)
     return owing ? refuse(owing) : true
@@ -83,25 +95,29 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const choicesOf = (form: Billing['forms'][Kind['form']]): Choices => ({
     OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
     WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0 : 0,
-    SettleAccountID: accountOf(lists.accounts, bill.buttonAccount)?.SettleAccountID ?? 0,
+    SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
   /** The next document begins with what this one left of balances, debts and points. */
-  const refresh = ({ party }: Kind) => {
+  const refresh = (kind: Kind) => {
     void readAccounts(lists)
-    if (party) void readParty(bill, party)
+    void readParty(bill, kind)
   }
 
-  const end = (ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
-    // The person has gone elsewhere meanwhile.
-    if (!isOnTop(page)) return
-    // What the next customer buys is being scanned already.
-    const isBegun = codesWait()
-    if (ending === 'back' && !isBegun) navigateBack()
+  const end = (kind: Kind, ending: Ending, printed: PrintOrderInfo | undefined, OrderID: number) => {
+    // The person may have gone elsewhere meanwhile.
+    if (ending === 'again' || !isOnTop(page)) return
+    // What the next customer buys is being scanned already; else what was begun on another tab goes on.
+    const next = codesWait() ? kind : begunKinds(bill)[0]
+    if (next) {
+      openKind(bill, next)
+      refresh(kind)
+    }
+    if (ending === 'back' && !next) navigateBack()
     if (ending === 'share') navigateTo(pageUrl('/pages/share/shareSalesOrder', { orderID: OrderID }))
     if (ending === 'print' && printed) {
       storage.set('printOrderInfo', printed)
-      const open = isBegun ? navigateTo : redirectTo
+      const open = next ? navigateTo : redirectTo
       open('/pages/print/print')
     }
   }
@@ -110,35 +126,32 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const sellerOf = ({ OperatorID }: { OperatorID: number }) => OperatorID ? operatorOf(lists.operators, OperatorID)?.name : undefined
 
   const save = async (kind: Kind, ending: Ending) => {
-    if (isBusy || Date.now() < pausedUntil) return void tell(txt('提交频率过快，请稍后再试!'))
+    if (isBusy) return void tell(txt('提交频率过快，请稍后再试!'))
     if (!await alone(() => isAccepted(kind))) return
 
     const form = bill.forms[kind.form]
-    const { customer } = bill
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
     const attempt = await alone(() => whileSaving<Attempt>(async () => {
       const unstored = 'imgArr' in form && await storePictures(form, 'document')
       if (unstored) return { unstored }
       const { send, printed } = kind.prepare(bill, choices)
-      pausedUntil = Date.now() + pressPause
+      form.sent ??= sentNow(form)
       return { reply: await send(), printed }
     }))
     if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
     const { reply, printed } = attempt
-    heard(bill.forms[kind.form], reply)
-    // Without an answer the same document is sent again, as soon as the person likes.
-    if (!reply.ret) pausedUntil = 0
+    heard(form, reply)
+    if (!form.isUnanswered) form.sent = undefined
     if (reply.ret && !isDone(reply)) void meetBalances(bill, kind)
     if (!isDone(reply)) return void refuse({ text: reply.ret && kind.troubleOf?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)
-    pausedUntil = 0
     if (ending !== 'again') left.value = reactive(copy(bill))
     clearForm(bill, kind.form)
     clear()
     forgetBalances()
-    if (kind.party === 'customer') rememberCustomer(customer)
+    if (form.party && 'CustomerID' in form.party) rememberCustomer(form.party)
     if ('items' in form && hasGoods(kind)) rememberGoods(oftenGoodsName(kind.from, choices.WarehouseID), form.items)
     if (ending === 'again') refresh(kind)
     const note = 'items' in form ? form.expressItem : undefined
@@ -146,7 +159,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const told = tell(kind.saved ?? txt('保存单据成功'))
     await (ending === 'again' ? sms && told : orTap(told))
     if (sms) await tell(sms)
-    end(ending, printed && { ...printed(OrderID), UserName }, OrderID)
+    end(kind, ending, printed && { ...printed(OrderID), UserName }, OrderID)
     left.value = undefined
   }
 

@@ -27,7 +27,7 @@ export const keepingRefusal = (bill: Billing, kind: Kind) => {
   if (hasGoods(kind)) return bill.forms[kind.form].items.length ? undefined : txt('请先选择货品')
   const hasAmount = bill.forms[kind.form].totalAmount > 0
   if (isFund(kind)) return hasAmount ? undefined : kind.form === 'otherIncome' ? txt('请输入收入金额') : txt('请输入支出金额')
-  if (hasAmount && isStoredParty(bill[kind.party])) return undefined
+  if (hasAmount && isStoredParty(bill.forms[kind.form].party)) return undefined
   return kind.party === 'customer' ? txt('请选择客户并输入金额') : txt('请选择供应商并输入金额')
 }
 
@@ -36,11 +36,8 @@ const named = (party: Party): Party => 'SupplierID' in party
   ? { SupplierID: party.SupplierID, SupplierName: party.SupplierName }
   : { CustomerID: party.CustomerID, Name: party.Name, CustomerType: party.CustomerType }
 
-/** What a document, and the freight of a purchase, are paid from. */
-type Accounts = Pick<Billing, 'buttonAccount' | 'purchaseExpress'>
-
-/** What a template holds of a form. */
-export type KeptForm = Partial<Forms[keyof Forms]> & { party?: Party } & Partial<Accounts>
+/** What a template holds of a form, with the freight of a purchase. */
+export type KeptForm = Partial<Forms[keyof Forms] & Pick<Billing, 'purchaseExpress'>>
 
 /** A return without the document from which it started gives all back in money. */
 const withoutSource = (form: Forms[keyof Forms]) => 'returnable' in form && form.returnable
@@ -48,13 +45,13 @@ const withoutSource = (form: Forms[keyof Forms]) => 'returnable' in form && form
   : form
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
-export const keptForm = (form: Forms[keyof Forms], party: Party | undefined, { buttonAccount, purchaseExpress }: Accounts) => JSON.stringify({
+export const keptForm = (form: Forms[keyof Forms], purchaseExpress: Billing['purchaseExpress']) => JSON.stringify({
   ...withoutSource(form),
-  buttonAccount,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
-  party: party && named(party),
+  party: form.party && named(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  RequestID: undefined, isUnanswered: undefined, SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  RequestID: undefined, isUnanswered: undefined, sent: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
 })
 
 export const keepTemplate = async (bill: Billing, kind: Kind, name: string): Promise<Reply> => {
@@ -67,5 +64,5 @@ export const keepTemplate = async (bill: Billing, kind: Kind, name: string): Pro
   if (!TemplateType) return { ret: 0 }
   // Another phone can't reach pictures that are only on this one.
   const unstored = 'imgArr' in form ? await storePictures(form, 'document') : undefined
-  return unstored ?? httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, kind.party && bill[kind.party], bill) })
+  return unstored ?? httpModel.addTemplate({ TemplateName: name, TemplateType, TemplateValue: keptForm(form, bill.purchaseExpress) })
 }

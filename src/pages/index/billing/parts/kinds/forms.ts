@@ -3,34 +3,54 @@ import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type FundForm, type GoodsForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { Freight } from '#src/app/document/purchase/freight.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { WalkInRetailCustomer, WalkInSupplier, type Party } from '#src/app/parties/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
+
+/** What the page knows of each document beside its contents. */
+interface Beside {
+  /** The settle account; 0 = the default one. */
+  buttonAccount: number
+  /** The goods that the scan on the home screen has put there. */
+  scanned?: number
+  /** Whose it was, and with which goods, when it was sent: until an answer comes. */
+  sent?: { party?: Party, goods: number[] }
+}
+
+type Sale<Form> = Form & Beside & { party: ChosenCustomer }
+type Purchase<Form> = Form & Beside & { party: ChosenSupplier }
+/** Names whom it concerns itself. */
+type Fund = FundForm & Beside & { party?: undefined }
 
 /** What is entered on the page: each kind of document has a form of its own. */
 export interface Forms {
-  saleShipment: GoodsForm
-  saleReturn: GoodsForm
-  salePayment: SettleForm
-  purchaseShipment: GoodsForm
-  purchaseReturn: GoodsForm
-  purchasePayment: SettleForm
-  otherIncome: FundForm
-  otherExpense: FundForm
+  saleShipment: Sale<GoodsForm>
+  saleReturn: Sale<GoodsForm>
+  salePayment: Sale<SettleForm>
+  purchaseShipment: Purchase<GoodsForm>
+  purchaseReturn: Purchase<GoodsForm>
+  purchasePayment: Purchase<SettleForm>
+  otherIncome: Fund
+  otherExpense: Fund
   /** A reservation. */
-  pageItem: GoodsForm
+  pageItem: Sale<GoodsForm>
 }
 
-export const newForms = (WarehouseID?: number): Forms => ({
-  saleShipment: newGoodsForm({ WarehouseID }),
-  saleReturn: newGoodsForm({ WarehouseID }),
-  salePayment: newSettleForm(),
-  purchaseShipment: { ...newGoodsForm({ WarehouseID }), IsArrival: 1 },
-  purchaseReturn: newGoodsForm({ WarehouseID }),
-  purchasePayment: newSettleForm(),
-  otherIncome: newFundForm(),
-  otherExpense: newFundForm(),
-  // Its two days are chosen apart.
-  pageItem: { ...newGoodsForm({ WarehouseID }), DeliveryDate: transDate() },
-})
+export const newForms = (WarehouseID?: number): Forms => {
+  const counter = { party: WalkInRetailCustomer, buttonAccount: 0 }
+  const market = { party: WalkInSupplier, buttonAccount: 0 }
+  return {
+    saleShipment: { ...newGoodsForm({ WarehouseID }), ...counter },
+    saleReturn: { ...newGoodsForm({ WarehouseID }), ...counter },
+    salePayment: { ...newSettleForm(), ...counter },
+    purchaseShipment: { ...newGoodsForm({ WarehouseID }), ...market, IsArrival: 1 },
+    purchaseReturn: { ...newGoodsForm({ WarehouseID }), ...market },
+    purchasePayment: { ...newSettleForm(), ...market },
+    otherIncome: { ...newFundForm(), buttonAccount: 0 },
+    otherExpense: { ...newFundForm(), buttonAccount: 0 },
+    // Its two days are chosen apart.
+    pageItem: { ...newGoodsForm({ WarehouseID }), ...counter, DeliveryDate: transDate() },
+  }
+}
 
 /** Everything that the page holds: what is entered outlives a reload. */
 export interface Billing {
@@ -38,11 +58,6 @@ export interface Billing {
   hover?: Hover
   saleButtonTag: ButtonTag
   purchaseButtonTag: ButtonTag
-  /** Whose documents are entered. */
-  customer: ChosenCustomer
-  supplier: ChosenSupplier
-  /** The settle account; 0 = the default one. */
-  buttonAccount: number
   /** The freight that was entered last, and the account that pays it. */
   purchaseExpress: Freight
   defaultReceive: boolean

@@ -11,10 +11,10 @@ export const payment: SettleKind = {
   form: 'purchasePayment',
   party: 'supplier',
   screen: SettleBill,
-  link: ({ forms, supplier }) => linkPurchases(forms.purchasePayment, supplier),
-  refusal: ({ forms, supplier }) => settleRefusal(forms.purchasePayment, supplier),
-  prepare: ({ forms, supplier }, choices) => {
-    const order = paymentOrder(forms.purchasePayment, supplier.SupplierID, choices)
+  link: ({ forms: { purchasePayment: form } }) => linkPurchases(form, form.party),
+  refusal: ({ forms: { purchasePayment: form } }) => settleRefusal(form, form.party),
+  prepare: ({ forms: { purchasePayment: form } }, choices) => {
+    const order = paymentOrder(form, form.party.SupplierID, choices)
     return { send: () => httpFinance.postPaymentOrder(order) }
   },
 }

@@ -8,15 +8,14 @@ import type { GoodsKind } from './kind.ts'
 
 /** Goods are sold at the customer's prices, and bought at their own. */
 export const pickForBill = (bill: Billing, kind: GoodsKind) => {
-  const { form, from, party } = kind
-  const { CustomerType, CustomerID } = buyerOf(bill, kind)
-  chooseGoods(bill.forms[form], party === 'customer' ? { from, type: CustomerType, customerid: CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
+  const { form, from } = kind
+  const buyer = buyerOf(bill, kind)
+  chooseGoods(bill.forms[form], buyer ? { from, type: buyer.CustomerType, customerid: buyer.CustomerID } : { from: 'purchase', fromPage: from, type: 2 })
 }
 
-/** Goods that come back from a document belong to its party: as long as they are entered, the page has no other. */
-export const choosePartyForBill = ({ forms: { saleReturn, purchaseReturn } }: Billing, { party }: GoodsKind, isDefault = false) => {
-  const { returnable } = party === 'customer' ? saleReturn : purchaseReturn
-  if (returnable) showToast(translateTxt('退货单属于原单据的客户或供应商，不能更换'))
+/** Goods that come back from a document belong to its party. */
+export const choosePartyForBill = ({ forms }: Billing, { form, party }: GoodsKind, isDefault = false) => {
+  if (forms[form].returnable) showToast(translateTxt('退货单属于原单据的客户或供应商，不能更换'))
   else chooseParty(party, isDefault)
 }
 

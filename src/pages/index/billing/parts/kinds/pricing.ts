@@ -5,6 +5,7 @@ import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { pricedFor } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/sale/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { isSameParty } from '#src/app/parties/walkIns.ts'
 import type { Billing } from './forms.ts'
 import { buyerOf, billTerms } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
@@ -12,20 +13,23 @@ import type { GoodsKind } from './kind.ts'
 /** Changes the lines of a bill that has some, and all that is due for them. */
 export const changeItems = (bill: Billing, kind: GoodsKind, change: (items: BillLine[]) => BillLine[]) => {
   const form = bill.forms[kind.form]
-  if (form.items.length) bill.forms[kind.form] = withItems(form, change(form.items), billTerms(bill, kind))
+  if (form.items.length) Object.assign(form, withItems(form, change(form.items), billTerms(bill, kind)))
 }
 
 /** Lays the customer's quotes over a bill once they arrive; until then it stands with the prices that it has. */
-export const layQuotes = async (bill: Billing, kinds: GoodsKind[], price: (items: BillLine[], offers: CustomerOffer[], kind: GoodsKind) => BillLine[]) => {
-  const { CustomerID } = bill.customer
-  const offers = kinds.some(({ form }) => bill.forms[form].items.length) ? await readOffers(bill.customer) : []
-  if (!offers.length || bill.customer.CustomerID !== CustomerID) return
-  for (const kind of kinds) changeItems(bill, kind, items => price(items, offers, kind))
+export const layQuotes = async (bill: Billing, kind: GoodsKind, price: (items: BillLine[], offers: CustomerOffer[]) => BillLine[]) => {
+  const { party, items } = bill.forms[kind.form]
+  const offers = 'SupplierID' in party || !items.length ? [] : await readOffers(party)
+  if (offers.length && isSameParty(party, bill.forms[kind.form].party)) changeItems(bill, kind, items => price(items, offers))
 }
 
-export const priceForCustomer = (bill: Billing, ...kinds: GoodsKind[]) => {
-  for (const kind of kinds) changeItems(bill, kind, items => pricedFor(buyerOf(bill, kind), items))
-  return layQuotes(bill, kinds, (items, offers, kind) => pricedFor(buyerOf(bill, kind), items, offers))
+export const priceForCustomer = async (bill: Billing, kind: GoodsKind) => {
+  const price = (items: BillLine[], offers?: CustomerOffer[]) => {
+    const buyer = buyerOf(bill, kind)
+    return buyer ? pricedFor(buyer, items, offers) : items
+  }
+  changeItems(bill, kind, price)
+  await layQuotes(bill, kind, price)
 }
 
 /** Asks before goods are bought, or given back, for nothing. */

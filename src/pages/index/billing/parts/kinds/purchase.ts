@@ -18,8 +18,9 @@ export const purchase: GoodsKind = {
   paid: txt('本单实付'),
   refusal: ({ forms }) => sizeRefusal(forms.purchaseShipment),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseShipment),
-  balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseShipment, supplier, false),
-  prepare: ({ forms: { purchaseShipment: form }, supplier, purchaseExpress }, choices) => {
+  balanceRefusal: ({ forms: { purchaseShipment: form } }) => purchaseBalanceRefusal(form, form.party, false),
+  prepare: ({ forms: { purchaseShipment: form }, purchaseExpress }, choices) => {
+    const supplier = form.party
     const info = purchaseOrderInfo(form, supplier, choices, false)
     return {
       send: async () => {

@@ -17,8 +17,9 @@ export const purchaseReturn: GoodsKind = {
   paid: txt('本单实收'),
   refusal: ({ forms }) => sizeRefusal(forms.purchaseReturn),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseReturn),
-  balanceRefusal: ({ forms, supplier }) => purchaseBalanceRefusal(forms.purchaseReturn, supplier, true),
-  prepare: ({ forms: { purchaseReturn: form }, supplier }, choices) => {
+  balanceRefusal: ({ forms: { purchaseReturn: form } }) => purchaseBalanceRefusal(form, form.party, true),
+  prepare: ({ forms: { purchaseReturn: form } }, choices) => {
+    const supplier = form.party
     const info = purchaseOrderInfo(form, supplier, choices, true)
     return { send: () => httpPurchaseOrder.postPurchaseReturnOrder(info), printed: OrderID => printedPurchase(OrderID, info, form, supplier, true) }
   },

@@ -11,10 +11,10 @@ export const receipt: SettleKind = {
   form: 'salePayment',
   party: 'customer',
   screen: SettleBill,
-  link: ({ forms, customer }) => linkSales(forms.salePayment, customer),
-  refusal: ({ forms, customer }) => settleRefusal(forms.salePayment, customer),
-  prepare: ({ forms, customer }, choices) => {
-    const order = collectionOrder(forms.salePayment, { customer, ...choices })
+  link: ({ forms: { salePayment: form } }) => linkSales(form, form.party),
+  refusal: ({ forms: { salePayment: form } }) => settleRefusal(form, form.party),
+  prepare: ({ forms: { salePayment: form } }, choices) => {
+    const order = collectionOrder(form, { customer: form.party, ...choices })
     return { send: () => httpFinance.postCollectionOrder(order) }
   },
 }

@@ -15,12 +15,13 @@ export const reservation: GoodsKind = {
   from: 'orderItem',
   screen: ReservationBill,
   due: txt('总计金额'),
-  refusal: ({ forms, customer }) => reservationRefusal(forms.pageItem, customer),
+  refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
   question: async ({ forms }) => {
     const names = goodsBelowCost(forms.pageItem)
     return names.length ? `${names.join(',')},${translateTxt('单价小于成本提示')}` : undefined
   },
-  prepare: ({ forms: { pageItem }, customer }, { SettleAccountID }) => {
+  prepare: ({ forms: { pageItem } }, { SettleAccountID }) => {
+    const customer = pageItem.party
     const info = reserveOrderInfo(pageItem, customer, SettleAccountID)
     return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), [], customer) }
   },

@@ -18,8 +18,9 @@ export const sale: GoodsKind = {
   refusal: bill => saleRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
   question: async ({ forms }) => await sellsBelowCost(forms.saleShipment) ? translateTxt('siml_销售小于采购开单') : undefined,
   balanceRefusal: bill => saleBalanceRefusal(bill.forms.saleShipment, billTerms(bill, sale)),
-  prepare: ({ forms: { saleShipment }, customer }, choices) => {
-    const info = salesOrderInfo(saleShipment, { customer, ...choices }, false)
-    return { send: () => httpSalesOrder.postSalesOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleShipment, customer, false) }
+  prepare: ({ forms: { saleShipment: form } }, choices) => {
+    const customer = form.party
+    const info = salesOrderInfo(form, { customer, ...choices }, false)
+    return { send: () => httpSalesOrder.postSalesOrderInfo(info), printed: OrderID => printedSale(OrderID, info, form, customer, false) }
   },
 }

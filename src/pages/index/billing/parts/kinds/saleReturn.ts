@@ -16,8 +16,9 @@ export const saleReturn: GoodsKind = {
   due: txt('折后应退'),
   paid: txt('本单实退'),
   refusal: bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn)),
-  prepare: ({ forms: { saleReturn }, customer }, choices) => {
-    const info = salesOrderInfo(saleReturn, { customer, ...choices }, true)
-    return { send: () => httpSalesOrder.postSalesReturnOrderInfo(info), printed: OrderID => printedSale(OrderID, info, saleReturn, customer, true) }
+  prepare: ({ forms: { saleReturn: form } }, choices) => {
+    const customer = form.party
+    const info = salesOrderInfo(form, { customer, ...choices }, true)
+    return { send: () => httpSalesOrder.postSalesReturnOrderInfo(info), printed: OrderID => printedSale(OrderID, info, form, customer, true) }
   },
 }

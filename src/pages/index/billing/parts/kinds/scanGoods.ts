@@ -9,10 +9,11 @@ import type { GoodsKind } from './kind.ts'
 
 /** Puts the goods that bear a scanned bar code on the bill, or one more of them, at the price of whoever buys or sells them. */
 export const scanIntoBill = (bill: Billing, kind: GoodsKind, code: string) => {
-  const isSold = kind.party === 'customer'
+  const { party } = bill.forms[kind.form]
   return scanProduct(code, (goods, offers) => {
     const form = bill.forms[kind.form]
-    const items = scanned(form.items, isSold ? goods : { ...goods, price: buyingPrice(goods) })
-    bill.forms[kind.form] = tellRate(form, withMoreItems(form, isSold ? pricedFor(buyerOf(bill, kind), items, offers) : items, billTerms(bill, kind)))
-  }, { customer: isSold ? bill.customer : undefined, ...kind.form === 'pageItem' ? txt({ found: '扫码成功', missing: '暂无此货品' }) : {} })
+    const buyer = buyerOf(bill, kind)
+    const items = scanned(form.items, buyer ? goods : { ...goods, price: buyingPrice(goods) })
+    Object.assign(form, tellRate(form, withMoreItems(form, buyer ? pricedFor(buyer, items, offers) : items, billTerms(bill, kind))))
+  }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ found: '扫码成功', missing: '暂无此货品' }) : {} })
 }

@@ -1,13 +1,19 @@
 import type { Terms } from '#src/app/document/amounts.ts'
 import { reserving } from '#src/app/document/lines.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import type { Billing } from './forms.ts'
-import type { Kind, GoodsKind } from './kind.ts'
+import type { GoodsKind } from './kind.ts'
 
 /** Suppliers give neither discount, card nor points, and reserved goods are paid for when they are delivered. */
-export const billTerms = ({ customer, memberSetting, defaultReceive }: Billing, { form, party, isReturn = false }: Kind): Terms => {
+export const billTerms = ({ forms, memberSetting, defaultReceive }: Billing, { form, isReturn = false }: GoodsKind): Terms => {
+  const { party } = forms[form]
   if (form === 'pageItem') return { isReturn, defaultReceive: true }
-  return party === 'customer' ? { customer, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn } : { isReturn, defaultReceive: false }
+  return 'SupplierID' in party ? { isReturn, defaultReceive: false } : { customer: party, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn }
 }
 
-/** At whose prices goods stand on a bill. */
-export const buyerOf = ({ customer }: Billing, { form }: GoodsKind) => form === 'pageItem' ? reserving(customer) : customer
+/** At whose prices goods stand on a bill; what is bought has its own. */
+export const buyerOf = ({ forms }: Billing, { form }: GoodsKind): ChosenCustomer | undefined => {
+  const { party } = forms[form]
+  if ('SupplierID' in party) return undefined
+  return form === 'pageItem' ? reserving(party) : party
+}

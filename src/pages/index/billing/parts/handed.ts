@@ -1,0 +1,171 @@
+import type { Product } from '#model/goods.ts'
+import { forAnother, withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
+import { linkedDebt } from '#src/app/document/checks.ts'
+import type { BillLine, GoodsForm, SettleForm } from '#src/app/document/forms.ts'
+import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
+import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
+import { readdressed } from '#src/app/document/sale/expressNote.ts'
+import { tellOffSale } from '#src/app/document/scanning.ts'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import { linkDebts } from '#src/app/document/settle/settlement.ts'
+import { tellRate } from '#src/app/document/takeCart.ts'
+import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
+import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
+import { isSameParty, isStoredCustomer, isStoredParty, partyID, type Party } from '#src/app/parties/walkIns.ts'
+import { transDate } from '#src/utils/dates.ts'
+import { clearForm, currentKind, isBegun, readParty } from './bills.ts'
+import type { Billing } from './kinds/forms.ts'
+import { hasGoods, isFund, settles, type GoodsKind, type SettleKind } from './kinds/kind.ts'
+import { kinds } from './kinds/kinds.ts'
+import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
+import { sale } from './kinds/sale.ts'
+import { billTerms, buyerOf } from './kinds/terms.ts'
+import type { KeptForm } from './templates.ts'
+import { asSent } from './unanswered.ts'
+
+/** What other pages have handed over since the billing page was last seen. */
+export interface Handed extends Pick<GoodsForm, 'otherIncome' | 'otherExpend' | 'expressItem'> {
+  /** The goods that were scanned at the home screen. */
+  scanned?: Product
+  customer?: ChosenCustomer
+  supplier?: ChosenSupplier
+  /** The customer was chosen from the list: else he was only just entered, or the page was opened for him. */
+  wasChosen?: boolean
+  /** What an income or an expense is booked under. */
+  item?: ItemType
+  cart?: CartLine[]
+  /** What the goods of the cart were sold for: they come back. */
+  soldAt?: number
+  isTemplate?: boolean
+  /** The unpaid documents that were offered for a receipt or a payment, and whose they are. */
+  sales?: { of: number, rows?: DebtRow[] }
+  purchases?: { of: number, rows?: DebtRow[] }
+  /** A whole form as it was kept. */
+  kept?: KeptForm
+}
+
+/** The goods whose bar code was scanned at the home screen start every document with goods but a reservation. */
+const takeScanned = (bill: Billing, { scanned }: Handed) => {
+  if (!scanned) return
+  for (const kind of kinds.filter(hasGoods)) {
+    if (kind.form === 'pageItem') continue
+    const form = bill.forms[kind.form]
+    const price = kind.party === 'supplier' ? buyingPrice(scanned) : scanned.RetailPrice
+    Object.assign(form, withMoreItems(form, taken([{ ...scanned, count: 1, price }]), billTerms(bill, kind)), { scanned: scanned.ProductID })
+  }
+}
+
+/** What was linked belongs to one party, and so does the amount that it came to. */
+const forgetDebts = (form: SettleForm, party: Party) => {
+  if (form.debtParty === partyID(party)) return
+  if (linkedDebt(form)) form.totalAmount = 0
+  Object.assign(form, { relevanceOrderList: [], debtParty: 0 })
+}
+
+/** A new customer brings his own prices, discount, card and points. */
+const serve = (bill: Billing, kind: GoodsKind, before: Party, wasChosen = false) => {
+  const form = bill.forms[kind.form]
+  if ('SupplierID' in form.party || 'SupplierID' in before) return
+  const isOther = !isSameParty(before, form.party)
+  // Whoever was only just entered stood there: what was typed was agreed with him.
+  const isNew = !wasChosen && isStoredCustomer(form.party)
+  // Goods come back at the price they were sold for, and what was promised to a customer stays.
+  const isPriced = kind.isReturn ? !form.returnable : kind.form !== 'pageItem' || isOther
+  const last = { ...form }
+  if (form.expressItem) form.expressItem = readdressed(form.expressItem, before, form.party)
+  if (isOther) Object.assign(form, forAnother(form))
+  if (isPriced && !isNew) form.discountRate = form.memberDiscountRate
+  changeItems(bill, kind, items => isPriced ? unpriced(items, isNew) : items)
+  if (last.discountRate !== last.memberDiscountRate) tellRate(last, form)
+  if (isPriced) void priceForCustomer(bill, kind)
+}
+
+const giveTo = (bill: Billing, kind: GoodsKind | SettleKind, party: Party, wasChosen?: boolean) => {
+  const form = bill.forms[kind.form]
+  const before = form.party
+  Object.assign(form, { party: asSent(form, party) })
+  if (settles(kind)) forgetDebts(bill.forms[kind.form], party)
+  else serve(bill, kind, before, wasChosen)
+}
+
+/** Who is chosen belongs to the open form, and to those of its tab on which nothing is entered yet: a begun one keeps its customer or supplier. */
+const takeParty = (bill: Billing, { customer, supplier, wasChosen }: Handed) => {
+  const open = currentKind(bill)
+  if (!open) return
+  const party = isFund(open) ? supplier ?? customer : open.party === 'customer' ? customer : supplier
+  if (!party) return
+  if (isFund(open)) bill.forms[open.form].otherCompany = party
+  for (const kind of kinds) if (!isFund(kind) && kind.hover === open.hover && (kind === open || !isBegun(bill, kind))) giveTo(bill, kind, party, wasChosen)
+}
+
+const takeItem = (bill: Billing, { item }: Handed) => {
+  const kind = currentKind(bill)
+  if (item && isFund(kind)) bill.forms[kind.form].currentOption = item
+}
+
+/** The goods of a form with what the server says of them now; what they cost there was kept with it. What is off sale is bought no more, but still goes back. */
+const meetGoods = async (bill: Billing, kind: GoodsKind) => {
+  const { RequestID, items, WarehouseID } = bill.forms[kind.form]
+  const { Data: today } = await readGoodsToday(items, WarehouseID)
+  const now = bill.forms[kind.form]
+  if (!today || now.RequestID !== RequestID) return
+  const isOffSale = ({ ProductID }: BillLine) => !kind.isReturn && today.get(ProductID)?.Status === false
+  tellOffSale(now.items.filter(isOffSale))
+  const lines = now.items.map(line => withGoodsToday(line, today.get(line.ProductID)))
+  if (lines.some(isOffSale)) Object.assign(now, withLines(now, lines.filter(line => !isOffSale(line)), billTerms(bill, kind)))
+  else now.items = lines
+}
+
+const takeCart = (bill: Billing, { cart, soldAt, isTemplate }: Handed) => {
+  const kind = currentKind(bill)
+  if (!cart || !hasGoods(kind)) return
+  const form = bill.forms[kind.form]
+  const terms = billTerms(bill, kind)
+  const lines = taken(cart)
+  if (soldAt !== undefined) {
+    Object.assign(form, withItemsAt(soldAt, form, lines, terms))
+    // Of goods that go back to a supplier, those count that lie in their warehouse.
+    if (kind.from === 'purchaseReturn') void meetGoods(bill, kind)
+    return
+  }
+  if (!isTemplate) {
+    Object.assign(form, tellRate(form, withCart(form, lines, terms)))
+    return
+  }
+  // Templates come at the price for everybody: a reservation's goods too, until it is known whose they are.
+  const buyer = kind.form !== 'pageItem' || isStoredParty(form.party) ? buyerOf(bill, kind) : undefined
+  Object.assign(form, tellRate(form, withMoreItems(form, buyer ? pricedFor(buyer, lines) : lines, terms)))
+  void layQuotes(bill, kind, quotedOnly)
+}
+
+/** The extra fees and the parcel of a sale. */
+const takeExtras = (bill: Billing, { otherIncome, otherExpend, expressItem }: Handed) => {
+  const { saleShipment: form } = bill.forms
+  if (otherIncome || otherExpend) {
+    Object.assign(form, withFees(form, { otherIncome: otherIncome ?? form.otherIncome, otherExpend: otherExpend ?? form.otherExpend }, billTerms(bill, sale)))
+  }
+  if (expressItem) form.expressItem = expressItem
+}
+
+const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing, { sales, purchases }: Handed) => {
+  linkDebts(salePayment, sales?.of, sales?.rows)
+  linkDebts(purchasePayment, purchases?.of, purchases?.rows)
+}
+
+/** A form that was kept comes back as it was, for whom it was and with its account: but it is today's. */
+const takeKept = (bill: Billing, { kept }: Handed) => {
+  const kind = currentKind(bill)
+  if (!kept || !kind) return
+  const { purchaseExpress = bill.purchaseExpress, ...form } = kept
+  bill.purchaseExpress = purchaseExpress
+  clearForm(bill, kind.form)
+  Object.assign(bill.forms[kind.form], form, { date: transDate() })
+  void readParty(bill, kind)
+  if (hasGoods(kind)) void meetGoods(bill, kind)
+}
+
+/** The order matters: goods come after the customer whose prices they get, and a kept form last, since it brings its own. */
+export const takeHanded = (bill: Billing, handed: Handed) => {
+  for (const take of [takeScanned, takeParty, takeItem, takeCart, takeExtras, takeDebts, takeKept]) take(bill, handed)
+}

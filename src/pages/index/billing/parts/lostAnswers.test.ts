@@ -1,0 +1,157 @@
+import { reactive } from 'vue'
+import { expect, test, vi } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { Product } from '#model/goods.ts'
+import type { Supplier } from '#model/supplier.ts'
+import { openTestBooks } from '#server/ledger/testing.ts'
+import { openingBalance, openingStock } from '#server/ledger/opening.ts'
+import { openTestPhone } from '#server/testPhone.ts'
+import { records } from '#server/testRecords.ts'
+import { withIncome, withLines } from '#src/app/document/amounts.ts'
+import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { newBilling, openKind } from './bills.ts'
+import { takeHanded, type Handed } from './handed.ts'
+import { readMemberSetting } from './handbacks.ts'
+import { hasGoods, type Kind } from './kinds/kind.ts'
+import { kinds } from './kinds/kinds.ts'
+import { purchase } from './kinds/purchase.ts'
+import { sale } from './kinds/sale.ts'
+import { billTerms } from './kinds/terms.ts'
+import { useSaving } from './saving.ts'
+
+// What is entered in the same moment reads the same.
+vi.useFakeTimers({ toFake: ['Date'] })
+
+const told: string[] = []
+let meant: 'last' | 'next' | undefined
+vi.mock('#src/runtime/pages.ts', async original => ({ ...await original<object>(), usePage: () => ({ kept: new Map() }), pageState: (initial: object) => reactive(initial) }))
+vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
+vi.mock('#src/runtime/dialogs.ts', () => ({
+  showToast: () => {}, showModal: async () => true, whileSaving: (work: () => unknown) => work(), whileLoading: (_: string, work: () => unknown) => work(),
+}))
+vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
+vi.mock('#src/components/askWhich.ts', () => ({ askWhich: async () => meant }))
+
+/** A store, and a phone on which a document is entered. */
+const openShop = async () => {
+  const books = await openTestBooks()
+  const { api, customer, supplier, goods } = books
+  const phone = openTestPhone(books)
+  phone.take()
+  storage.set('isMaster', true)
+  const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Rank: 9, Status: 1 })).Data)
+  const pot = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 100, UnitCost: 4, RetailPrice: 30, WholesalePrice: 25, Status: 1 })).Data)
+  openingStock(books.books, goods, shelf, 100, 4)
+  openingBalance(books.books, 'customer', customer, 0, 500)
+  openingBalance(books.books, 'supplier', supplier, 0, 500)
+  const otherCustomer = Number((await api('POST', '/customer', { Name: '李四', Receivables: 900 })).Data)
+  const otherSupplier = Number((await api('POST', '/supplier', { SupplierName: '木器厂', Payables: 900 })).Data)
+  const lists = reactive<StoreLists>({ accounts: [], operators: [], warehouses: [], labels: [] })
+  await readAccounts(lists)
+  await readMissingWarehouses(lists)
+  const bill = reactive(newBilling({}))
+  await readMemberSetting(bill)
+  const { save } = useSaving(bill, lists)
+  return {
+    ...books, phone, bill, pot, shelf, otherCustomer, otherSupplier,
+    hand: async (handed: Handed) => {
+      takeHanded(bill, handed)
+      await phone.quiet()
+    },
+    save: async (kind: Kind) => {
+      await save(kind, 'again')
+      await phone.quiet()
+      return told.splice(0).join()
+    },
+  }
+}
+
+type Shop = Awaited<ReturnType<typeof openShop>>
+type Step = (shop: Shop, kind: Kind) => unknown
+
+/** The pickers hand over what they have just read. */
+const choose = (customer: 'customer' | 'otherCustomer', supplier: 'supplier' | 'otherSupplier'): Step => async (shop, kind) => shop.hand(kind.hover === 1 || kind.hover === 3
+  ? { supplier: (await shop.api<Supplier>('GET', `/supplier/${shop[supplier]}`)).Data }
+  : { customer: (await shop.api<Customer>('GET', `/customer/${shop[customer]}`)).Data, wasChosen: true })
+
+const pick = (name: 'goods' | 'pot', count: number): Step => async shop => {
+  const { Data } = await shop.api<Product>('GET', `/product/${shop[name]}`)
+  await shop.hand({ cart: Data && [{ ...Data, count, price: Data.RetailPrice }] })
+}
+
+const changeForm = (change: object): Step => ({ bill }, kind) => { Object.assign(bill.forms[kind.form], change) }
+
+const first: Step = async (shop, kind) => {
+  openKind(shop.bill, kind)
+  await choose('customer', 'supplier')(shop, kind)
+  await (hasGoods(kind) ? pick('goods', 60) : changeForm({ totalAmount: 400 }))(shop, kind)
+}
+
+/** What people correct before they save again. Sixty cups are more than half of the stock, 400 more than half of the debt. */
+const corrections: Record<string, { of?: (kind: Kind) => boolean, step: Step }> = {
+  nothing: { step: () => {} },
+  party: { step: choose('otherCustomer', 'otherSupplier') },
+  account: { step: (shop, kind) => changeForm({ buttonAccount: shop.bank })(shop, kind) },
+  remark: { step: changeForm({ Remarks: '改过' }) },
+  amount: { of: kind => !hasGoods(kind), step: changeForm({ totalAmount: 450 }) },
+  paid: {
+    of: hasGoods,
+    step: ({ bill }, kind) => { if (hasGoods(kind)) Object.assign(bill.forms[kind.form], withIncome(bill.forms[kind.form], 20, billTerms(bill, kind))) },
+  },
+  quantity: { of: hasGoods, step: pick('goods', 70) },
+  'all goods': { of: hasGoods, step: pick('pot', 3) },
+  warehouse: {
+    of: hasGoods,
+    step: async (shop, kind) => {
+      if (!hasGoods(kind)) return
+      const form = shop.bill.forms[kind.form]
+      Object.assign(form, withLines(form, [], billTerms(shop.bill, kind)), { WarehouseID: shop.shelf })
+      await pick('goods', 60)(shop, kind)
+    },
+  },
+}
+
+test('whoever gets no answer, corrects what he likes and saves again has the one document that he meant', async () => {
+  meant = 'last'
+  const [lost, smooth] = [await openShop(), await openShop()]
+  for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of kinds) {
+    if (of && !of(kind)) continue
+    lost.phone.take()
+    await first(lost, kind)
+    await lost.phone.withoutAnswers(async () => expect(await lost.save(kind), kind.title).toContain('可能已保存'))
+    await step(lost, kind)
+    const answer = await lost.save(kind)
+    smooth.phone.take()
+    await first(smooth, kind)
+    await step(smooth, kind)
+    await smooth.save(kind)
+    const [after, right] = [records(lost.db), records(smooth.db)]
+    const differing = Object.keys(right).filter(table => after[table] !== right[table])
+    expect({ kind: kind.title, name, answer, differing }).toEqual({ kind: kind.title, name, answer: expect.stringContaining('成功'), differing: [] })
+  }
+})
+
+test('who means the next document gets one of its own, and who says neither saves nothing', async () => {
+  const shop = await openShop()
+  const count = (table: string) => shop.db.get<{ count: number }>(`select count(*) as count from ${table}`)?.count
+  const lose = async (kind: Kind) => {
+    await first(shop, kind)
+    await shop.phone.withoutAnswers(() => shop.save(kind), 'order')
+  }
+  meant = undefined
+  await lose(sale)
+  await choose('otherCustomer', 'supplier')(shop, sale)
+  expect([await shop.save(sale), count('salesorder')]).toEqual(['', 1])
+  meant = 'next'
+  expect([await shop.save(sale), count('salesorder')]).toEqual([expect.stringContaining('库存数量不足'), 1])
+  await pick('goods', 40)(shop, sale)
+  expect([await shop.save(sale), count('salesorder')]).toEqual(['保存单据成功', 2])
+
+  // The freight of the first purchase stays with it.
+  shop.bill.forms.purchaseShipment.PurchaseExpressFeePrice = 8
+  await lose(purchase)
+  expect(count('purchaseorder')).toBe(1)
+  await pick('pot', 1)(shop, purchase)
+  expect([await shop.save(purchase), count('purchaseorder'), count('purchaseexpressfee')]).toEqual(['保存单据成功', 2, 2])
+})
