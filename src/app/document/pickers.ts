@@ -32,14 +32,14 @@ export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCust
   openPicker('express', { ...expressItem ? { hasitem: 1 } : { CustomerMobile }, CustomerName })
 }
 
-/** The customer's unpaid sales, for a receipt to settle. `fromType` 1: it is a saved one, which has settled some already. */
-export const linkSales = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, CustomerID }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID'>, fromType?: 1) => {
+/** The customer's unpaid sales, for a receipt to settle. One that `mayBeSaved` may have settled some already. */
+export const linkSales = ({ debtParty, relevanceOrderList, isUnanswered }: SettleForm, { StoreID, CustomerID }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID'>, mayBeSaved = isUnanswered) => {
   storage.set('relevanceOrderArr', { CustomerID: debtParty, relevanceOrderList })
-  openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType })
+  openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType: mayBeSaved ? 1 : undefined })
 }
 
-/** The unpaid purchases from a supplier, for a payment to settle; `fromType` as above. */
-export const linkPurchases = ({ debtParty, relevanceOrderList }: SettleForm, { StoreID, SupplierID }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID'>, fromType?: 1) => {
-  storage.set('relevancePurchasePayArr', fromType ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList } : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
-  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID, fromType })
+/** The unpaid purchases from a supplier, for a payment to settle. */
+export const linkPurchases = ({ debtParty, relevanceOrderList, isUnanswered }: SettleForm, { StoreID, SupplierID }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID'>, mayBeSaved = isUnanswered) => {
+  storage.set('relevancePurchasePayArr', mayBeSaved ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList } : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
+  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID, fromType: mayBeSaved ? 1 : undefined })
 }

@@ -7,13 +7,13 @@ import { meetDebts } from './unpaid.ts'
 
 const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.Receivables
 
-/** Whether the person goes on although more is received or paid than the party owes, as it was read just now; `before` is what this very document had paid of it. Who knew of other debts reads what has changed. */
+/**
+ * Whether the person goes on although more is received or paid than the party owes: as it was read just now or, while the form is
+ * unanswered, when it was first sent. `before` is what this very document had paid of it. Who knew of other debts reads what has changed.
+ */
 export const mayOverpay = async (form: SettleForm, party: Party, before = 0) => {
   const debt = isStoredParty(party) ? debtOf(party) : undefined
   if (debt === undefined || form.totalAmount <= sum([debt, before])) return true
-  if (await meetDebts(form, party, false)) return false
-  const content = translateTxt('SupplierID' in party ? '付款金额大于应付欠款，是否确认保存？' : '收款金额大于客户欠款，是否确认保存？')
-  if (await showModal({ content })) return true
-  await meetDebts(form, party)
-  return false
+  if (await meetDebts(form, party)) return false
+  return showModal({ content: translateTxt('SupplierID' in party ? '付款金额大于应付欠款，是否确认保存？' : '收款金额大于客户欠款，是否确认保存？') })
 }

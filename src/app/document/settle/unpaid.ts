@@ -27,15 +27,14 @@ export const unpaidPurchases = async (SupplierID: number): Promise<Reply<DebtRow
 
 /**
  * Somebody else may have changed, or settled, what is linked. The form goes on with what is owed now, and the person reads what
- * has become of each. Answers whether anything has. What is settled altogether may be so by this very form, whose answer
- * got lost: until the server has refused it (`isRefused`), it stays as it is.
+ * has become of each. Answers whether anything has. A form that got no answer may have settled them itself: it stays as it is.
  */
-export const meetDebts = async (form: SettleForm, party: Party, isRefused = true) => {
-  if (!form.relevanceOrderList.some(({ selected }) => selected)) return false
+export const meetDebts = async (form: SettleForm, party: Party) => {
+  if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
   const { ret, Data } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID) : unpaidSales(party.CustomerID, party.StoreID))
   if (ret !== 200 || !Data) return false
   const { changed, ...today } = relinked(form, Data)
-  if (!changed.length || !isRefused && !today.totalAmount) return false
+  if (!changed.length) return false
   Object.assign(form, today)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'
   const news = changed.map(({ OrderID, before, now }) => now === undefined

@@ -27,7 +27,7 @@ import { asSent } from './unanswered.ts'
 /** What other pages have handed over since the billing page was last seen. */
 export interface Handed extends Pick<GoodsForm, 'otherIncome' | 'otherExpend' | 'expressItem'> {
   /** The goods that were scanned at the home screen. */
-  scanned?: Product
+  scanned?: Omit<CartLine, 'count' | 'price'> & Pick<Product, 'RetailPrice'>
   customer?: ChosenCustomer
   supplier?: ChosenSupplier
   /** The customer was chosen from the list: else he was only just entered, or the page was opened for him. */

@@ -10,12 +10,13 @@ import { records } from '#server/testRecords.ts'
 import { withIncome, withLines } from '#src/app/document/amounts.ts'
 import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { newBilling, openKind } from './bills.ts'
+import { clearForm, newBilling, openKind } from './bills.ts'
 import { takeHanded, type Handed } from './handed.ts'
 import { readMemberSetting } from './handbacks.ts'
 import { hasGoods, type Kind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { purchase } from './kinds/purchase.ts'
+import { receipt } from './kinds/receipt.ts'
 import { sale } from './kinds/sale.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
@@ -147,6 +148,12 @@ test('who means the next document gets one of its own, and who says neither save
   expect([await shop.save(sale), count('salesorder')]).toEqual([expect.stringContaining('库存数量不足'), 1])
   await pick('goods', 40)(shop, sale)
   expect([await shop.save(sale), count('salesorder')]).toEqual(['保存单据成功', 2])
+
+  // So does who has emptied the form, whatever stands there now.
+  await lose(receipt)
+  clearForm(shop.bill, 'salePayment')
+  changeForm({ totalAmount: 10 })(shop, receipt)
+  expect([await shop.save(receipt), count('collectionorder')]).toEqual(['保存单据成功', 2])
 
   // The freight of the first purchase stays with it.
   shop.bill.forms.purchaseShipment.PurchaseExpressFeePrice = 8

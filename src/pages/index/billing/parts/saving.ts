@@ -50,7 +50,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const page = usePage()
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
-  const entering = useDocumentEntry({ forms: () => Object.values(bill.forms) })
+  const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]) })
   const { tell } = entering
   let isBusy = false
   /** Meanwhile nobody presses again. */

@@ -29,7 +29,7 @@ export const payment: SettlementKind<ChosenSupplier> = {
   remove: httpFinance.delPaymentOrder,
   link: ({ salePayment, stored: { StoreID }, party: { SupplierID } }) => {
     if (!SupplierID) return txt('请选择供应商')
-    linkPurchases(salePayment, { StoreID, SupplierID }, 1)
+    linkPurchases(salePayment, { StoreID, SupplierID }, true)
     return undefined
   },
   takeHandbacks: payment => {

@@ -26,7 +26,7 @@ export const receipt: SettlementKind<ChosenCustomer> = {
     return httpFinance.putCollectionOrder({ ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(receipt) })
   },
   remove: httpFinance.delCollectionOrder,
-  link: ({ salePayment, stored: { StoreID }, party: { CustomerID } }) => void linkSales(salePayment, { StoreID, CustomerID }, 1),
+  link: ({ salePayment, stored: { StoreID }, party: { CustomerID } }) => void linkSales(salePayment, { StoreID, CustomerID }, true),
   takeHandbacks: receipt => {
     const customer = storage.take('guestInfo')
     if (customer) {

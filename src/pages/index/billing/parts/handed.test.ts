@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { begunKinds, openKind } from './bills.ts'
+import { takeHanded, type Handed } from './handed.ts'
+import { newForms, type Billing, type Forms } from './kinds/forms.ts'
+import { kinds } from './kinds/kinds.ts'
+
+vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
+vi.mock('#src/app/document/sale/offers.ts', () => ({ readOffers: async () => [] }))
+vi.mock('#src/app/document/parties.ts', () => ({ partyToday: async () => undefined }))
+vi.mock('#src/app/goods/goodsToday.ts', () => ({ readGoodsToday: async () => ({ ret: 0 }) }))
+
+const retail: ChosenCustomer = { CustomerID: 3, Name: '李四', CustomerType: 0 }
+const wholesale: ChosenCustomer = { CustomerID: 4, Name: '张三', CustomerType: 1 }
+const supplier = { SupplierID: 3, SupplierName: '瓷厂' }
+const pot = { ProductID: 1, ProductName: '茶壶', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, RetailPrice: 100, WholesalePrice: 80, PurchaseCost: 60, count: 1, price: 100 }
+const debt: DebtRow = { OrderID: 1, partyID: 3, name: '李四', selected: true, debtOrderDate: '', OrderSum: 70, OrderDebtSum: 70 }
+
+type Step = [form: keyof Forms, handed: Handed]
+const bill = (steps: Step[]) => {
+  const billing: Billing = { hover: 0, saleButtonTag: 1, purchaseButtonTag: 1, purchaseExpress: { Pay: 0, SettleAccountID: 0 }, defaultReceive: false, forms: newForms() }
+  for (const [form, handed] of steps) {
+    const kind = kinds.find(each => each.form === form)
+    if (kind) openKind(billing, kind)
+    takeHanded(billing, handed)
+  }
+  return billing
+}
+
+/** Somebody whom the person has picked from the list. */
+const chosen = (customer: ChosenCustomer): Handed => ({ customer, wasChosen: true })
+const typed = { ...pot, price: 88, PriceType: 1 as const }
+const [counter, market] = [{ CustomerID: 1 }, { SupplierID: 1 }]
+
+test.each<[string, Step[], { [Name in keyof Forms]?: object }]>([
+  ['an order that is being entered stays whose it is while somebody else is served', [
+    ['pageItem', chosen(retail)], ['pageItem', { cart: [typed] }], ['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [pot] }],
+  ], { pageItem: { party: retail, totalAmount: 88 }, saleShipment: { party: wholesale } }],
+  ['and so does a sale while an order is entered', [
+    ['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [typed] }], ['pageItem', chosen(retail)],
+  ], { saleShipment: { party: wholesale, totalAmount: 88 }, pageItem: { party: retail } }],
+  ['the empty forms beside the open one take the customer too', [['saleShipment', chosen(retail)]], { saleReturn: { party: retail }, salePayment: { party: retail }, pageItem: { party: counter } }],
+  ['a supplier is none of the sales', [['purchasePayment', { supplier }]], { purchaseShipment: { party: supplier }, purchaseReturn: { party: supplier }, saleShipment: { party: counter } }],
+  ['who pays an income is served nowhere else', [['otherIncome', { customer: retail }]], { otherIncome: { otherCompany: retail }, saleShipment: { party: counter } }],
+  ['a supplier who gets an expense as well', [['otherExpense', { supplier }]], { otherExpense: { otherCompany: supplier }, purchaseShipment: { party: market } }],
+
+  ['who is chosen gets his own prices', [['saleShipment', { cart: [typed] }], ['saleShipment', chosen(wholesale)]], { saleShipment: { totalAmount: 80 } }],
+  ['what was typed was agreed with whoever is only just entered', [['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }]], { saleShipment: { totalAmount: 88 } }],
+  ['an order keeps its prices when its customer is chosen again', [['pageItem', chosen(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosen(retail)]], { pageItem: { totalAmount: 88 } }],
+  ['goods from a template cost him what they cost everybody of his kind', [['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [pot], isTemplate: true }]], { saleShipment: { totalAmount: 80 } }],
+
+  ['linked sales belong to their customer, and so does what they come to', [
+    ['salePayment', chosen(retail)], ['salePayment', { sales: { of: 3, rows: [debt] } }], ['salePayment', chosen(wholesale)],
+  ], { salePayment: { party: wholesale, relevanceOrderList: [], debtParty: 0, totalAmount: 0 } }],
+  ['they stay when he is chosen again', [
+    ['salePayment', chosen(retail)], ['salePayment', { sales: { of: 3, rows: [debt] } }], ['salePayment', chosen(retail)],
+  ], { salePayment: { relevanceOrderList: [debt], totalAmount: 70 } }],
+
+  ['goods that were scanned at home cost what they are sold and bought for, whoever is chosen then', [
+    ['saleShipment', { scanned: pot, customer: wholesale }],
+  ], { saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 }, purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] } }],
+  ['a kept form brings its customer and its account, and nothing of them to others', [
+    ['saleShipment', { cart: [pot] }], ['pageItem', {}], ['purchaseShipment', { kept: { party: supplier, buttonAccount: 7, date: '2020-01-01', items: [], Remarks: '每周' } }],
+  ], { purchaseShipment: { party: supplier, buttonAccount: 7, date: newForms().pageItem.date, Remarks: '每周' }, purchaseReturn: { party: market, buttonAccount: 0 }, saleShipment: { buttonAccount: 0 } }],
+])('%s', (_, steps, forms) => expect(bill(steps).forms).toMatchObject(forms))
+
+test('who chooses a customer reads that the discount which was typed has ended', () => {
+  const billing = bill([['saleShipment', { cart: [pot] }]])
+  Object.assign(billing.forms.saleShipment, { discountRate: 90 })
+  takeHanded(billing, { customer: retail })
+  expect(billing.forms.saleShipment.discountRate).toBe(90)
+  takeHanded(billing, chosen(wholesale))
+  expect(billing.forms.saleShipment.discountRate).toBe(100)
+  expect(showToast).toHaveBeenCalledExactlyOnceWith('折扣率：100%')
+})
+
+test.each<[string, Step[], object, number]>([
+  ['a scan at home', [['saleShipment', { scanned: pot }]], {}, 0],
+  ['and its customer', [['saleShipment', { scanned: pot }], ['saleShipment', chosen(wholesale)]], {}, 0],
+  ['a scan whose goods may be saved', [['saleShipment', { scanned: pot }]], { isUnanswered: true }, 1],
+  ['a second piece', [['saleShipment', { scanned: pot }], ['saleShipment', { cart: [{ ...pot, count: 2 }] }]], {}, 1],
+  ['other goods', [['saleShipment', { cart: [pot] }]], {}, 1],
+  ['a remark', [], { Remarks: '明天送' }, 1],
+])('what would be lost: %s', (_, steps, change, count) => {
+  const billing = bill(steps)
+  Object.assign(billing.forms.saleShipment, change)
+  expect(begunKinds(billing)).toHaveLength(count)
+})
