@@ -120,6 +120,33 @@ test('a customer brings his quoted price; one typed by hand outlives other pages
   await reads('总计金额￥50.00')
 })
 
+test('what a customer owes is not paid by a correction, and goods without a price cost what was typed for them', async () => {
+  const [paint, tape] = [await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }), await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 })]
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老李装修队' })
+  const before = await cash()
+  const { page, pick, chooseCustomer, editLine, field, tap } = await openBill()
+  await chooseCustomer('老李装修队')
+  await pick(paint, '1')
+  await field('现金收入').fill('0')
+  await editLine('油漆', '数量', '2')
+  expect(await field('现金收入').inputValue()).toBe('0.00')
+  await field('现金收入').fill('30')
+  await field('折后应收').focus()
+  await page.keyboard.type('195')
+  await tap('再记一笔')
+  await hears(page, '保存单据成功')
+  expect(await cash()).toBe(before + 30)
+  expect(await store.ask('GET', `/customer/${CustomerID}`)).toMatchObject({ Receivables: 165 })
+
+  await pick(tape, '4')
+  await field('折后应收').fill('50')
+  // Some phones leave the field where it is.
+  await page.locator(top).getByRole('button', { name: '再记一笔' }).evaluate((button: HTMLElement) => { button.click() })
+  await hears(page, '保存单据成功')
+  expect(await cash()).toBe(before + 80)
+  expect(road.db.get('select Price, TotalPrice from saleorderproduct where ProductID = ?', tape.ProductID)).toEqual({ Price: 12.5, TotalPrice: 50 })
+})
+
 test('a discount ends with further goods, and the next person in the queue sees who would pay his bill', async () => {
   const [pot, cup] = [await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }), await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 })]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 3 })

@@ -29,3 +29,18 @@ test.each([
     SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal: 60 }],
   })).toMatchObject({ ret })
 })
+
+test('a corrected sale uses fewer points at their worth of then and earns in proportion, though its customer gets none any more', async () => {
+  const { api, db, customer, goods, balances } = await openTestBooks()
+  const before = balances().points
+  const sale = (TotalPriceFinal: number, fields: object) => ({
+    SalesOrder: { CustomerID: customer, TotalPriceFinal, ...fields }, SaleOrderProducts: [{ ProductID: goods, Amount: 6, Price: 10, TotalPrice: 60, TotalPriceFinal }],
+  })
+  expect(await api('POST', '/salesorderinfo', sale(60, { PointPay: 100, PointTransPrice: 50 }))).toMatchObject({ ret: 201 })
+  expect(await api('POST', '/salesorderinfo', sale(60, { Point: 60 }))).toMatchObject({ ret: 201 })
+  db.update('customer', { MemberLevel: 0 }, { CustomerID: customer })
+  expect(await api('PUT', '/salesorderinfo', sale(20, { OrderID: 1, PointPay: 30, PointTransPrice: 20 }))).toMatchObject({ ret: -1 })
+  expect(await api('PUT', '/salesorderinfo', sale(20, { OrderID: 1, PointPay: 40, PointTransPrice: 20 }))).toEqual({ ret: 204 })
+  expect(await api('PUT', '/salesorderinfo', sale(90, { OrderID: 2, Point: 99 }))).toEqual({ ret: 204 })
+  expect(balances().points).toBe(before - 40 + 90)
+})

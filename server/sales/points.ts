@@ -1,4 +1,5 @@
-import { pointsEarned, type MemberSetting } from '#model/member.ts'
+import { pointsEarned, pointsKept, type MemberSetting } from '#model/member.ts'
+import { pointsFor } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
@@ -7,6 +8,8 @@ import { memberSettingOf } from '#server/parties/memberSettings.ts'
 interface Order {
   CustomerID: number
   TotalPriceFinal: number
+  CardPay: number
+  ReserveOrderID?: number
   /** Earned, used, and what the used ones paid. */
   Point: number
   PointPay: number
@@ -21,19 +24,24 @@ const termsFor = ({ db, StoreID }: Call, CustomerID: number): MemberSetting | un
 
 /**
  * The points that a sale earns: never more than the store gives for its amount. Those that pay are
- * worth what the store says. What was agreed when the sale was saved stays, whatever the terms are now.
+ * worth what the store says. What was agreed when the sale was saved stays, whatever the terms are now:
+ * a correction may use fewer points at their worth of then, and earns in proportion.
  */
-export const pointsOfSale = (call: Call, order: Order, before: Order | undefined) => {
+export const pointsOfSale = (call: Call, order: Order, stored: Order | undefined) => {
   const terms = termsFor(call, order.CustomerID)
   const { PointPay, PointTransPrice } = order
-  const isChanged = PointPay !== (before?.PointPay ?? 0) || PointTransPrice !== (before?.PointTransPrice ?? 0)
-  if (isChanged && (PointPay || PointTransPrice)) {
+  const before = stored?.CustomerID === order.CustomerID ? stored : undefined
+  const isKept = before && PointTransPrice <= before.PointTransPrice && PointPay === pointsFor(before, PointTransPrice)
+  if (!isKept && (PointPay || PointTransPrice)) {
     if (!terms) refuse('该客户不能使用积分')
     else if (PointPay > terms.PointMax) refuse('输入积分不能大于最大可用积分')
     else if (PointTransPrice > (terms.PointPay && cents(PointPay / terms.PointPay))) refuse('积分抵扣的金额有误')
   }
   const earned = terms ? pointsEarned(order.TotalPriceFinal, terms) : 0
-  return Math.min(order.Point, Math.max(earned, before?.CustomerID === order.CustomerID ? before.Point : 0))
+  // Reserved goods earn points for what the card pays of them.
+  const by = before?.ReserveOrderID ? 'CardPay' : 'TotalPriceFinal'
+  const kept = before ? Math.max(before.Point, pointsKept(before.Point, before[by], order[by]) ?? 0) : 0
+  return Math.min(order.Point, Math.max(earned, kept))
 }
 
 /** Points that come back without a sale do so at the rate at which they pay. What was given back before stays, whatever the rate is now. */

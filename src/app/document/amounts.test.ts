@@ -3,7 +3,8 @@ import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
-import { due, memberRate, owedOf, paidOf, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances, type Terms } from './amounts.ts'
+import { due, owedOf, paidOf, pricedBySum, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
+import { memberRate, type Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -35,6 +36,44 @@ test.each<[string, GoodsForm, Partial<GoodsForm>]>([
   ['what was typed for the card stays while goods come', withItems(withCard(bill(200, termsOf(member())), 0, termsOf(member())), [lineOf(100)], termsOf(member())), { memberDebit: 0, realIncome: 95 }],
   ['a return takes back no more points than there are', bill(50, termsOf(member({ MemberPoints: 30 }), { isReturn: true })), { amountReceivable: 47.5, memberDebit: 0, realIncome: 47.5, Point: 30 }],
 ])('%s', (_, form, expected) => expect(form).toMatchObject(expected))
+
+type Step = (form: GoodsForm, terms: Terms) => GoodsForm
+const goods = (sum: number): Step => (form, terms) => withLines(form, [lineOf(sum)], terms)
+const agreed = (sum: number): Step => (form, terms) => withReceivable(form, sum, terms)
+const paying = (sum: number): Step => (form, terms) => withIncome(form, sum, terms)
+const byCard = (sum: number): Step => (form, terms) => withCard(form, sum, terms)
+const remark: Step = (form, terms) => withLines(form, form.items, terms)
+const rich = member({ MemberLevel: 1, CardBalance: 500 })
+
+test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>([
+  ['what was sold on credit isn\'t paid by a correction', walkIn, 139, [[paying(0), 0], [goods(145), 0]]],
+  ['a part payment is lowered only while less is due', walkIn, 683, [[paying(300), 300], [goods(250), 250], [goods(400), 300]]],
+  ['no key on the way to a sum cuts it', walkIn, 100, [[paying(20), 20], [agreed(9), 9], [agreed(95), 20]]],
+  ['who pays just what is due goes on doing so', walkIn, 100, [[paying(100), 100], [goods(60), 60], [goods(140), 140]]],
+  ['what is typed above it stands, to be refused, until less is due', walkIn, 100, [[paying(120), 120], [remark, 120], [agreed(110), 120], [agreed(90), 90]]],
+  ['nothing is received, and the card pays what was typed for it', termsOf(rich, { defaultReceive: true }), 100, [[remark, 0, 0], [byCard(40), 0, 40], [remark, 0, 40]]],
+  ['who pays with the card only, and says so, pays what is added', termsOf(rich), 100, [[paying(0), 0, 98], [byCard(50), 48, 50]]],
+  ['reserved goods are paid in money first', termsOf(rich, { deposit: 0 }), 100, [[remark, 0, 98], [paying(20), 20, 78], [agreed(9), 9, 0], [agreed(95), 20, 75], [byCard(40), 20, 40]]],
+  ['what a deposit pays is no money', termsOf(rich, { deposit: 50 }), 50, [[paying(0), 0, 0], [goods(100), 0, 48]]],
+])('%s', (_, terms, sum, steps) => {
+  let form = bill(sum, terms)
+  for (const [step, money, card = 0] of steps) {
+    form = step(form, terms)
+    expect([form.realIncome, form.memberDebit]).toEqual([money, card])
+  }
+})
+
+test.each<[string, number, number[], number[], Partial<Terms>?]>([
+  ['one line takes all of it', 50, [2], [50]],
+  ['several share it by quantity, and the last takes the odd cent', 10, [1, 1, 1], [3.33, 3.33, 3.34]],
+  ['a cent goes to one of them', 0.01, [1, 2, 1], [0, 0.01, 0]],
+  ['reserved goods without a price are a gift', 50, [2], [0], { deposit: 0 }],
+])('a sum typed for goods without a price is their price: %s', (_, sum, counts, shares, more) => {
+  const terms = { ...walkIn, ...more }
+  const free = withItems(newGoodsForm(), counts.map(count => ({ ...lineOf(0), count })), terms)
+  const priced = remark(pricedBySum(agreed(sum)(agreed(5)(free, terms), terms), terms), terms)
+  expect(priced).toMatchObject({ amountReceivable: sum, items: shares.map(goodsMoney => ({ goodsMoney })) })
+})
 
 const roundedOff = withReceivable(bill(100, walkIn), 99, walkIn)
 const halfPrice = withRate(bill(100, walkIn), 50, walkIn)

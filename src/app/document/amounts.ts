@@ -1,71 +1,12 @@
-import { pointsEarned, pointsKept, type MemberSetting } from '#model/member.ts'
+import { pointsKept } from '#model/member.ts'
 import { goesBack, pointsFor } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
-import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { multiplication, sum } from '#src/utils/compute.ts'
+import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
 import { countsOf, edited } from './lines.ts'
-
-/** On what terms a document is paid. Without a customer there is neither discount, card nor points. */
-export interface Terms {
-  customer?: ChosenCustomer
-  memberSetting?: MemberSetting
-  /** Nothing is received now: of a saved document stands what was received before. */
-  defaultReceive: boolean
-  /** The goods come back. */
-  isReturn: boolean
-  /** Points pay to the cent, not only whole money units. */
-  exactPoints?: boolean
-  /** The goods were reserved, and this much of the deposit is theirs: it pays first. */
-  deposit?: number
-}
-
-const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
-
-const member = ({ customer, memberSetting }: Terms) => customer?.MemberLevel && memberSetting ? { ...customer, level: customer.MemberLevel, setting: memberSetting } : undefined
-
-export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDiscount === true
-export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
-
-/** What the store typed beside 折 in percent: 9.5, 95 and 0.95 all mean 95 %, and 0 is no discount. */
-const percentOf = (typed: number) => {
-  if (typed <= 0) return 100
-  return typed > 10 ? Math.min(typed, 100) : multiplication(typed, typed < 1 ? 100 : 10)
-}
-
-/** The rate of the customer's level, in percent. */
-export const memberRate = (terms: Terms) => {
-  const found = member(terms)
-  return found && hasMemberDiscount(terms) ? twoDecimal(percentOf(found.setting[levels[found.level]])) : 100
-}
-
-const memberPoints = ({ customer }: Terms) => Math.max(0, customer?.MemberPoints ?? 0)
-
-/** Points for an amount. */
-const pointsOn = (amount: number, terms: Terms) => {
-  const found = hasPoints(terms) ? member(terms) : undefined
-  return found ? pointsEarned(amount, found.setting) : 0
-}
-
-/** As many points as pay for an amount, within what the customer has and one sale may use. */
-const pointsToUse = (amount: number, terms: Terms) => {
-  const found = hasPoints(terms) ? member(terms) : undefined
-  if (!found?.setting.PointPay) return 0
-  const { PointPay, PointMax } = found.setting
-  const wished = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
-  const most = Math.min(memberPoints(terms), PointMax)
-  return wished <= most ? wished : Math.trunc(most / PointPay) * PointPay
-}
-
-const pointsMoney = (points: number, terms: Terms) => {
-  const PointPay = member(terms)?.setting.PointPay
-  if (!PointPay) return 0
-  return terms.exactPoints ? twoDecimal(points / PointPay) : Math.trunc(points / PointPay)
-}
-
-export const mayUsePoints = (terms: Terms) => pointsMoney(memberPoints(terms), terms) > 0
+import { hasMemberDiscount, memberPoints, memberRate, pointsMoney, pointsOn, pointsToUse, type Terms } from './terms.ts'
 
 /** What is due with the extra fees, less a deposit that was paid before, and what came back. */
 export const due = ({ amountReceivable, otherIncome, EarnestPay = 0, returned = 0 }: Amounts) =>
@@ -112,8 +53,11 @@ export const limitsOf = (form: GoodsForm, terms: Terms) => {
   }
 }
 
+/** The same for its points, until somebody touches their switch. */
+const keptPointsOf = (form: GoodsForm, terms: Terms) => form.isMemberPointPrice === undefined ? keptOf(form, terms) : undefined
+
 const byPoints = (form: GoodsForm, left: number, terms: Terms) => {
-  const kept = form.isMemberPointPrice === undefined ? keptOf(form, terms) : undefined
+  const kept = keptPointsOf(form, terms)
   if (kept) {
     const deductibleAmount = Math.min(kept.deductibleAmount, left)
     return { deductibleAmount, pointDebit: pointsFor({ PointPay: kept.pointDebit, PointTransPrice: kept.deductibleAmount }, deductibleAmount) }
@@ -127,10 +71,10 @@ const byPoints = (form: GoodsForm, left: number, terms: Terms) => {
 const byCard = (form: GoodsForm, left: number, terms: Terms) => {
   const { saved, typedCard } = form
   const kept = keptOf(form, terms)?.memberDebit ?? 0
+  if (typedCard && hasMemberDiscount(terms)) return { memberDebit: lowered(typedCard, left) }
   const most = hasMemberDiscount(terms) ? limitsOf(form, terms).card : kept
-  if (typedCard) return { memberDebit: hasMemberDiscount(terms) ? lowered(typedCard, left) : Math.min(lowered(typedCard, left), most) }
-  const isOpen = !terms.defaultReceive && (!saved || saved.memberDebit > 0 && !saved.realIncome && isPaidUp(saved))
-  return { memberDebit: Math.min(isOpen ? most : kept, left) }
+  const paysAll = !terms.defaultReceive && (!saved || saved.memberDebit > 0 && !saved.realIncome && isPaidUp(saved))
+  return { memberDebit: Math.min(typedCard?.sum ?? (paysAll ? most : kept), most, left) }
 }
 
 /** What was typed, or was received before. A sum that was just what was due goes on being that. */
@@ -147,7 +91,7 @@ const pay = { deductibleAmount: byPoints, memberDebit: byCard, realIncome: inMon
 /** Points are earned with the goods; with those that were reserved, by what the card pays of them. None are earned where points pay. */
 const earned = (form: GoodsForm, terms: Terms) => {
   const earning = (amounts: Amounts) => terms.deposit === undefined ? amounts.amountReceivable : amounts.memberDebit
-  const kept = form.isMemberPointPrice === undefined ? keptOf(form, terms) : undefined
+  const kept = keptPointsOf(form, terms)
   const usesPoints = terms.deposit === undefined ? form.isMemberPointPrice : form.pointDebit > 0
   return (kept && pointsKept(kept.Point, earning(kept), earning(form))) ?? (usesPoints ? 0 : pointsOn(earning(form), terms))
 }
@@ -181,18 +125,20 @@ export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   return { ...next, Point: earned(next, terms) }
 }
 
-/** Money that was received or paid, as it is typed. Where all is paid otherwise, or nothing is received by itself, a 0 says nothing. */
+/** Money that was received or paid, as it is typed. Who types a 0 that stood there has said nothing. */
 export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
   const of = leftFor('realIncome', form, terms)
   const usual = settled({ ...form, typedIncome: undefined }, terms)
-  const isTyped = income !== usual.realIncome || income === of && income > 0 || !due(form)
+  const isTyped = income !== usual.realIncome || income > 0 && income === of
   return isTyped ? settled({ ...form, typedIncome: { sum: income, of } }, terms) : usual
 }
 
 /** An amount typed for the card. One above its balance stands, to be refused when the document is saved; of reserved goods the card pays what it holds. */
 export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
-  const typedCard = { sum: terms.deposit === undefined ? amount : Math.min(amount, limitsOf(form, terms).card), of: leftFor('memberDebit', form, terms) }
-  return settled({ ...form, typedCard }, terms)
+  const sum = terms.deposit === undefined ? amount : Math.min(amount, limitsOf(form, terms).card)
+  // Money that pays the rest makes room for the card.
+  const of = leftFor('memberDebit', { ...form, ...inMoney(form, due(form), terms) }, terms)
+  return settled({ ...form, typedCard: { sum, of } }, terms)
 }
 
 export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) => settled({ ...form, isMemberPointPrice }, terms)

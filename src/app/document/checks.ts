@@ -5,7 +5,8 @@ import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/wa
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, limitsOf, type Terms } from './amounts.ts'
+import { due, limitsOf } from './amounts.ts'
+import type { Terms } from './terms.ts'
 import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { countsOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 

@@ -1,7 +1,8 @@
 import { labelTxt } from '#src/app/language.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { withCart, type Terms } from './amounts.ts'
+import { withCart } from './amounts.ts'
+import type { Terms } from './terms.ts'
 import type { GoodsForm } from './forms.ts'
 import { taken } from './lines.ts'
 

@@ -4,7 +4,8 @@ import type { MemberSetting } from '#model/member.ts'
 import { returnRate } from '#model/returns.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { withCard, withFees, withItemsAt, withMoreItems, withPoints, withRate, type Terms } from '#src/app/document/amounts.ts'
+import { withCard, withFees, withItemsAt, withMoreItems, withPoints, withRate } from '#src/app/document/amounts.ts'
+import type { Terms } from '#src/app/document/terms.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { taken } from '#src/app/document/lines.ts'
 import { feeRecord, salesOrderInfo } from './saleRecords.ts'
@@ -14,7 +15,7 @@ const seeded = (seed: number) => () => (seed = seed * 16807 % 2147483647) / 2147
 
 test('however a sale was paid, once all of it has come back piece by piece the customer has paid for its fees alone, and owes what he hadn\'t', async () => {
   const { api, customer: CustomerID, goods, cash, balances } = await openTestBooks()
-  await api('PUT', '/customer/member/setting', { Point: 0, DiscountLevel1: 9.7 })
+  await api('PUT', '/customer/member/setting', { DiscountLevel1: 9.7 })
   const memberSetting = (await api<MemberSetting>('GET', '/customer/membersetting/detail')).Data
   const random = seeded(7)
   const upTo = (most: number) => Math.round(random() * most * 100) / 100

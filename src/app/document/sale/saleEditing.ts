@@ -1,4 +1,5 @@
-import { forAnother, memberRate, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { forAnother, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { memberRate } from '#src/app/document/terms.ts'
 import { readdressed } from './expressNote.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'

@@ -1,7 +1,8 @@
 import { paidInMoney } from '#model/openAmount.ts'
+import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
-import { changedPurchaseRefusal, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
+import { changedPurchaseRefusal, purchaseTerms, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
@@ -33,6 +34,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
+    if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing ? changedPurchaseRefusal(purchase) : undefined
     if (refusal) return void saved.refuse(refusal)
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return

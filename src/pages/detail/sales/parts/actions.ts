@@ -1,4 +1,5 @@
 import { paidInMoney } from '#model/openAmount.ts'
+import { pricedBySum } from '#src/app/document/amounts.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { meetBalances, sentSale, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
@@ -35,6 +36,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
+    if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
     const refusal = kind.refusal(sale)
     if (refusal) void saved.refuse(refusal)
     const isSaved = !refusal && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)

@@ -1,5 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import { forAnother, withCart, withFees, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { forAnother, withCart, withFees, withIncome, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm, SettleForm } from '#src/app/document/forms.ts'
@@ -162,7 +162,11 @@ const takeKept = (bill: Billing, { kept }: Handed) => {
   clearForm(bill, kind.form)
   Object.assign(bill.forms[kind.form], form, { date: transDate() })
   void readParty(bill, kind)
-  if (hasGoods(kind)) void meetGoods(bill, kind)
+  if (!hasGoods(kind)) return
+  // Older templates only say what was paid, not that it was typed.
+  const now = bill.forms[kind.form]
+  Object.assign(now, withIncome(now, now.realIncome, billTerms(bill, kind)))
+  void meetGoods(bill, kind)
 }
 
 /** The order matters: goods come after the customer whose prices they get, and a kept form last, since it brings its own. */

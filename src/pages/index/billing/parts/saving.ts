@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { Reply, SavedID } from '#model/reply.ts'
+import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
@@ -21,6 +22,7 @@ import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
 import { begunKinds, clearForm, meetBalances, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
+import { billTerms } from './kinds/terms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
 import { beginNext, mayBeNext, sentNow } from './unanswered.ts'
 
@@ -127,6 +129,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const save = async (kind: Kind, ending: Ending) => {
     if (isBusy) return void tell(txt('提交频率过快，请稍后再试!'))
+    if (hasGoods(kind)) Object.assign(bill.forms[kind.form], pricedBySum(bill.forms[kind.form], billTerms(bill, kind)))
     if (!await alone(() => isAccepted(kind))) return
 
     const form = bill.forms[kind.form]

@@ -1,4 +1,4 @@
-import type { Terms } from '#src/app/document/amounts.ts'
+import type { Terms } from '#src/app/document/terms.ts'
 import { reserving } from '#src/app/document/lines.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import type { Billing } from './forms.ts'

@@ -7,11 +7,11 @@ import type { DeliveryForm } from './form.ts'
 /** What speaks against a delivery, apart from the stock. */
 export const deliveryRefusal = ({ form, customer }: DeliveryForm): Refusal | undefined => {
   const { amountReceivable, realIncome, items } = form
+  if (!items.length) return { text: txt('货品信息不能为空') }
   const size = sizeRefusal(form)
   if (size) return size
   if (paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
-  if (!isStoredCustomer(customer) && realIncome < amountReceivable) return { text: txt('零售客户/批发客户不能欠款') }
-  return items.length ? undefined : { text: txt('货品信息不能为空') }
+  return !isStoredCustomer(customer) && realIncome < amountReceivable ? { text: txt('零售客户/批发客户不能欠款') } : undefined
 }
 
 /** What is asked when the customer pays less than is due. */

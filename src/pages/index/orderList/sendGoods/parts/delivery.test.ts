@@ -34,21 +34,25 @@ test.each<[string, DeliveryForm, string | undefined]>([
   ['paid too well', paying(delivery(40, known, [line(10, 10)]), 80), '本单实收不能大于折后应收'],
   ['to the counter, with the deposit as a part', paying(delivery(50, WalkInRetailCustomer, [line(100)]), 50), '零售客户/批发客户不能欠款'],
   ['to the counter, paid in full', paying(delivery(50, WalkInRetailCustomer, [line(100)]), 100), undefined],
-  ['of nothing', delivery(50, known, []), '货品信息不能为空'],
+  ['of nothing', paying(delivery(50, known, []), 20), '货品信息不能为空'],
   ['of too much', delivery(0, known, [line(100_000_000)]), 'siml_ovflow折收'],
   ['just below too much', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
 ])('a delivery %s', (_, sent, text) => expect(wayOf(sent)).toBe(text))
 
-test('what somebody else has delivered meanwhile isn\'t delivered again; what was typed stays', () => {
+test('what somebody else has delivered meanwhile isn\'t delivered again; what was typed stays, and all else is as it was agreed since', () => {
   const sent = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)])
   const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
+  const now = (OrderProductID: number, Amount: number, SendedAmount: number, Price: number) => ({ OrderProductID, Amount, SendedAmount, Price, Desc: '冷藏' })
   const today = {
-    ReserveOrder: { Version: 4, RemainEarnestMoney: 10 },
-    ReserveOrderProducts: [{ OrderProductID: 1, Amount: 6, SendedAmount: 4 }, { OrderProductID: 2, Amount: 3, SendedAmount: 3 }, { OrderProductID: 3, Amount: 4, SendedAmount: 0 }],
+    ReserveOrder: { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 },
+    ReserveOrderProducts: [now(1, 6, 4, 12), now(2, 3, 3, 5), now(3, 4, 0, 6)],
   }
   const next = overtaken(typed, today)
-  expect(next.form).toMatchObject({ Remarks: '送到后门', EarnestPay: 10, items: [{ price: 9, count: 2 }, { price: 8, count: 7 }], amountReceivable: 74 })
+  expect(next.form).toMatchObject({
+    Remarks: '送到后门', OperatorID: 7, EarnestPay: 10, items: [{ price: 9, count: 2, Description: '冷藏' }, { price: 6, count: 7 }], amountReceivable: 60,
+  })
   expect(deliveredSale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
+  expect(overtaken(overtaken(sent, today), { ...today, ReserveOrder: { ...today.ReserveOrder, Desc: '周六送' } }).form.Remarks).toBe('周六送')
 })
 
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {

@@ -1,6 +1,7 @@
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { memberRate, settled, withItemsAt, withLines } from '#src/app/document/amounts.ts'
+import { withItemsAt, withLines } from '#src/app/document/amounts.ts'
+import { memberRate } from '#src/app/document/terms.ts'
 import { deliveryTerms, pendingOf, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'
@@ -8,6 +9,7 @@ import { salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { owingLabel } from '#src/app/document/sale/savedSale.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
+import { withChanges } from '#src/app/record.ts'
 import { copy } from '#src/utils/lists.ts'
 
 /** Reserved goods on their way to the customer: what was handed over, and the sale that it becomes. */
@@ -25,30 +27,36 @@ const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: []
 export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing): DeliveryForm => {
   const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = settled(withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list, terms), terms)
+  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list, terms)
   return { ...delivery, form, start: copy(form) }
 }
 
 interface ReservationToday {
-  ReserveOrder: Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney'>
-  ReserveOrderProducts: Pick<ReserveOrderProduct, 'OrderProductID' | 'Amount' | 'SendedAmount'>[]
+  ReserveOrder: Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'SettleAccountID'>
+  ReserveOrderProducts: Pick<ReserveOrderProduct, 'OrderProductID' | 'Amount' | 'SendedAmount' | 'Price' | 'Desc'>[]
 }
 
-/** What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again. */
+/** What a reservation says of a line, and of itself, until somebody types something else. */
+const agreed = ({ price, Description = '' }: BillLine) => ({ price, Description })
+const standing = ({ Remarks, OperatorID }: GoodsForm) => ({ Remarks, OperatorID })
+
+/** What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again, and what nobody typed is as it was agreed since. */
 export const overtaken = (delivery: DeliveryForm, { ReserveOrder, ReserveOrderProducts }: ReservationToday): DeliveryForm => {
-  const { Version, RemainEarnestMoney = 0 } = ReserveOrder
-  const list = delivery.list.map((line): ReservedLine => {
-    const today = ReserveOrderProducts.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return { ...line, waitSend: today ? pendingOf(today) : 0 }
+  const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID } = ReserveOrder
+  const today = delivery.list.map((line): ReservedLine => {
+    const now = ReserveOrderProducts.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    return now ? { ...line, waitSend: pendingOf(now), price: now.Price, Description: now.Desc } : { ...line, waitSend: 0 }
   })
-  const pendingIn = (lines: ReservedLine[], { OrderProductID }: BillLine) => lines.find(line => line.OrderProductID === OrderProductID)?.waitSend ?? 0
   const items = delivery.form.items.flatMap(line => {
-    const today = pendingIn(list, line)
-    const count = today < pendingIn(delivery.list, line) ? Math.min(line.count, today) : line.count
-    return count ? [withMoney({ ...line, count })] : []
+    const place = delivery.list.findIndex(({ OrderProductID }) => OrderProductID === line.OrderProductID)
+    const [before, now] = [delivery.list[place], today[place]]
+    if (!before || !now) return []
+    const count = line.count === before.waitSend ? now.waitSend : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
+    return count ? [withMoney({ ...line, count, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
   })
-  const next = { ...delivery, Version, RemainEarnestMoney, list }
-  return { ...next, form: withLines(delivery.form, items, deliveryTerms(next)) }
+  const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
+  const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
+  return { ...next, form: withLines(form, items, deliveryTerms(next)) }
 }
 
 /** The sale that delivers the goods. */

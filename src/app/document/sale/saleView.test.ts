@@ -1,0 +1,95 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { MemberSetting } from '#model/member.ts'
+import type { SalesOrder } from '#model/sales.ts'
+import { forAnother, withCard, withLines, withPoints, withReceivable } from '#src/app/document/amounts.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { changedSaleRefusal, saleForm } from './savedSale.ts'
+import { saleTerms, type SaleView } from './saleView.ts'
+
+beforeEach(() => {
+  fakeStorage()
+  storage.set('isMaster', true)
+})
+
+const memberSetting: MemberSetting = {
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 100, PointMax: 5000,
+}
+const customer: ChosenCustomer = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000 }
+
+/** A sale of 100, as it was paid then and is looked at today. */
+const sold = (paid: Partial<SalesOrder>, today: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}): SaleView => {
+  const line = {
+    OrderProductID: 71, ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, OrderID: 7, GroupID: 0, StoreID: 1,
+    Amount: 1, Price: 100, TotalPrice: 100, TotalPriceFinal: 100, Cost: 1, Profit: 99, TotalAmount: 9,
+  }
+  const SalesOrder: SalesOrder = {
+    OrderID: 7, GroupID: 0, StoreID: 1, CustomerID: 5, CustomerName: '赵敏', Status: 0, Count: 1, OrderDate: '2024-05-03T09:05:07', OrderType: 0, SalesmanID: 0, OperatorID: 1,
+    TotalPrice: 100, TotalPriceFinal: 100, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, Cost: 1, Profit: 99, SettleAccountID: 1, ExpressID: '', Desc: '',
+    Created: '', WarehouseID: 0, ProductNames: '', ...paid,
+  }
+  const stored = { SalesOrder, SaleOrderProducts: [line] }
+  return {
+    isReturn: false, stored, saleShipment: saleForm(stored, [], []), customer: { ...customer, ...buyer }, SettleAccountID: 1, memberSetting: { ...memberSetting, ...today }, relevancePayOrder: [],
+  }
+}
+
+const byPoints = { PointPay: 2000, PointTransPrice: 20, Pay: 80 }
+const byCard = { CardPay: 60, Pay: 40, Point: 100 }
+const noMember = { MemberLevel: 0 } as const
+
+/** What pays by points, card and money, and the points that are earned. */
+const paidBy = ({ deductibleAmount, memberDebit, realIncome, Point }: GoodsForm) => [deductibleAmount, memberDebit, realIncome, Point]
+
+test.each<[string, SaleView, Record<number, number[]>]>([
+  ['card and money, by who is no member any more', sold(byCard, {}, noMember), { 50: [0, 50, 0, 50], 130: [0, 60, 70, 130] }],
+  ['the card alone, which is empty now', sold({ CardPay: 100 }, {}, { CardBalance: 0 }), { 50: [0, 50, 0, 0], 130: [0, 100, 30, 0] }],
+  ['the card alone', sold({ CardPay: 100, Point: 100 }), { 130: [0, 130, 0, 130] }],
+  ['points, which the store has given up', sold(byPoints, { ISPoint: false }), { 50: [20, 0, 30, 0], 10: [10, 0, 0, 0], 130: [20, 0, 110, 0] }],
+  ['more points than a sale may use now, and at another worth', sold(byPoints, { PointMax: 1000, PointPay: 10 }), { 130: [20, 0, 110, 0] }],
+  ['money, for more points than today', sold({ Pay: 100, Point: 50 }), { 50: [0, 0, 50, 25], 99.99: [0, 0, 99.99, 49] }],
+  ['money, by who had no points for it', sold({ Pay: 100 }, { Point: 2 }), { 130: [0, 0, 130, 0] }],
+  ['a part in money, the rest on credit', sold({ Pay: 30, CardPay: 20, Point: 100 }), { 130: [0, 20, 30, 130], 40: [0, 20, 20, 40] }],
+  ['nothing, for goods that were given away', sold({ TotalPriceFinal: 0 }), { 10: [0, 0, 0, 10] }],
+  ['a deposit, a card and money, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 30, CardPay: 50, Pay: 20, Point: 50 }), { 90: [0, 40, 20, 40], 40: [0, 0, 10, 0], 130: [0, 50, 50, 50] }],
+  ['a deposit and a card, for reserved goods', sold({ ReserveOrderID: 3, EarnestPay: 40, CardPay: 60, Point: 60 }), { 110: [0, 70, 0, 70] }],
+])('a saved sale was paid by %s: that stays while as much is due', (_, view, corrected) => {
+  const terms = saleTerms(view)
+  const form = view.saleShipment
+  expect(withLines(form, form.items, terms)).toEqual(form)
+  for (const [sum, paid] of Object.entries(corrected)) {
+    const changed = withReceivable(form, Number(sum), terms)
+    expect([sum, ...paidBy(changed)]).toEqual([sum, ...paid])
+    expect(changedSaleRefusal(view.stored, changed, terms)).toBeUndefined()
+    expect(paidBy(withReceivable(changed, form.amountReceivable, terms))).toEqual(paidBy(form))
+  }
+})
+
+test('who touches the switch uses points as on a new sale', () => {
+  const view = sold(byPoints, { PointPay: 50 })
+  const terms = saleTerms(view)
+  const without = withPoints(view.saleShipment, false, terms)
+  expect(paidBy(without)).toEqual([0, 0, 100, 100])
+  expect(paidBy(withPoints(without, true, terms))).toEqual([100, 0, 0, 0])
+})
+
+test('another customer neither pays with the card and the points of the last one, nor gets his', () => {
+  const view = sold({ ...byPoints, CardPay: 30, Pay: 50 })
+  for (const other of [{ ...customer, CustomerID: 6 }, WalkInRetailCustomer]) {
+    const terms = saleTerms({ ...view, customer: other })
+    const taken = withLines(forAnother(withCard(view.saleShipment, 10, saleTerms(view))), view.saleShipment.items, terms)
+    expect(paidBy(taken).slice(0, 3)).toEqual([0, 0, 100])
+    expect(changedSaleRefusal(view.stored, taken, terms)).toBeUndefined()
+  }
+})
+
+test('who may not receive money leaves it as it was received', () => {
+  const view = sold(byCard)
+  storage.set('isMaster', false)
+  const terms = saleTerms(view)
+  expect(paidBy(withReceivable(view.saleShipment, 130, terms))).toEqual([0, 60, 40, 130])
+  expect(paidBy(withReceivable(view.saleShipment, 70, terms))).toEqual([0, 60, 10, 70])
+})
