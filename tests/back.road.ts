@@ -46,13 +46,18 @@ const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
   await screen.getByRole('button', { name: '登录', exact: true }).tap()
 }
 
-/** A phone on which somebody has signed in, with a sale begun: two pieces of tea for 张三, and a remark. */
-const begin = async (person: typeof owner) => {
+const signedIn = async (person: typeof owner) => {
   const page = await road.phone()
   await page.goto(road.url)
   await signIn(page, person)
-  const { screen, tap, at, field } = hands(page)
-  await at('index/index')
+  await hands(page).at('index/index')
+  return page
+}
+
+/** A phone with a sale begun: two pieces of tea for 张三, and a remark. */
+const begin = async (person: typeof owner) => {
+  const page = await signedIn(person)
+  const { screen, tap, field } = hands(page)
   await tap('开单')
   await tap('出货')
   await tap('选择货品')
@@ -74,28 +79,29 @@ const isThere = async (page: Page) => {
   expect(await field('备注').inputValue()).toBe('送到后门')
 }
 
-/** The owner gives somebody a new password, which ends all his sign-ins. */
-const resetPassword = async (person: typeof owner) => {
+/** The owner gives somebody a new password, which ends all his sign-ins, just when he saves. */
+const saveTooLate = async (page: Page, person: typeof owner) => {
   person.password += '+'
-  const { token } = store.signIn(store.owner.userId)
-  const answer = await road.server.inject({
-    method: 'PUT', url: `${apiRoot}/user/password/reset/${person.UserID}/${token}`, payload: `'${hexMD5(person.password)}'`, headers: { 'content-type': 'application/json' },
-  })
-  expect(answer.json()).toMatchObject({ ret: 204 })
+  const url = `${apiRoot}/user/password/reset/${person.UserID}/${store.signIn(store.owner.userId).token}`
+  await page.route('**/sales*orderinfo/*', async call => {
+    const answer = await road.server.inject({ method: 'PUT', url, payload: `'${hexMD5(person.password)}'`, headers: { 'content-type': 'application/json' } })
+    expect(answer.json()).toMatchObject({ ret: 204 })
+    await call.continue()
+  }, { times: 1 })
+  await hands(page).tap('确认保存')
+  await page.getByRole('dialog').getByText('登录已过期').waitFor()
+  await hands(page).confirm()
 }
 
 const sales = (OperatorID: number) => road.db.all('select Desc from salesorder where StoreID = ? and OperatorID = ?', store.StoreID, OperatorID)
 
 test('who has to sign in again at the moment of saving finds the bill, and saves it once', async () => {
   const page = await begin(seller)
-  const { tap, confirm } = hands(page)
+  const { tap } = hands(page)
   await loseAnswer(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await hears(page, '可能已保存')
-  await resetPassword(seller)
-  await tap('确认保存')
-  await page.getByRole('dialog').getByText('登录已过期').waitFor()
-  await confirm()
+  await saveTooLate(page, seller)
   await page.reload()
   await signIn(page, seller)
   await isThere(page)
@@ -104,12 +110,32 @@ test('who has to sign in again at the moment of saving finds the bill, and saves
   expect(sales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
 })
 
+test('a return comes back with what its sale had handed it', async () => {
+  const line = { ProductID: tea.ProductID, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
+  const SalesOrder = { CustomerID: 1, SettleAccountID: 1, TotalPrice: 50, TotalPriceFinal: 50, Pay: 50 }
+  const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [line] })
+  const page = await signedIn(seller)
+  const { tap, at } = hands(page)
+  await page.goto(`${road.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  await tap('退货')
+  await at('index/billing/billing')
+  await saveTooLate(page, seller)
+  await signIn(page, seller)
+  await tap(/^龙井/)
+  const editor = page.getByRole('dialog', { name: '龙井' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('6')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await hears(page, '该货品数量不能超过销售单中货品的数量')
+  await editor.getByRole('button', { name: '取消' }).tap()
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  await at('detail/sales/saleOrder/saleOrder')
+})
+
 test('whoever signs in next sees nothing of a begun bill, and its own person hears that it is gone', async () => {
   const page = await begin(other)
   const { tap, confirm, at, reads } = hands(page)
-  await resetPassword(other)
-  await tap('确认保存')
-  await confirm()
+  await saveTooLate(page, other)
   await signIn(page, owner)
   await at('index/index')
   await reads('今日销售')
@@ -126,11 +152,9 @@ test('whoever signs in next sees nothing of a begun bill, and its own person hea
 
 test('whose role has changed meanwhile comes back to what he had begun, not to what he may not see any more', async () => {
   const page = await begin(seller)
-  const { tap, confirm, at, reads, screen } = hands(page)
-  await resetPassword(seller)
+  const { at, reads, screen } = hands(page)
+  await saveTooLate(page, seller)
   road.db.update('storeuser', { RoleID: 5 }, { UserID: seller.UserID })
-  await tap('确认保存')
-  await confirm()
   await signIn(page, seller)
   await at('index/billing/billing')
   await reads('没有相关权限')
@@ -139,6 +163,20 @@ test('whose role has changed meanwhile comes back to what he had begun, not to w
   road.db.update('storeuser', { RoleID: 4 }, { UserID: seller.UserID })
   await page.reload()
   await isThere(page)
+})
+
+test('once somebody else has signed in in another tab, no tab shows what was begun', async () => {
+  const page = await begin(owner)
+  const next = await page.context().newPage()
+  await next.goto(road.url)
+  const { tap, confirm, at } = hands(next)
+  await tap('我的')
+  await tap('退出')
+  await confirm()
+  await signIn(next, seller)
+  await at('index/index')
+  await hands(page).at('index/index')
+  expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage }))).not.toContain('张三')
 })
 
 /** Gives all files of the app other names, as another build does. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 
 const road = await startRoad()
 
@@ -87,4 +87,16 @@ test('a page that did not arrive is asked for again, and leads back', async () =
   await page.unroute('**/assets/register-*.js')
   await tap('重试')
   await page.locator(top).getByPlaceholder('请确认密码').waitFor()
+})
+
+test('a sheet that did not arrive is asked for again with the next tap', async () => {
+  const page = await road.phone()
+  await page.route('**/assets/AskSheet-*.js', file => file.abort())
+  await page.goto(road.url)
+  const choose = () => page.locator(top).getByRole('button', { name: '语言切换' }).tap()
+  await choose()
+  await hears(page, '网络异常，请稍后再试')
+  await page.unroute('**/assets/AskSheet-*.js')
+  await choose()
+  await page.getByRole('option', { name: 'English' }).waitFor()
 })

@@ -58,11 +58,10 @@ const emptied = (kept: KeptPages): KeptPages => ({
 /** Without the pictures that were taken but not stored yet: they are by far the largest that people enter. */
 const withoutPictures = (kept: KeptPages): KeptPages => {
   let { lost } = kept
+  const isPicture = (value: unknown) => typeof value === 'string' && value.startsWith('data:')
   const pages: SavedPage[] = JSON.parse(JSON.stringify(kept.pages, (_key, value) => {
-    if (!Array.isArray(value)) return value
-    const others = value.filter(entry => typeof entry !== 'string' || !entry.startsWith('data:'))
-    if (others.length < value.length) lost ??= 'pictures'
-    return others
+    if (isPicture(value) || Array.isArray(value) && value.some(isPicture)) lost ??= 'pictures'
+    return isPicture(value) ? '' : Array.isArray(value) ? value.filter(entry => !isPicture(entry)) : value
   }))
   return { ...kept, pages, lost }
 }

@@ -22,7 +22,8 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
   }
   const by = depth - (stack.length - 1)
   if (by === 0) {
-    if (!guard) steppedOffGuard()
+    // Only the first page has one. Elsewhere a busy phone tells late of a step that was taken here.
+    if (depth === 0 && !guard) steppedOffGuard()
   } else if (by < 0 && isCovered()) {
     browserHistory.step(-by)
     closeCover()
