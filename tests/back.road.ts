@@ -191,7 +191,7 @@ const update = () => {
   }
 }
 
-test('a begun bill outlives an update of the server, and all its pickers work', async () => {
+test('a begun bill outlives an update of the server, and goes on with its new files', async () => {
   const page = await begin(owner)
   const { tap } = hands(page)
   const before = sales(owner.UserID).length
