@@ -40,11 +40,11 @@ export const newBilling = (options: Partial<Record<string, string>>): Billing =>
 }
 
 /** Balances, debts and points of whom a document is for, as they are now, on whatever is entered for him. */
-export const readParty = async ({ forms }: Billing, { form }: Kind) => {
-  const { party } = forms[form]
+export const readParty = async (bill: Billing, { form }: Kind) => {
+  const { party } = bill.forms[form]
   const today = party && isStoredParty(party) ? await partyToday(party) : undefined
   if (!today) return
-  for (const each of Object.values(forms)) if (each.party && isSameParty(each.party, today)) Object.assign(each, { party: asSent(each, today) })
+  for (const each of Object.values(bill.forms)) if (each.party && isSameParty(each.party, today)) Object.assign(each, { party: asSent(each, today) })
 }
 
 /** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */

@@ -14,7 +14,7 @@ import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isSameParty, isStoredCustomer, isStoredParty, partyID, type Party } from '#src/app/parties/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { clearForm, currentKind, isBegun, readParty } from './bills.ts'
+import { clearForm, currentKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
 import { hasGoods, isFund, settles, type GoodsKind, type SettleKind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
@@ -89,14 +89,14 @@ const giveTo = (bill: Billing, kind: GoodsKind | SettleKind, party: Party, wasCh
   else serve(bill, kind, before, wasChosen)
 }
 
-/** Who is chosen belongs to the open form, and to those of its tab on which nothing is entered yet: a begun one keeps its customer or supplier. */
+/** Who is chosen belongs to the open tab: beside the open form, the others of that tab are empty. What is begun on another tab keeps its customer or supplier. */
 const takeParty = (bill: Billing, { customer, supplier, wasChosen }: Handed) => {
   const open = currentKind(bill)
   if (!open) return
   const party = isFund(open) ? supplier ?? customer : open.party === 'customer' ? customer : supplier
   if (!party) return
   if (isFund(open)) bill.forms[open.form].otherCompany = party
-  for (const kind of kinds) if (!isFund(kind) && kind.hover === open.hover && (kind === open || !isBegun(bill, kind))) giveTo(bill, kind, party, wasChosen)
+  for (const kind of kinds) if (!isFund(kind) && kind.hover === open.hover) giveTo(bill, kind, party, wasChosen)
 }
 
 const takeItem = (bill: Billing, { item }: Handed) => {

@@ -23,5 +23,5 @@ export const mayBeNext = (form: AnyForm) => {
 
 /** The form goes on with a document of its own, whatever became of the one that was sent. */
 export const beginNext = (form: AnyForm) => {
-  Object.assign(form, { RequestID: newRequestID(), isUnanswered: false, sent: undefined }, 'PurchaseExpressFeeID' in form && { PurchaseExpressFeeID: undefined })
+  Object.assign(form, { RequestID: newRequestID(), isUnanswered: false, sent: undefined, PurchaseExpressFeeID: undefined })
 }
