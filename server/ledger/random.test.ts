@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { cents, round } from '#model/rounding.ts'
+import { seeded } from '#model/seeded.fake.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 
 interface Moved {
@@ -22,14 +23,6 @@ const plainCosts = (movements: readonly Moved[]) => {
     held += Units
   }
   return [...costs]
-}
-
-/** The same numbers in every run. */
-const seeded = (seed: number) => () => {
-  seed = seed + 0x6D2B79F5 | 0
-  let mixed = Math.imul(seed ^ seed >>> 15, 1 | seed)
-  mixed = mixed + Math.imul(mixed ^ mixed >>> 7, 61 | mixed) ^ mixed
-  return ((mixed ^ mixed >>> 14) >>> 0) / 4294967296
 }
 
 test('whatever is saved, edited and deleted, every balance is the sum of its movements', async () => {

@@ -51,6 +51,7 @@ test.each<[string, Terms, number, [step: Step, money: number, card?: number][]]>
   ['no key on the way to a sum cuts it', walkIn, 100, [[paying(20), 20], [agreed(9), 9], [agreed(95), 20]]],
   ['who pays just what is due goes on doing so', walkIn, 100, [[paying(100), 100], [goods(60), 60], [goods(140), 140]]],
   ['what is typed above it stands, to be refused, until less is due', walkIn, 100, [[paying(120), 120], [remark, 120], [agreed(110), 120], [agreed(90), 90]]],
+  ['a return gives back what was typed', { ...walkIn, isReturn: true }, 100, [[paying(50), 50], [goods(30), 30], [goods(80), 50], [paying(80), 80], [goods(20), 20]]],
   ['nothing is received, and the card pays what was typed for it', termsOf(rich, { defaultReceive: true }), 100, [[remark, 0, 0], [byCard(40), 0, 40], [remark, 0, 40]]],
   ['who pays with the card only, and says so, pays what is added', termsOf(rich), 100, [[paying(0), 0, 98], [byCard(50), 48, 50]]],
   ['reserved goods are paid in money first', termsOf(rich, { deposit: 0 }), 100, [[remark, 0, 98], [paying(20), 20, 78], [agreed(9), 9, 0], [agreed(95), 20, 75], [byCard(40), 20, 40]]],

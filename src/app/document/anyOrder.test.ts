@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import { returnRate, type Returnable } from '#model/returns.ts'
+import { seeded } from '#model/seeded.fake.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
@@ -9,13 +10,13 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { due, forAnother, paidOf, pricedBySum, withCard, withFees, withIncome, withItems, withItemsAt, withLines, withMoreItems, withPoints, withRate, withReceivable } from './amounts.ts'
-import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { edited } from './lines.ts'
 import { feeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { changedSale, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
 import { saleTerms } from './sale/saleView.ts'
+import { hasMemberDiscount, memberRate, type Terms } from './terms.ts'
 
 /** A bill as it lies on the counter, and whom it is for. */
 interface Bill {
@@ -104,7 +105,7 @@ const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 
 const onLine = (change: (figure: number) => Partial<BillLine>) => hand(({ items, ...form }, terms, figure) =>
   withLines({ ...form, items }, items.map((line, place) => place === Math.floor(figure * 97) % items.length ? edited(line, change(figure)) : line), terms))
 
-const steps = {
+const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   goods: hand((form, terms, figure) => {
     const line: BillLine = { ProductID: 1 + form.items.length, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: upTo(200, figure), goodsMoney: upTo(200, figure) }
     return terms.isReturn || terms.deposit !== undefined && form.items.length ? form : withMoreItems(form, [...form.items, line], terms)
@@ -151,9 +152,9 @@ const steps = {
   },
   save,
   giveBack,
-} satisfies Record<string, (bill: Bill, figure: number) => Bill>
+}
 
-type Way = [step: keyof typeof steps, figure: number][]
+type Way = [step: string, figure: number][]
 
 /** What a shopkeeper takes for granted, whatever he did before. */
 const check = (bill: Bill) => {
@@ -181,13 +182,10 @@ const walk = (way: Way, deposit?: number) => {
   bill.form.memberDiscountRate = memberRate(termsOf(bill))
   for (const [step, figure] of way) {
     // An empty bill shows nothing else.
-    if (bill.form.items.length || step === 'goods') bill = steps[step](bill, figure)
+    if (bill.form.items.length || step === 'goods') bill = steps[step]?.(bill, figure) ?? bill
     check(bill)
   }
 }
-
-/** The same numbers in every run. */
-const seeded = (seed: number) => () => (seed = seed * 16807 % 2147483647) / 2147483647
 
 /** What goes wrong on a way, and with which amounts. */
 const faultOf = (way: Way, deposit?: number) => {
@@ -210,7 +208,7 @@ test('in whatever order a bill is made, what was typed stays and nothing else ch
   fakeStorage()
   storage.set('isMaster', true)
   const random = seeded(7)
-  const names = Object.keys(steps) as (keyof typeof steps)[]
+  const names = Object.keys(steps)
   for (let turn = 0; turn < 1000; turn++) {
     const deposit = turn % 4 ? undefined : upTo(100, random())
     const way: Way = Array.from({ length: 10 }, () => [names[Math.floor(random() * names.length)] ?? 'goods', Math.round(random() * 100) / 100])

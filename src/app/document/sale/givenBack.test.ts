@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
 import { returnRate } from '#model/returns.ts'
+import { seeded } from '#model/seeded.fake.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { withCard, withFees, withItemsAt, withMoreItems, withPoints, withRate } from '#src/app/document/amounts.ts'
@@ -9,9 +10,6 @@ import type { Terms } from '#src/app/document/terms.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { taken } from '#src/app/document/lines.ts'
 import { feeRecord, salesOrderInfo } from './saleRecords.ts'
-
-/** The same numbers in every run. */
-const seeded = (seed: number) => () => (seed = seed * 16807 % 2147483647) / 2147483647
 
 test('however a sale was paid, once all of it has come back piece by piece the customer has paid for its fees alone, and owes what he hadn\'t', async () => {
   const { api, customer: CustomerID, goods, cash, balances } = await openTestBooks()
