@@ -61,6 +61,23 @@ test('phones that people have signed in on are still known', () => {
   expect(knownBy({ db, UserID: 0, phone: 'secret', address: '' }, 1)).toBe('phone')
 })
 
+test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  const row = (table: string, fields: object) => db.insert(table, {
+    ...Object.fromEntries(db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) where "notnull" and dflt_value is null and not pk', table).map(({ name, type }) => [name, type === 'TEXT' ? '' : 0])), ...fields,
+  })
+  const [supplying, buying] = [1, 2]
+  row('customer', { StoreID: supplying, CustomerID: 3, CustomerStoreID: buying })
+  row('purchaseorder', { StoreID: buying, OrderID: 7 })
+  // A purchase of the supplier's own has the number of the deleted one.
+  row('purchaseorder', { StoreID: supplying, OrderID: 8 })
+  for (const PurchaseOrderID of [7, 8]) row('reserveorder', { StoreID: supplying, OrderID: PurchaseOrderID, CustomerID: 3, PurchaseOrderID })
+  db.exec('pragma user_version = 15')
+  bringUpToDate(db)
+  expect(db.all<{ PurchaseOrderID: number }>('select PurchaseOrderID from reserveorder order by OrderID').map(order => order.PurchaseOrderID)).toEqual([7, 0])
+})
+
 test('an older server leaves the data of a newer one alone', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)

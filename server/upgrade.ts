@@ -106,6 +106,11 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     const crumbs = db.all<{ StoreID: number, OrderID: number }>('update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID')
     for (const { StoreID, OrderID } of crumbs) renewReservation({ db, StoreID }, OrderID)
   } },
+  // Reservations went on naming a purchase that the customer's store had deleted, and were closed to both.
+  { after: db => db.exec(`
+    update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID > 0 and not exists (
+      select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
+      where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID and bought.OrderID = reserveorder.PurchaseOrderID)`) },
 ]
 
 interface Column {

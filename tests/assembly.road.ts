@@ -113,6 +113,8 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   await hears(page, '仓库已有业务数据，不能删除')
   await screen.getByRole('switch').tap()
   await tap('保存')
+  await page.getByText('仓库里还有货品，停用后不能再出货和调拨，是否停用？').waitFor()
+  await agree()
   await hears(page, '保存成功')
   await at('warehouse/warehouse')
   await screen.getByText('停用').waitFor()

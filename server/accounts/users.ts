@@ -81,14 +81,14 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
 
-/** Opens a session in the store that the user chose, else in the one entered last, else in the first; best where he may do something. */
+/** Opens a session in the store that the user chose, else in the one entered last, else in the first; best in one that is open, where he may do something. */
 export const signIn = (call: Call, { UserID, Status, Maker }: Account): LoginResult => {
   const { db } = call
   if (!Status || Maker && hasLeft(db, UserID)) return { Token: '', User: null }
   const store = db.get<{ StoreID: number }>(`
     select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
     where UserID = ? and storeuser.IsValid = 1
-    order by storeuser.RoleID > 0 desc, store.StoreID = DefaultStoreID desc, store.Status desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
+    order by store.Status desc, storeuser.RoleID > 0 desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
   const StoreID = store?.StoreID ?? 0
   return db.transaction(() => {
     rememberPhone(call, UserID)

@@ -1,3 +1,4 @@
+import type { Warehouse } from '#model/stock.ts'
 import { may } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
@@ -7,10 +8,12 @@ import type { Call } from '#server/http.ts'
 export const mainWarehouse = (db: Db, StoreID: number) =>
   db.get<{ WarehouseID: number }>('select WarehouseID from warehouse where StoreID = ? and IsMain = 1', StoreID)?.WarehouseID ?? 0
 
-/** The warehouse that a document names, where 0 is the main one. */
-export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number) => {
+/** The warehouse that a document names, where 0 is the main one. Into one that is switched off, or out of it, goes only a document that `stood` there before. */
+export const warehouseOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, WarehouseID: number, stood?: number) => {
   if (!WarehouseID) return mainWarehouse(db, StoreID)
-  return db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ? WarehouseID : refuse('该仓库不存在或已被删除')
+  const { WarehouseName, Status } = db.get<Pick<Warehouse, 'WarehouseName' | 'Status'>>('select WarehouseName, Status from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID)
+    ?? refuse('该仓库不存在或已被删除')
+  return Status || WarehouseID === stood ? WarehouseID : refuse('仓库“{}”已停用，请选择其他仓库', -1, WarehouseName)
 }
 
 /** Somebody who works here, or whose documents the store keeps. Nobody named means the caller. */

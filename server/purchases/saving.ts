@@ -37,8 +37,9 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) =>
 export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurchaseReturn, mayEdit = true) => {
   // Phones send returned quantities under either sign.
   const positive = { ...sent, PurchaseOrderProducts: sent.PurchaseOrderProducts.map(line => ({ ...line, Amount: Math.abs(line.Amount) })) }
-  const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, positive)
-  const { from, header: order } = startOf(call, purchaseBack, before, { ...header, OpenAmount: 0 })
+  const { from, order: started } = startOf(call, purchaseBack, OrderID, positive.PurchaseOrder)
+  const { before, header, lines, linesBefore } = prepare(call, purchaseReturn, OrderID, { ...positive, PurchaseOrder: started })
+  const order = { ...header, OpenAmount: 0 }
   if (before && unchanged(before, order, linesBefore, lines)) return
   if (!mayEdit) forbid()
   if (atCounter(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')

@@ -105,8 +105,10 @@ const unsigned = (sent: SentSale): SentSale => ({
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
 export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
-  const { before, header: named, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, unsigned(sent))
-  const { from, header } = startOf(call, saleBack, before, { ...named, OpenAmount: 0 })
+  const positive = unsigned(sent)
+  const { from, order: started } = startOf(call, saleBack, OrderID, positive.SalesOrder)
+  const { before, header: named, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, { ...positive, SalesOrder: started })
+  const header = { ...named, OpenAmount: 0 }
   if (before && unchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()
   if (atCounter(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')

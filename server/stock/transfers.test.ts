@@ -122,3 +122,42 @@ test('a warehouse is kept by its person, and by whoever counts stock while it ha
   db.run('update storeuser set IsValid = 0 where UserID = ?', Number(person))
   expect((await takeBack()).ret).toBe(200)
 })
+
+test('nothing new goes into a warehouse that is switched off, or out of it; what stands there is corrected and taken back', async () => {
+  const { api, goods, cash, branch, state, transfer } = await openTwoWarehouses()
+  const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10, TotalPriceFinal: 10 }
+  const order = { WarehouseID: branch, TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }
+  const sale = (more = {}) => ({ SalesOrder: { ...order, ...more }, SaleOrderProducts: [line] })
+  const purchase = { PurchaseOrder: order, PurchaseOrderProducts: [line] }
+  const assembly = (places: object) => ({ data: { SettleAccountID: cash, ...places }, items: [{ ProductID: goods, Amount: 1, Type: 0 }, { ProductID: box, Amount: 1, Type: 1 }] })
+  const { Data: box } = await api('POST', '/product', { ProductName: '礼盒' })
+  const documents: [path: string, body: object][] = [
+    ['/purchaseorder', purchase], ['/salesorderinfo', sale()], ['/salesreturnorderinfo', sale()], ['/purchasereturnorder', purchase],
+    ['/stocktransfer', { StockTransfer: { OutWarehouseID: branch }, StockTransferItems: [line] }], ['/stocktransfer', { StockTransfer: { InWarehouseID: branch }, StockTransferItems: [line] }],
+    ['/productassemble', assembly({ FromWarehouseID: branch })], ['/productassemble', assembly({ TargetWarehouseID: branch })],
+    ['/scraporder', { ProductID: goods, ScrapCount: 1, WarehouseID: branch }],
+    ['/productcheckstockpost', { ProductCheckStock: { WarehouseID: branch }, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 30 }] }],
+  ]
+  const enterAll = async () => {
+    const replies = []
+    for (const [path, body] of documents) replies.push(await api('POST', path, body))
+    return replies
+  }
+  await transfer(30)
+  expect((await enterAll()).map(({ ret }) => ret)).toEqual(documents.map(() => 201))
+  await api('POST', '/salesorderinfo', sale({ WarehouseID: 0 }))
+
+  await api('POST', '/warehouse', { WarehouseID: branch, WarehouseName: '分店', Status: 0 })
+  const before = state()
+  const [main = 0, left, money = 0] = before
+  expect(await enterAll()).toMatchObject(documents.map(() => ({ ret: -1, Data: '仓库“分店”已停用，请选择其他仓库' })))
+  // A sale that moves there is a new one there.
+  expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 2 }))).toMatchObject({ ret: -1 })
+  expect(state()).toEqual(before)
+
+  expect((await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Desc: '急' }))).ret).toBe(204)
+  // What comes back of a sale there goes to the main warehouse.
+  expect((await api('POST', '/salesreturnorderinfo', sale({ SalesOrderID: 1 }))).ret).toBe(201)
+  expect(state()).toEqual([main + 1, left, money - 10])
+  expect((await api('PUT', '/stocktransfer/status/1')).ret).toBe(200)
+})

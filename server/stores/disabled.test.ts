@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { LoginResult } from '#model/user.ts'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
@@ -33,6 +35,15 @@ test('nobody works in a disabled store, nor with what it has shared; its people 
   db.update('store', { Status: 0 }, { StoreID })
   expect(await introduced()).toBe(404)
   expect((await work()).map(({ Msg }) => Msg)).toEqual(Array(8).fill('该门店已被禁用，请联系管理员'))
+
+  // Whose usual store it is enters one that is open, as long as he has one.
+  db.update('user', { DefaultStoreID: StoreID, LastStoreID: StoreID }, { UserID: owner })
+  const entered = async (UserID: number) => {
+    db.update('user', { Mobile: `139000000${UserID}`, PasswordHash: await hashPassword(digestOf('abc123')) }, { UserID })
+    const { Data } = await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: `139000000${UserID}`, Password: digestOf('abc123') })
+    return Data?.User?.StoreID
+  }
+  expect([await entered(owner), await entered(seller)]).toEqual([second, StoreID])
 
   expect((await signIn(seller, StoreID)('PUT', '/user/usrename', { UserName: '杨' })).ret).toBe(204)
   expect([(await api('GET', '/store/list')).ret, (await api('POST', '/store/login', second)).ret, (await api('GET', '/customers')).ret]).toEqual([200, 200, 200])

@@ -12,7 +12,7 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { madeBefore, note, takeBack } from '#server/entries.ts'
-import { flag, int, isMobile, stamp, text, textUpTo } from '#server/fields.ts'
+import { flag, int, stamp, text, textUpTo } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/roles.ts'
 import { isUpload } from '#server/uploads/files.ts'
@@ -42,8 +42,8 @@ export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
   return places.some(place => !place.same && place.IsValid) ? -2012 : undefined
 }
 
-/** No code reaches a short number: the owner who made its account takes back whom he let go, as long as nobody else has him. */
-const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker === UserID && !isMobile(account.Mobile)
+/** An owner takes back, or into a further shop, whose account he had made, as long as that person is in nobody else's shop and has none of his own. */
+const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
 
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
@@ -124,13 +124,15 @@ export const staffRoutes = [
       const known = accountByMobile(db, Mobile)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (known && !mayTakeBack(call, known)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
-      if (known) {
+      // He goes on signing in as he does for the owner's other shops.
+      const isAtWork = known !== undefined && db.get('select 1 from storeuser where UserID = ? and IsValid = 1', known.UserID) !== undefined
+      if (known && !isAtWork) {
         db.update('user', { UserName, PasswordHash, Status: 1 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
-      } else if (tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
+      } else if (!known && tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
       const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
-      return created()
+      return created({ keepsPassword: isAtWork })
     })
   }, { everyone: true, waits: true }),
 

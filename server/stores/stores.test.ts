@@ -63,11 +63,6 @@ test('nobody takes over an account by adding its number to a store', async () =>
   expect(await invite('13900000002')).toMatchObject({ ret: -1 })
   expect(await member('13900000002')).toBeUndefined()
 
-  // Nor does the owner bring back, without being asked, whom he has let go.
-  await invite('13900000001')
-  await api('DELETE', `/storeuser/${(await member('13900000001'))?.StoreUserID}`)
-  expect(await invite('13900000001')).toMatchObject({ ret: -1 })
-
   // Who was asked and joined keeps the account.
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000002`)
   expect((await join('13900000002')).ret).toBe(201)
@@ -107,17 +102,33 @@ test('whoever has a shop of his own may work for one other', async () => {
   expect(await ask(rival)).toBe(-2012)
 })
 
-test('staff without a mobile of their own come back through the owner who made their account, and through nobody else', async () => {
-  const { db, api, invite, signIn, member, signInAs, StoreID } = shop()
-  await invite('888888')
-  const { UserID, StoreUserID } = await member('888888') ?? {}
+test.each(['13900000001', '888888'])('staff (%s) come back, or into a further shop, through the owner who made their account, and through nobody else', async mobile => {
+  const { db, api, invite, signIn, member, signInAs, StoreID, owner, join, call } = shop()
+  const shopOf = (UserID: number) => {
+    const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }, storeSeeds))
+    return (Password: string) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName: '小李', Mobile: mobile })
+  }
+  await invite(mobile)
+  const { UserID = 0, StoreUserID } = await member(mobile) ?? {}
+  // Who works in one shop of the owner keeps his password in the next.
+  expect(await shopOf(owner)('other1')).toMatchObject({ ret: 201, Data: { keepsPassword: true } })
+  expect([(await signIn(mobile, 'other1'))?.User, (await signIn(mobile))?.User?.UserID]).toEqual([undefined, UserID])
+
+  db.run('delete from storeuser where UserID = ? and StoreID <> ?', UserID, StoreID)
   await api('DELETE', `/storeuser/${StoreUserID}`)
-  const rival = addUser(db, { UserName: '别人' })
-  const elsewhere = signInAs(rival, createStore(db, rival, { ShopName: '对门' }, storeSeeds))
-  expect((await elsewhere('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '888888' })).ret).toBe(-1)
-  expect((await invite('888888')).ret).toBe(201)
-  expect((await member('888888'))?.UserID).toBe(UserID)
-  expect(await signIn('888888')).toMatchObject({ User: { StoreID } })
+  const rival = shopOf(addUser(db, { UserName: '别人' }))
+  expect((await rival('abc123')).ret).toBe(-1)
+  expect(await invite(mobile, 5)).toMatchObject({ ret: 201, Data: { keepsPassword: false } })
+  expect(await member(mobile)).toMatchObject({ UserID, RoleID: 5 })
+  expect(await signIn(mobile)).toMatchObject({ User: { StoreID } })
+
+  // Once he has a shop of his own, he is asked.
+  await api('DELETE', `/storeuser/${(await member(mobile))?.StoreUserID}`)
+  createStore(db, UserID, { ShopName: '水果摊' }, storeSeeds)
+  expect((await invite(mobile)).ret).toBe(-1)
+  if (mobile.length < 11) return
+  await call('', 'GET', `/storeuser/acceptinvite/${owner}/${mobile}`)
+  expect((await join(mobile)).ret).toBe(201)
 })
 
 test('an invitation leads to the store that it names, and who has left hears why he can\'t join', async () => {

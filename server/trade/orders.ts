@@ -30,6 +30,7 @@ export interface OrderRow {
   OrderID: number
   OrderDate: string
   OperatorID: number
+  WarehouseID: number
   Created?: string
   OpenAmount: number
   SettledBy: number

@@ -30,7 +30,7 @@ export const prepareOrder = <Row extends OrderRow, Order extends SentOrder>(call
     OrderID,
     OrderDate: dated(order.OrderDate, call.now),
     OperatorID: operatorOf(call, order.OperatorID, before?.OperatorID ?? standing),
-    WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID),
+    WarehouseID: order.WarehouseID && warehouseOf(call, order.WarehouseID, before?.WarehouseID),
     SettleAccountID: settleAccountOf(call, order.SettleAccountID, order.Pay),
     Created: before?.Created ?? stamp(call.now),
   }

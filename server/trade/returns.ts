@@ -9,7 +9,6 @@ import { knownOrder, purchase, purchaseReturn, removeOrder, sale, salesReturn, s
 
 /** What counts of a document when its goods come back. Suppliers know neither card, points nor fees. */
 interface TradedRow extends OrderRow, Partial<Omit<Payment, 'Pay'>> {
-  WarehouseID: number
   TotalPriceFinal: number
   Pay: number
   Point?: number
@@ -79,12 +78,13 @@ export const renewOpen = (call: Call, way: WayBack, OrderID: number) => {
 const inUse = ({ db, StoreID }: Call, WarehouseID: number) =>
   db.get('select 1 from warehouse where StoreID = ? and WarehouseID = ? and Status <> 0', StoreID, WarehouseID) ? WarehouseID : 0
 
-/** The document from which a return started when it was saved first. Its goods go where they came from. */
-export const startOf = <Header extends { WarehouseID: number }>(call: Call, way: WayBack, before: TradedRow | undefined, header: Header & Partial<TradedRow>) => {
-  const OrderID = (before ?? header)[way.sourceID] ?? 0
-  const from = storedOrder<TradedRow>(call, way.source, OrderID)
-  if (OrderID && !from && !before) refuse('单据不存在或已被删除')
-  return { from, header: { ...header, [way.sourceID]: OrderID, WarehouseID: from && !before ? inUse(call, from.WarehouseID) : header.WarehouseID } }
+/** The document from which a return started when it was saved first, and the return as it goes on. Its goods go where they came from. */
+export const startOf = <Order extends { WarehouseID: number }>(call: Call, way: WayBack, OrderID: number, order: Order & Partial<TradedRow>) => {
+  const before = storedOrder<TradedRow>(call, way.returns, OrderID)
+  const startID = (before ?? order)[way.sourceID] ?? 0
+  const from = storedOrder<TradedRow>(call, way.source, startID)
+  if (startID && !from && !before) refuse('单据不存在或已被删除')
+  return { from, order: { ...order, [way.sourceID]: startID, WarehouseID: from && !before ? inUse(call, from.WarehouseID) : order.WarehouseID } }
 }
 
 /** Refuses that a return takes less off a debt, or nothing any more, once the rest of it was paid: what is owed again would stand on no list of open documents. */

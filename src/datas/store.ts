@@ -46,7 +46,8 @@ export const httpStore = {
   },
   updateStoreUserInfo: (user: Edited<StoreUser>) => put('/storeuser/info', user),
   delStoreUser: (storeUserID: number) => del(`/storeuser/${storeUserID}`),
-  postMobileInviteV1: (invitation: StaffInvitation) => post('/v1/storeuser/invitev1', invitation),
+  /** Who works in another shop of the same owner goes on with the password that he has. */
+  postMobileInviteV1: (invitation: StaffInvitation) => post<{ keepsPassword: boolean }>('/v1/storeuser/invitev1', invitation),
   // Older cards name no store (0): they lead to the one that the owner is in.
   getAcceptInvite: (inviterID: number, mobile: string, storeID: number) => anonymous.get<number>(`/storeuser/acceptinvite/${inviterID}/${seg(mobile)}/${storeID}`),
   checkAcceptInviteCode: (inviterID: number, mobile: string, code: string, storeID: number) =>
