@@ -80,6 +80,18 @@ test('money goes on a card with its gifts, comes back from it, and the log opens
   await reads('-100')
 })
 
+test('a seller puts money on a card, but pays none out', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '阿猫', MemberLevel: 1, CardBalance: 50 })
+  const { page, screen, tap } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, store.signIn(store.employ('小杨', 4))))
+  await tap('退款')
+  await hears(page, '没有相关权限')
+  await tap('充值')
+  await tap(/^操作类型/)
+  await page.getByRole('dialog').getByText('退款', { exact: true }).tap()
+  await hears(page, '没有相关权限')
+  await screen.getByRole('textbox', { name: '充值金额' }).waitFor()
+})
+
 test('a note is added for a customer, corrected and taken back', async () => {
   await store.ask('POST', '/customer', { Name: '蓝天幼儿园' })
   const { page, reads, tap, field } = await open('/pages/personal/pages/personal/followCustomer/followCustomer')

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { atCounter } from '#model/customer.ts'
 import type { MemberLog } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
-import { operatorSeen } from '#server/access.ts'
+import { forbid, may, operatorSeen } from '#server/access.ts'
 import { refuse, saved } from '#server/answers.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { post, put, type Call } from '#server/http.ts'
@@ -42,6 +42,7 @@ const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => 
   if (atCounter(order.CustomerID)) refuse('请选择客户')
   const { Pay, GrantMoney, GrantPoints } = order
   if (!Pay) refuse('请输入正确的金额')
+  if (Pay < 0 && !may(call, Right.otherExpense)) forbid()
   // A refund takes points off.
   if (GrantMoney < 0 || GrantPoints * Pay < 0) refuse('提交的内容有误，请检查后重试')
   const { CustomerID, Name: CustomerName, MemberLevel } = seenCustomer(call, order.CustomerID)
