@@ -110,26 +110,20 @@ test('who has to sign in again at the moment of saving finds the bill, and saves
   expect(sales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
 })
 
-test('a return comes back with what its sale had handed it', async () => {
-  const line = { ProductID: tea.ProductID, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
-  const SalesOrder = { CustomerID: 1, SettleAccountID: 1, TotalPrice: 50, TotalPriceFinal: 50, Pay: 50 }
-  const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [line] })
-  const page = await signedIn(seller)
-  const { tap, at } = hands(page)
-  await page.goto(`${road.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
-  await tap('退货')
-  await at('index/billing/billing')
-  await saveTooLate(page, seller)
+test('a page comes back with what the one before it had handed on', async () => {
+  const page = await begin(seller)
+  const { tap, at, reads, confirm } = hands(page)
+  await tap('打印')
+  await at('print/print')
+  await reads('龙井')
+  road.db.run('delete from session where UserID = ?', seller.UserID)
+  await page.goto(`${road.url}/#/pages/goods/goods`)
+  await confirm()
   await signIn(page, seller)
-  await tap(/^龙井/)
-  const editor = page.getByRole('dialog', { name: '龙井' })
-  await editor.getByRole('textbox', { name: '数量' }).fill('6')
-  await editor.getByRole('button', { name: '保存' }).tap()
-  await hears(page, '该货品数量不能超过销售单中货品的数量')
-  await editor.getByRole('button', { name: '取消' }).tap()
-  await tap('确认保存')
-  await hears(page, '保存单据成功')
-  await at('detail/sales/saleOrder/saleOrder')
+  await at('goods/goods')
+  await page.goBack()
+  await at('print/print')
+  await reads('龙井')
 })
 
 test('whoever signs in next sees nothing of a begun bill, and its own person hears that it is gone', async () => {

@@ -74,13 +74,14 @@ let worker = () => nobody
 /** What stands open. What is finished is saved already: it would be entered twice. */
 const standing = (): KeptPages => ({
   ...worker(),
+  // Another tab may have gone on to another store, whose records lie there by now.
+  handed: storage.get('loginInfo')?.StoreID === worker().StoreID ? storage.others([...ofPhone, ...ofPerson, ...figures]) : {},
   pages: stack.map(page => ({
     url: page.url,
     title: page.title,
     saved: page.isFinished ? {} : { ...page.saved, ...Object.fromEntries(page.kept) },
     begun: !page.opened ? page.begun : page.mayBeSaved?.() ? 'sent' : hasEntries(page) ? 'typed' : undefined,
   })),
-  handed: storage.others([...ofPhone, ...ofPerson, ...figures]),
 })
 
 /** Keeps all of it for a reload. When it is more than the browser takes, that starts without pictures, at worst from the addresses alone. */

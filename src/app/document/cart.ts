@@ -54,8 +54,7 @@ declare module '#src/runtime/storageKeys.ts' {
     shopping: CartSummary
     /** A second cart of the same page, such as the goods that an assembly yields. */
     newShoppingArr: CartLine[]
-    /** What may come back at most, when goods of one document do, and how their return begins. */
-    relationShopping: SourceLine[]
+    /** How the return of a document's goods begins. */
     returnStart: ReturnStart
     /** The goods picker was closed since. */
     selectBack: boolean

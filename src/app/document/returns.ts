@@ -17,8 +17,8 @@ const linesLeft = (items: readonly BillLine[], { Lines }: Returnable) => items.f
   return count ? [{ ...count === line.count ? line : withMoney({ ...line, count }), OrderProductID: undefined, OldAmount: undefined }] : []
 })
 
-/** How many of each goods a saved return may hold: what its document still has, and never less than it took before. */
-export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[]): SourceLine[] | undefined => {
+/** How many of each goods a return may hold: what its document still has, and never less than a saved one took before. */
+export const returnLimits = ({ returnable }: GoodsForm, before: readonly OrderLine[] = []): SourceLine[] | undefined => {
   if (!returnable) return undefined
   const most = amountsOf(returnable.Lines)
   for (const [ProductID, Amount] of amountsOf(before)) most.set(ProductID, Math.max(Amount, most.get(ProductID) ?? 0))
@@ -38,7 +38,6 @@ export const giveBackGoods = (form: GoodsForm, party: Party, start: Omit<ReturnS
   if (!lines.length) return false
   storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice, discountRate: returnRate(returnable) })
   storage.set('shoppingArr', lines)
-  storage.set('relationShopping', lines)
   storage.set('returnStart', { ...start, WarehouseID: returnWarehouse(form.WarehouseID) })
   if (!('SupplierID' in party)) storage.set('guestInfo', party)
   else if (isStoredParty(party)) storage.set('supplierInfo', party)
