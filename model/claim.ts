@@ -1,10 +1,10 @@
-import type { NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { PageQuery, Versioned } from './reply.ts'
 
 /** 1 reimbursed, 2 not yet. */
 export type ExpensesInvoiceStatus = 1 | 2
 
 /** What a member of staff paid for the store. */
-export interface ExpensesInvoice extends NewEntry, Versioned {
+export interface ExpensesInvoice extends Versioned {
   /** 0 in a new claim: the server numbers it. */
   ID: number
   /** The number shown behind "BX". */

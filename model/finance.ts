@@ -45,7 +45,7 @@ export interface SettleAccountOrder extends Partial<Pick<IncomeExpenseOrder, 'na
   Icon: string
 }
 
-export interface AccountTransfer extends NewEntry {
+export interface AccountTransfer {
   AccountTransferID?: number
   /** Eight digits. */
   OrderDatetime: string

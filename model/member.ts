@@ -1,4 +1,4 @@
-import type { NewEntry, PageQuery } from './reply.ts'
+import type { PageQuery } from './reply.ts'
 import { round } from './rounding.ts'
 
 export interface MemberSetting {
@@ -30,7 +30,7 @@ export const pointsKept = (points: number, before: number, now: number) => {
 }
 
 /** Money put on a member's card, or paid back from it when `Pay` is negative. */
-export interface MemberRecharge extends NewEntry {
+export interface MemberRecharge {
   /** The settle account. */
   PayType: number
   Pay: number

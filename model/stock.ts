@@ -1,5 +1,5 @@
 import type { DocumentTypeCode } from './document.ts'
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, PageQuery } from './reply.ts'
 
 export interface Warehouse {
   WarehouseID: number
@@ -18,7 +18,7 @@ export interface Warehouse {
 }
 
 /** Goods that move from one warehouse to another. */
-export interface StockTransferInfo extends NewEntry {
+export interface StockTransferInfo {
   StockTransfer: StockTransfer
   StockTransferItems: StockTransferItem[]
 }
@@ -83,7 +83,7 @@ export interface StockInOutQuery extends StockDocumentQuery {
 }
 
 /** Goods that leave or enter for another document. */
-export interface StockInOutInfo extends NewEntry {
+export interface StockInOutInfo {
   StockInOut: StockInOut
   StockInOuItems: StockInOutItem[]
 }
@@ -126,7 +126,7 @@ export interface StockInOutItem {
   Spec?: string
 }
 
-export interface ProductCheckStockInfo extends NewEntry {
+export interface ProductCheckStockInfo {
   ProductCheckStock: ProductCheckStock
   ProductCheckStockDetails: ProductCheckStockDetail[]
 }
@@ -181,7 +181,7 @@ export interface ProductCheckStockQuery extends PageQuery {
 }
 
 /** Goods written off. */
-export interface ScrapOrder extends NewEntry {
+export interface ScrapOrder {
   ScrapOrderID: number
   StoreID: number
   ProductID: number
@@ -280,7 +280,7 @@ export interface AssembleOrder {
 }
 
 /** An assembly as it is entered: the server numbers it and names its goods. */
-export interface NewAssembleInfo extends NewEntry {
+export interface NewAssembleInfo {
   data: Omit<AssembleOrder, 'AssembleID' | 'Creator' | 'FromProductNames' | 'TargetProductNames' | 'Created' | 'Status'>
   items: AssembleItem[]
 }

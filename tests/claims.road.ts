@@ -109,6 +109,8 @@ test('a claim that somebody else has changed is shown anew, with what was typed 
   await hears(first.page, '保存成功')
   await second.tap('保存')
   await hears(second.page, '单据刚被其他人修改过')
+  await second.tap('保存')
+  await hears(second.page, '您的修改还没有保存')
   await second.tap('填入我的修改')
   await second.tap('保存')
   await hears(second.page, '保存成功')

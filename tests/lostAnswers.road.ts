@@ -62,3 +62,45 @@ test('who leaves a bill that got no answer reads that it may be saved, also afte
   await hears(page, '新增支出单成功')
   await leave('已录入的内容可能已保存')
 })
+
+test('what the server has by now, though no answer came, is neither entered twice nor refused', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周记茶楼' })
+  const loses = async ({ page, tap }: ReturnType<typeof hands>, button: string, address: string) => {
+    await loseAnswer(page, address)
+    await tap(button)
+    await hears(page, '网络异常，请稍后再试')
+  }
+
+  const notes = hands(await store.phone(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`))
+  await notes.field('添加新跟进记录').fill('周五送样品')
+  await loses(notes, '添加', '**/customer/followuplogpost/*')
+  await notes.page.reload()
+  await notes.reads('周五送样品')
+  await expect.poll(() => notes.field('添加新跟进记录').inputValue()).toBe('')
+
+  const item = hands(await store.phone('/pages/index/billing/otherMore/otherMoreAdd?type=1'))
+  await item.field('请输入项目名称').fill('租金')
+  await loses(item, '保存', '**/incometype/*')
+  await item.tap('保存')
+  await hears(item.page, '添加成功')
+
+  const customer = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  await customer.tap('编辑')
+  await customer.tap('标签')
+  await customer.field('输入标签').fill('熟客')
+  await loses(customer, '新增', '**/customer/customerlabelpost/*')
+  await customer.page.reload()
+  await customer.screen.getByRole('button', { name: '熟客' }).first().waitFor()
+  expect(await customer.field('输入标签').inputValue()).toBe('')
+  await customer.tap('确认')
+
+  await customer.tap('取消')
+  await customer.tap('删除')
+  await loseAnswer(customer.page, `**/customer/${CustomerID}/*`)
+  await customer.confirm()
+  await hears(customer.page, '网络异常')
+  await customer.page.reload()
+  await customer.tap('删除')
+  await customer.confirm()
+  await hears(customer.page, '删除成功')
+}, 90_000)

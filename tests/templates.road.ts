@@ -53,6 +53,10 @@ test('a sale is kept as a template and called up for a customer, at his prices a
   await naming.getByRole('textbox').fill('早市')
   await naming.getByRole('button', { name: '保存' }).tap()
   await hears(page, '保存成功')
+  // A second tap finds the sheet on its way out.
+  await naming.getByRole('button', { name: '保存' }).dispatchEvent('click')
+  await naming.waitFor({ state: 'hidden' })
+  expect(await store.ask('POST', '/model/sales/list', { PageSize: 20, Page: 1 })).toHaveLength(1)
 
   const callUp = async (customer: string) => {
     const bill = await openBill()

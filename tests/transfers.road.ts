@@ -150,4 +150,18 @@ test('what has left one warehouse can enter the other, and the rest waits to lea
   await tap('确认入库')
   await hears(page, '保存成功')
   expect((await state()).slice(0, 2)).toEqual([4, 6])
+
+  // A part that got no answer has left by the time when the phone wakes up: what is confirmed then is the next one.
+  await screen.getByRole('tab', { name: '出库', exact: true }).tap()
+  await tap(/^调拨单 DBD/)
+  await count.fill('3')
+  await loseAnswer(page, '**/stockinout/out/*')
+  await tap('确认出库')
+  await hears(page, '网络异常')
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await hears(page, '数量已更新，请核对后再保存')
+  expect(await count.inputValue()).toBe('1')
+  await tap('确认出库')
+  await hears(page, '保存成功')
+  expect((await state())[0]).toBe(0)
 })

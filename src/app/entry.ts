@@ -41,7 +41,7 @@ interface EntryOptions {
   isChinese?: boolean
   /** Shows anew what somebody else has saved since it was read. */
   overtake?: () => Promise<unknown>
-  /** Reads anew what a refusal may have come from. Without an answer nothing is read: what was sent may be saved, and is sent again as it was. */
+  /** Reads anew what a refusal may have come from. While something may be saved without an answer nothing is read: it is sent again as it was. */
   refused?: () => Promise<unknown>
 }
 
@@ -54,6 +54,8 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
   const isOwn = !page.kept.has('entry')
   const entry = isOwn ? pageState(newEntry(), 'entry') : newEntry()
   if (isOwn) page.mayBeSaved = () => (forms?.() ?? [entry]).some(({ isUnanswered }) => isUnanswered)
+  /** Whether what was sent last may be saved although no answer came. */
+  const mayBeSaved = () => entry.isUnanswered === true
   let isSending = false
 
   /** What is sent from here on is something new, even if no answer came to what was sent before. */
@@ -75,7 +77,7 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
 
   /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
   const ask: Ask = async call => {
-    const reply = await whileSaving(() => asEntry(entry.name, call))
+    const reply = await whileSaving(() => asEntry(entry.name, call, !isOwn))
     heard(entry, reply)
     if (isDone(reply)) begin()
     return reply
@@ -93,7 +95,7 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
     if (isDone(reply)) return reply
     void tell(!reply.ret ? noAnswer : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
     if (reply.ret === -409) await overtake?.()
-    else if (reply.ret) await refused?.()
+    else if (reply.ret && !mayBeSaved()) await refused?.()
     return undefined
   }
 
@@ -106,5 +108,5 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
     page.isFinished = !pages.includes(page)
   }
 
-  return { tell, fits, ask, send, begin, finish }
+  return { tell, fits, mayBeSaved, ask, send, begin, finish }
 }

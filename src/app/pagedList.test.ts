@@ -88,6 +88,19 @@ it('misses and doubles no row when rows come and go meanwhile', async () => {
   expect(list.rows).toEqual([0, ...numbers(45).slice(1)])
 })
 
+it('misses no row when one is deleted while the next page is on its way', async () => {
+  const list = pagedList(read, row => row)
+  void list.restart()
+  await answerLast()
+  void list.next()
+  const coming = asked.at(-1)
+  stored.shift()
+  list.remove(1)
+  await coming?.answer()
+  await answerLast()
+  expect(list.rows).toEqual(numbers(41).slice(1))
+})
+
 it('reads the first rows once more when others have deleted some of them', async () => {
   const list = pagedList(read, row => row)
   void list.restart()

@@ -105,6 +105,8 @@ export const pagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>
       list.total -= 1
       // The rows behind have moved up by one: the last page is read again, to miss none.
       pages = Math.min(pages, Math.floor(list.rows.length / size))
+      // So has the page that is on its way.
+      if (coming) void list.refresh()
     },
   })
   return list

@@ -2,7 +2,8 @@ import { reactive } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { edited, useRecord } from './record.ts'
 
-vi.mock('#src/runtime/pages.ts', () => ({ pageState: (initial: object) => reactive(initial) }))
+const page = { mayBeSaved: () => false }
+vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => page, pageState: (initial: object) => reactive(initial) }))
 vi.mock('#src/app/entry.ts', () => ({ isDone: ({ ret }: { ret: number }) => ret === 200 }))
 vi.mock('#src/datas/http.ts', () => ({ troubleOf: ({ ret }: { ret: number }) => `trouble ${ret}` }))
 
@@ -26,6 +27,30 @@ it('sends what stood in the fields that the person changed, and keeps them when 
   expect(item().Tel).toBe('1')
 })
 
+it('shows what was read last, though an older answer comes later', async () => {
+  const answers: ((Name: string) => void)[] = []
+  const record = useRecord(() => new Promise<{ ret: number, Data: { Name: string } }>(resolve => { answers.push(Name => resolve({ ret: 200, Data: { Name } })) }))
+  const looks = [record.load(), record.load()]
+  answers[1]?.('new')
+  await looks[1]
+  answers[0]?.('old')
+  await looks[0]
+  expect(record.item).toEqual({ Name: 'new' })
+})
+
+it('keeps what was typed as it was sent while it may be saved', async () => {
+  const { record, item } = await open()
+  record.edit()
+  item().Tel = '3'
+  server.Data.Tel = '3'
+  const sent = edited({ loaded: record.loaded ?? server.Data, item: item() })
+  page.mayBeSaved = () => true
+  await record.load()
+  expect(edited({ loaded: record.loaded ?? server.Data, item: item() })).toEqual(sent)
+  page.mayBeSaved = () => false
+  server.Data.Tel = '1'
+})
+
 it('shows a record that somebody else changed first, and takes over what was typed when asked to', async () => {
   const { record, item } = await open()
   record.edit()
@@ -33,7 +58,10 @@ it('shows a record that somebody else changed first, and takes over what was typ
   server.Data.LabelID = '3'
   await record.overtake()
   expect(record).toMatchObject({ isEditing: false, item: { Name: 'Ann', LabelID: '3' } })
+  record.edit()
+  expect(record.refusal()).toBe('您的修改还没有保存')
   record.takeOver()
+  expect(record.refusal()).toBeUndefined()
   expect(record).toMatchObject({ isEditing: true, item: { Name: 'Anna', LabelID: '3' } })
   server.ret = 0
   await record.load()

@@ -1,8 +1,9 @@
 import type { Edited, Reply } from '#model/reply.ts'
 import { isDone } from '#src/app/entry.ts'
 import { troubleOf } from '#src/datas/http.ts'
-import { pageState } from '#src/runtime/pages.ts'
+import { pageState, usePage } from '#src/runtime/pages.ts'
 import { copy } from '#src/utils/lists.ts'
+import { txt } from '#src/utils/written.ts'
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
@@ -44,49 +45,71 @@ interface RecordOptions<T> {
   /** What is said when the server doesn't have it. */
   missing?: string
   merge?: (today: T, typed: Typed<T>) => T
+  /** The page shows it only to be edited, also after it was saved. */
+  isForm?: boolean
 }
 
 /**
  * A record that a page shows and, perhaps, edits; `read` brings it. What is being edited outlives a reload of the page, and
  * one of the record: the fields that the person changed stay, all others are those of today.
  */
-export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { missing, merge = withChanges }: RecordOptions<T> = {}) => {
-  const record = pageState<Held<T>>({ isEditing: false }, 'record') as Held<T>
+export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { missing, merge = withChanges, isForm = false }: RecordOptions<T> = {}) => {
+  const page = usePage()
+  const record = pageState<Held<T>>({ isEditing: isForm }, 'record') as Held<T>
 
   const show = (today: T, typed?: Typed<T>) => {
     record.item = typed ? merge(copy(today), typed) : copy(today)
     record.loaded = today
   }
 
+  /** Whether something was typed that the server doesn't have. */
+  const hasChanges = () => record.loaded !== undefined && record.item !== undefined && isChanged(record.loaded, record.item)
+
+  let latest: Promise<void> | undefined
+  /** Reads it anew; what was typed stays. Only the last answer counts. */
+  const look = () => {
+    const mine: Promise<void> = read().then(reply => {
+      if (mine !== latest) return latest
+      const { isEditing, loaded, item } = record
+      if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
+      else record.trouble = troubleOf(reply, missing)
+      return undefined
+    })
+    latest = mine
+    return mine
+  }
+
   const load = async () => {
     record.trouble = undefined
-    const reply = await read()
-    const { isEditing, loaded, item } = record
-    if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
-    else record.trouble = troubleOf(reply, missing)
+    // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
+    if (!record.isEditing || !hasChanges() || !page.mayBeSaved?.()) await look()
   }
 
   return Object.assign(record, {
     load,
+    hasChanges,
     edit: () => { record.isEditing = true },
     cancel: () => {
-      record.isEditing = false
+      record.isEditing = isForm
       if (record.loaded) show(record.loaded)
+      if (page.mayBeSaved?.()) void load()
     },
     /** The server has taken the record as it stands on the screen. */
     saved: () => {
-      record.isEditing = false
+      record.isEditing = isForm
+      record.overtaken = undefined
       if (record.item) record.loaded = copy(record.item)
     },
-    /** Whether something was typed that the server doesn't have. */
-    hasChanges: () => record.loaded !== undefined && record.item !== undefined && isChanged(record.loaded, record.item),
     /** Shows the record as somebody else has left it. */
     overtake: () => {
       const { loaded, item } = record
-      if (loaded && item) record.overtaken = { loaded, typed: item }
-      record.isEditing = false
+      if (loaded && item && hasChanges()) record.overtaken = { loaded, typed: item }
+      if (loaded) show(loaded)
+      record.isEditing = isForm
       return load()
     },
+    /** Why it can't be saved as it stands: what the person typed is neither taken over nor replaced by anything else. */
+    refusal: () => record.overtaken && record.isEditing && !hasChanges() ? txt('您的修改还没有保存') : undefined,
     /** Goes on with what was typed before. */
     takeOver: () => {
       if (record.loaded && record.overtaken) show(record.loaded, record.overtaken)

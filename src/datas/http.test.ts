@@ -86,6 +86,9 @@ test('all that a form sends goes under its name, corrected or not', async () => 
     })
   }
   expect(sent()).toEqual(['form', 'form.1', 'form', 'form.1'])
+  // The next form may say the same: whoever pays 100 today may pay 100 again.
+  await asEntry('next', () => post('/unit', { CustomerID: 4 }))
+  expect(sent().at(-1)).toBe('next')
   await post('/unit', { CustomerID: 5 })
   expect(sent().at(-1)).not.toContain('form')
 })

@@ -82,15 +82,22 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
 /** The ids of the writing requests that have no answer yet, or whose answer was lost. */
 const unanswered = new Map<string, string>()
 
-/** What is being sent from a form: its name, and how often each address was asked for it. */
-let entry: { name: string, asked: Map<string, number> } | undefined
+interface Entry {
+  name: string
+  /** How often each address was asked for it. */
+  asked: Map<string, number>
+  /** It stands on a sheet, which is filled in anew when it was closed. */
+  isSheet: boolean
+}
+/** What is being sent from a form. */
+let entry: Entry | undefined
 
 /**
  * All that `work` sends belongs to the entry of this name. Sent again under it because no answer came, perhaps corrected
  * meanwhile, it changes what it made before.
  */
-export const asEntry = async <T>(name: string, work: () => Promise<T>) => {
-  const own = { name, asked: new Map<string, number>() }
+export const asEntry = async <T>(name: string, work: () => Promise<T>, isSheet = false) => {
+  const own: Entry = { name, asked: new Map(), isSheet }
   entry = own
   try {
     return await work()
@@ -100,18 +107,20 @@ export const asEntry = async <T>(name: string, work: () => Promise<T>) => {
 }
 
 /** One form may add several records at the same address: each has a name of its own. */
-const idIn = (address: string) => {
-  if (!entry) return newRequestID()
-  const time = entry.asked.get(address) ?? 0
-  entry.asked.set(address, time + 1)
-  return time ? `${entry.name}.${time}` : entry.name
+const idIn = ({ name, asked }: Entry, address: string) => {
+  const time = asked.get(address) ?? 0
+  asked.set(address, time + 1)
+  return time ? `${name}.${time}` : name
 }
 
-/** The same request, sent again because no answer came, keeps its id. Once something else was saved, it is meant as a new one. */
+/**
+ * The same request, sent again because no answer came, keeps its id: that of its form, which stands there until it is saved or
+ * given up. Elsewhere it is meant as a new one once something else was saved.
+ */
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
-  const own = idIn(`${method} ${path}`)
-  const id = unanswered.get(what) ?? own
+  const own = entry ? idIn(entry, `${method} ${path}`) : newRequestID()
+  const id = entry?.isSheet === false ? own : unanswered.get(what) ?? own
   unanswered.set(what, id)
   if (method === 'DELETE') renameLoading(say(txt('删除中')))
   const answer = await request({ method, url, body, id, phone: phoneSecret(), store: DataConfig.StoreID })

@@ -39,6 +39,9 @@ export const goodsShort = (items: readonly BillLine[], before: readonly OrderLin
   })
 }
 
+/** Goods of which nobody knows how many there are: while a document got no answer, it may have taken some itself. Then the server sees to it. */
+export const withoutStock = <Line extends { Amount?: number }>(items: readonly Line[]) => items.map(line => ({ ...line, Amount: undefined }))
+
 export const stockRefusal = ({ items, isUnanswered }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   const short = isUnanswered ? undefined : goodsShort(items, before)
   return short && { text: txt('库存数量不足，当前库存为'), short }

@@ -94,6 +94,7 @@ export const writeBack = (changes: ListedDocument) => {
 interface SavedRecord {
   isEditing: boolean
   hasChanges: () => boolean
+  refusal: () => string | undefined
   overtake: () => Promise<unknown>
 }
 
@@ -133,8 +134,11 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () =
   }
 
   /** Stores the new pictures, then the document. */
-  const save = (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: string) =>
-    send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
+  const save = async (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: string) => {
+    const refusal = record.refusal()
+    if (refusal) void entry.tell(refusal)
+    return !refusal && send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
+  }
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {

@@ -5,12 +5,12 @@ import { writeBack } from '#src/app/document/saved.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { storePictures } from '#src/app/pictures.ts'
+import type { useRecord } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
 import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A claim as it stands on the screen: with its day as text, and its pictures one by one. */
@@ -22,7 +22,6 @@ export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files
 export const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
 
 export const newClaim = (): ClaimForm => ({
-  RequestID: newRequestID(),
   ID: 0, InvoiceNo: '', UserID: 0, UserName: '', StoreID: 0, StoreName: '', Created: 0, LastOperationTime: 0,
   ExpensesInvoiceTypeID: 0, ExpenditureTypeID: 0, ClerkID: 0, ClerkUserName: '', Status: 2, Price: 0, PayeeAccount: '', PayeeAccountTypeID: 0, Desc: '',
   date: transDate(),
@@ -46,9 +45,9 @@ export const readClaim = async (info = ''): Promise<Reply<ClaimForm>> => {
 const mayTouch = ({ ID, UserID, Status }: ClaimForm, right: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
 
-/** What all pages of claims do alike: save one with its pictures, and delete it. `overtake` shows one anew that somebody else has changed. */
-export const useClaims = (overtake?: () => Promise<unknown>) => {
-  const { tell, send, finish } = useEntry({ overtake })
+/** What all pages of claims do alike: save one with its pictures, and delete it. The `record` of a saved one shows it anew when somebody else has changed it. */
+export const useClaims = (record?: Pick<ReturnType<typeof useRecord>, 'overtake' | 'refusal'>) => {
+  const { tell, send, finish } = useEntry({ overtake: record?.overtake })
 
   /** Pictures that are still on their way are waited for. */
   const store = async (claim: ClaimForm) => {
@@ -61,7 +60,7 @@ export const useClaims = (overtake?: () => Promise<unknown>) => {
     finish,
     /** Answers whether the claim is saved; says why not. */
     save: async (claim: ClaimForm) => {
-      const refusal = claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限')
+      const refusal = record?.refusal() ?? (claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限'))
       if (!refusal) return await send(() => store(claim)) !== undefined
       void tell(refusal)
       return false

@@ -54,9 +54,11 @@ export const sendExpressSms = async (note: ExpressOrder) => {
  * told afterwards, or what goes on here would cover it.
  */
 export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: number) => {
-  while ((await whileSaving(() => httpSalesOrder.postExpressOrder({ ...note, OrderID }))).ret !== 201) {
-    const again = await showModal({ content: translateTxt('保存快递单失败'), confirmText: translateTxt('重试') })
-    if (!again) return undefined
+  for (;;) {
+    const { ret } = await whileSaving(() => httpSalesOrder.postExpressOrder({ ...note, OrderID }))
+    if (ret === 201) break
+    const content = translateTxt(ret ? '保存快递单失败' : '网络异常，快递单可能已保存，重试不会重复')
+    if (!await showModal({ content, confirmText: translateTxt('重试') })) return undefined
   }
   return num === 1 ? (await sendExpressSms(note)).text : undefined
 }

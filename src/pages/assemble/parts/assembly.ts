@@ -11,7 +11,6 @@ import { txt } from '#src/utils/written.ts'
 
 /** An assembly as it is entered: what is used up for it, and what it makes. */
 export interface AssemblyForm {
-  RequestID: string
   used: CartLine[]
   made: CartLine[]
   /** 0 = the main one. */
@@ -61,8 +60,7 @@ export const assemblyRefusal = ({ used, made }: Pick<AssemblyForm, Side>): Refus
 const itemOf = (Type: AssembleItem['Type']) => ({ ProductID, ProductName, UnitID, count, price }: CartLine): AssembleItem =>
   ({ ProductID, ProductName, UnitID, Amount: count, Price: price, Type })
 
-export const assemblyInfo = ({ RequestID, used, made, date, ...head }: AssemblyForm): NewAssembleInfo => ({
-  RequestID,
+export const assemblyInfo = ({ used, made, date, ...head }: AssemblyForm): NewAssembleInfo => ({
   data: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), OldTotalPrice: valueOf(used), NewTotalPrice: valueOf(made) },
   items: [...used.map(itemOf(0)), ...made.map(itemOf(1))],
 })

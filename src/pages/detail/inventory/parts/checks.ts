@@ -9,7 +9,6 @@ import { transDate } from '#src/utils/dates.ts'
 
 /** A stock check as it is entered. */
 export interface CheckForm {
-  RequestID: string
   date: string
   /** 0 = none is chosen. */
   WarehouseID: number
@@ -27,8 +26,7 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   })
 }
 
-export const checkInfo = ({ RequestID, date, WarehouseID, OperatorID, Remark, lines }: CheckForm, count: number, money: number): ProductCheckStockInfo => ({
-  RequestID,
+export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm, count: number, money: number): ProductCheckStockInfo => ({
   ProductCheckStock: {
     ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
     OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),

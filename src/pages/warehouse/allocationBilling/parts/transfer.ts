@@ -7,7 +7,6 @@ import { txt } from '#src/utils/written.ts'
 
 /** A transfer as it is entered. */
 export interface TransferForm {
-  RequestID: string
   date: string
   /** 0 = none is chosen. */
   OutWarehouseID: number
@@ -44,8 +43,7 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
   return short && { text: txt('库存不足！'), goods: short.ProductName }
 }
 
-export const transferInfo = ({ RequestID, date, lines, ...head }: TransferForm): StockTransferInfo => ({
-  RequestID,
+export const transferInfo = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({
   StockTransfer: { ...head, OrderDate: Math.floor(gettTime(transDate(date)) / 1000), ProductNames: lines.map(({ ProductName }) => ProductName).join(',') },
   StockTransferItems: lines.map(({ ProductID, ProductName, UnitID, count }, ItemID) => ({ ItemID, ProductID, ProductName, UnitID, Amount: count, OldAmount: count })),
 })

@@ -15,16 +15,19 @@ export const linesOf = (waiting: readonly StockInOutItem[], typed: readonly Conf
   return { ...item, isChosen: line.isChosen, count: line.count < line.Amount ? Math.min(line.count, item.Amount) : item.Amount }
 })
 
+/** Whether less waits than on these lines: a part has moved since. */
+export const hasMoved = (waiting: readonly StockInOutItem[], lines: readonly ConfirmLine[]) =>
+  lines.some(({ ProductID, Amount }) => (waiting.find(item => item.ProductID === ProductID)?.Amount ?? 0) < Amount)
+
 export const chosenOf = (lines: readonly ConfirmLine[]) => lines.filter(({ isChosen }) => isChosen)
 
 export const countOf = (lines: readonly ConfirmLine[]) => sum(chosenOf(lines).map(({ count }) => count))
 
 export const restOf = (lines: readonly ConfirmLine[]) => sum([...lines.map(({ Amount }) => Amount), -countOf(lines)])
 
-export const confirmation = ({ ROrderID, Source }: WaitingStock, { place }: Way, warehouseID: number, lines: readonly ConfirmLine[], RequestID: string): StockInOutInfo => {
+export const confirmation = ({ ROrderID, Source }: WaitingStock, { place }: Way, warehouseID: number, lines: readonly ConfirmLine[]): StockInOutInfo => {
   const chosen = chosenOf(lines)
   return {
-    RequestID,
     StockInOut: {
       OrderID: 0, ROrderID, Source, [place]: warehouseID, GroupID: 0, ProductNames: chosen.map(({ ProductName }) => ProductName).join(','), Status: restOf(lines) ? 2 : 0,
     },

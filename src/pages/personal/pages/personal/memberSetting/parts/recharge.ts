@@ -1,7 +1,6 @@
 import type { MemberRecharge } from '#model/member.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { decimalCount } from '#src/utils/numbers.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 export type Operation = 'recharge' | 'refund'
@@ -14,16 +13,17 @@ export const operations = {
 
 /** What is typed; a refund's money and points too are typed without a sign. */
 export interface RechargeForm {
-  RequestID: string
   operation: Operation
   customer?: ChosenCustomer
   Pay?: number
   GrantMoney?: number
   GrantPoints?: number
+  /** Whose card it was sent for, as that stood then: when no answer comes, it may have changed the card itself. */
+  sent?: ChosenCustomer
 }
 
 /** A new entry for the same member. */
-export const blankAmounts = () => ({ RequestID: newRequestID(), Pay: undefined, GrantMoney: undefined, GrantPoints: undefined })
+export const blankAmounts = () => ({ Pay: undefined, GrantMoney: undefined, GrantPoints: undefined, sent: undefined })
 
 export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => {
   if (!PayType) return asWritten('请选择账户')
@@ -34,7 +34,7 @@ export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => 
 /** Whether more is paid back than there is on the card, as far as the phone knows. */
 export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
 
-export const sentRecharge = ({ RequestID, operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 }: RechargeForm, PayType: number): MemberRecharge => {
+export const sentRecharge = ({ operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 }: RechargeForm, PayType: number): MemberRecharge => {
   const isRefund = operation === 'refund'
-  return { RequestID, PayType, Pay: isRefund ? -Pay : Pay, GrantMoney, GrantPoints: isRefund ? -GrantPoints : GrantPoints, CustomerID: customer?.CustomerID ?? 0 }
+  return { PayType, Pay: isRefund ? -Pay : Pay, GrantMoney, GrantPoints: isRefund ? -GrantPoints : GrantPoints, CustomerID: customer?.CustomerID ?? 0 }
 }

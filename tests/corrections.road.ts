@@ -1,0 +1,201 @@
+import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
+import { hands } from './hands.ts'
+import { hears, loseAnswer, startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const shelf = await store.ask<number>('POST', '/warehouse', { WarehouseName: '货架', Status: 1, Rank: 9 })
+const attic = await store.ask<number>('POST', '/warehouse', { WarehouseName: '阁楼', Status: 1, Rank: 10 })
+const main = road.db.get<{ WarehouseID: number }>('select min(WarehouseID) as WarehouseID from warehouse where StoreID = ?', store.StoreID)?.WarehouseID
+const oil = await store.addGoods({ ProductName: '大豆油', RetailPrice: 80 })
+const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 8 })
+await store.addGoods({ ProductName: '礼盒', RetailPrice: 200 })
+for (const Name of ['张伟', '李建国']) await store.ask('POST', '/customer', { Name, MemberLevel: 1 })
+
+/** Fifty of each goods lie in the main warehouse and on the shelf, nothing in the attic; 1000 are in the cash box, or more. */
+const stockUp = async () => {
+  for (const WarehouseID of [main, shelf, attic]) await store.ask('POST', '/productcheckstockpost', {
+    ProductCheckStock: { WarehouseID }, ProductCheckStockDetails: [oil, rice].map(({ ProductID }) => ({ ProductID, NewStockAmount: WarehouseID === attic ? 0 : 50 })),
+  })
+  const cash = (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')
+  const Pay = 1000 - (cash?.Balance ?? 0)
+  if (Pay > 0) await store.ask('POST', '/otherincome', { SettleAccountID: cash?.SettleAccountID, Pay })
+}
+
+/** What lies where, is in which account, and whose it is. */
+const balances = () => new Map(road.db.all<{ name: string, amount: number }>(`
+  select coalesce(a.SettleAccountName, p.ProductName || ' ' || w.WarehouseName, b.Account || ' ' || c.Name) as name, b.Units / 10000.0 as amount from balance b
+  left join settleaccount a on b.Account = 'account' and a.SettleAccountID = b.ItemID
+  left join product p on b.Account = 'stock' and p.ProductID = b.ItemID
+  left join warehouse w on w.WarehouseID = b.PlaceID
+  left join customer c on b.Account in ('customer', 'card', 'points') and c.CustomerID = b.ItemID`).map(({ name, amount }) => [name, amount]))
+
+const open = async (path: string) => {
+  const form = hands(await store.phone(path))
+  return {
+    ...form,
+    choose: async (row: string | RegExp, choice: string | RegExp) => {
+      await form.tap(row)
+      await form.page.getByRole('option', { name: choice }).tap()
+    },
+    count: (goods: string) => form.field(`数量 ${goods}`),
+    /** Adds goods to the first list of the page, or to the next one. */
+    pick: async (goods: string, list = 0) => {
+      await form.screen.getByRole('button', { name: '添加' }).nth(list).tap()
+      await form.tap(`增加 ${goods}`)
+      await form.tap('选好了')
+    },
+  }
+}
+type Form = Awaited<ReturnType<typeof open>>
+type Step = (form: Form) => Promise<unknown>
+
+interface Sent {
+  path: string
+  address: string
+  /** What is typed first; it takes more than half of what is there. */
+  first: Step
+  save: string
+  done: string
+  /** What is corrected before it is saved again, and what has moved then in all. */
+  corrected: Record<string, [Step, Record<string, number>, meant?: string]>
+}
+
+const nothing: Step = async () => {}
+const replaceOil: Step = async ({ pick, count, tap }) => {
+  await pick('大米')
+  await count('大豆油').fill('1')
+  await tap('减少 大豆油')
+  await tap('删除 大豆油')
+}
+const countGoods = async ({ tap, page }: Form, goods: string, found: string) => {
+  await tap('添加')
+  await tap(goods)
+  const sheet = page.getByRole('dialog', { name: goods })
+  await sheet.getByRole('textbox', { name: '实存数量' }).fill(found)
+  await sheet.getByRole('button', { name: '保存' }).tap()
+  await sheet.waitFor({ state: 'hidden' })
+  await tap('选好了')
+}
+const chooseMember = async ({ tap, screen }: Form, name: string) => {
+  await tap(/^客户/)
+  await screen.locator('.entry', { hasText: name }).getByRole('button').first().tap()
+}
+
+const forms: Record<string, Sent> = {
+  'a transfer of money': {
+    path: '/pages/personal/pages/personal/account/transfer', address: '**/accounttransfer/*', save: '确认保存', done: '转账成功',
+    first: async ({ choose, field }) => {
+      await choose(/^转出账户/, /^现金/)
+      await choose(/^转入账户/, /^银行卡/)
+      await field('转账金额').fill('800')
+    },
+    corrected: {
+      nothing: [nothing, { 现金: -800, 银行卡: 800 }],
+      amount: [({ field }) => field('转账金额').fill('900'), { 现金: -900, 银行卡: 900 }],
+      account: [({ choose }) => choose(/^转入账户/, /^微信/), { 现金: -800, 微信: 800 }],
+    },
+  },
+  'a loss': {
+    path: `/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`, address: '**/scraporder/*', save: '保存', done: '保存成功',
+    first: async ({ field, screen }) => {
+      await field('报损数量').fill('30')
+      await screen.getByRole('radio').first().check()
+    },
+    corrected: {
+      nothing: [nothing, { '大豆油 主仓库': -30 }],
+      warehouse: [({ choose }) => choose(/^仓库名/, '货架'), { '大豆油 货架': -30 }],
+    },
+  },
+  'a transfer of goods': {
+    path: '/pages/warehouse/allocationBilling/allocationBilling', address: '**/stocktransfer/*', save: '确认保存', done: '保存成功',
+    first: async ({ choose, pick, count }) => {
+      await choose(/^调出仓库/, '主仓库')
+      await choose(/^调入仓库/, '货架')
+      await pick('大豆油')
+      await count('大豆油').fill('30')
+    },
+    corrected: {
+      nothing: [nothing, { '大豆油 主仓库': -30, '大豆油 货架': 30 }],
+      warehouse: [({ choose }) => choose(/^调入仓库/, '阁楼'), { '大豆油 主仓库': -30, '大豆油 阁楼': 30 }],
+      'all goods': [replaceOil, { '大米 主仓库': -1, '大米 货架': 1 }],
+    },
+  },
+  'an assembly': {
+    path: '/pages/assemble/productassemble/productassemble', address: '**/productassemble/*', save: '确认保存', done: '保存成功',
+    first: async ({ pick, count }) => {
+      await pick('大豆油')
+      await count('大豆油').fill('30')
+      await pick('礼盒', 1)
+    },
+    corrected: {
+      nothing: [nothing, { '大豆油 主仓库': -30, '礼盒 主仓库': 1 }],
+      warehouse: [async ({ screen, page }) => {
+        await screen.getByRole('button', { name: '主仓库' }).nth(1).tap()
+        await page.getByRole('option', { name: '货架' }).tap()
+      }, { '大豆油 主仓库': -30, '礼盒 货架': 1 }],
+      'all goods': [replaceOil, { '大米 主仓库': -1, '礼盒 主仓库': 1 }],
+    },
+  },
+  'a stock check': {
+    path: '/pages/detail/inventory/inventory', address: '**/productcheckstockpost/*', save: '保存', done: '保存成功',
+    first: async form => {
+      await form.choose(/^仓库/, '主仓库')
+      await countGoods(form, '大豆油', '20')
+    },
+    corrected: {
+      warehouse: [({ choose }) => choose(/^仓库/, '阁楼'), { '大豆油 阁楼': 20 }],
+      'all goods': [async form => {
+        await form.tap('删除 大豆油')
+        await countGoods(form, '大米', '10')
+      }, { '大米 主仓库': -40 }],
+    },
+  },
+  'a recharge': {
+    path: '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1', address: '**/member/recharge/*', save: '保存', done: '充值成功',
+    first: async form => {
+      await chooseMember(form, '张伟')
+      await form.field('充值金额').fill('100')
+    },
+    corrected: {
+      amount: [({ field }) => field('充值金额').fill('90'), { 现金: 90, 'card 张伟': 90 }],
+      member: [form => chooseMember(form, '李建国'), { 现金: 100, 'card 李建国': 100 }, '修改上一张'],
+      'nothing: it is the next member\'s': [form => chooseMember(form, '李建国'), { 现金: 200, 'card 张伟': 100, 'card 李建国': 100 }, '另记一张'],
+    },
+  },
+  'a claim that was paid back': {
+    path: '/pages/index/billing/myExpenses/myExpenses', address: '**/expenses/invoice//*', save: '保存', done: '保存成功',
+    first: async ({ field, screen, choose }) => {
+      await field('报销金额').fill('48')
+      await screen.getByRole('radio', { name: '已报销' }).check()
+      await choose(/^账户类型/, '现金')
+    },
+    corrected: {
+      amount: [({ field }) => field('报销金额').fill('45'), { 现金: -45 }],
+      account: [({ choose }) => choose(/^账户类型/, '支付宝'), { 支付宝: -48 }],
+    },
+  },
+}
+
+test.each(Object.entries(forms))('%s that got no answer is one, with what was corrected', async (_, { path, address, first, save, done, corrected }) => {
+  for (const [what, [correct, expected, meant]] of Object.entries(corrected)) {
+    await stockUp()
+    const before = balances()
+    const form = await open(path)
+    await first(form)
+    await loseAnswer(form.page, address)
+    await form.tap(save)
+    await hears(form.page, '网络异常')
+    await form.page.reload()
+    await correct(form)
+    await form.tap(save)
+    if (meant) await form.page.getByRole('option', { name: meant }).tap()
+    await hears(form.page, done)
+    await form.page.close()
+    const moved = [...balances()].map(([name, amount]) => [name, amount - (before.get(name) ?? 0)] as const).filter(([, amount]) => amount)
+    expect({ [what]: Object.fromEntries(moved) }).toEqual({ [what]: expected })
+  }
+})
