@@ -78,6 +78,19 @@ test('a reservation whose purchase was deleted is open again, one whose purchase
   expect(db.all<{ PurchaseOrderID: number }>('select PurchaseOrderID from reserveorder order by OrderID').map(order => order.PurchaseOrderID)).toEqual([7, 0])
 })
 
+test('costs keep their moments; what an assembly gave stands behind the purchases of the same moment', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.exec(`
+    drop table goodscost;
+    create table goodscost (StoreID integer not null, ItemID integer not null, OrderDate text not null, UnitCost real not null, primary key (StoreID, ItemID, OrderDate)) without rowid;
+    insert into goodscost values (1, 5, '2024-05-01', 3), (1, 5, '2024-05-02', 4);
+    insert into movement values (1, 'JHD', 1, 0, '2024-05-01', 'stock', 5, 1, 10000, 3), (1, 'ZC', 7, 1, '2024-05-02', 'stock', 5, 1, 10000, 5);
+    pragma user_version = 16`)
+  bringUpToDate(db)
+  expect(db.all<object>('select ItemID, OrderDate, AssembleID, UnitCost from goodscost').map(row => Object.values(row))).toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
+})
+
 test('an older server leaves the data of a newer one alone', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)

@@ -1,8 +1,10 @@
 import { withoutMarks } from '#model/folding.ts'
 import { openDb, type Db } from '#server/db.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
-import { renewCost, renewLosses } from '#server/ledger/cost.ts'
+import { renewCosts } from '#server/ledger/averages.ts'
+import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
+import { costTable } from '#server/ledger/tables.ts'
 import { renewReservation } from '#server/reserve/deliveries.ts'
 import { plant, seedTable } from '#server/seeds.ts'
 
@@ -14,7 +16,7 @@ const costSales = (db: Db) => {
   }
   db.run(`update movement set OrderDate = ? from product where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, beginning)
   const priced = db.all<{ StoreID: number, ItemID: number }>(`select distinct StoreID, ItemID from movement where Account = 'stock' and Price is not null`)
-  for (const { StoreID, ItemID } of priced) renewCost({ db, StoreID }, ItemID, '')
+  for (const [StoreID, goods] of Map.groupBy(priced, row => row.StoreID)) renewCosts({ db, StoreID }, goods.map(({ ItemID }) => ({ ItemID, OrderDate: '' })))
 }
 
 /**
@@ -111,6 +113,17 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID > 0 and not exists (
       select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
       where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID and bought.OrderID = reserveorder.PurchaseOrderID)`) },
+  // The costs of one moment were one, whatever was assembled in it.
+  { before: db => {
+    if (!columnsOf(db, 'goodscost').length) return
+    db.exec(`
+      alter table goodscost rename to oldcost; ${costTable}
+      insert into goodscost (StoreID, ItemID, OrderDate, AssembleID, UnitCost) select StoreID, ItemID, OrderDate, coalesce((
+        select max(OrderID) from movement
+        where movement.StoreID = oldcost.StoreID and Account = 'stock' and movement.ItemID = oldcost.ItemID and movement.OrderDate = oldcost.OrderDate and Kind = 'ZC' and Price is not null
+      ), 0), UnitCost from oldcost;
+      drop table oldcost`)
+  } },
 ]
 
 interface Column {

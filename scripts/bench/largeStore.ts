@@ -49,7 +49,7 @@ export const buildLargeStore = (folder: string) => {
 
     insert into movement (StoreID, Kind, OrderID, Line, OrderDate, Account, ItemID, PlaceID, Units, Price)
       select StoreID, 'QC', ProductID, 0, '2000-01-01T00:00:00', 'stock', ProductID, 1, 100000000000, 5 from product;
-    insert into goodscost select StoreID, ItemID, OrderDate, Price from movement where Price is not null;
+    insert into goodscost select StoreID, ItemID, OrderDate, 0, Price from movement where Price is not null;
     insert into balance select StoreID, Account, ItemID, PlaceID, sum(Units) from movement group by 1, 2, 3, 4;
     insert into lastnumber values (${StoreID}, 'XSD', ${sales});`))
   db.exec('pragma optimize = 0x10002')

@@ -7,7 +7,7 @@ import type { StockWarningRow } from '#model/stat.ts'
 import { everyone, may } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { ids, int, limits, num, paging, text } from '#server/fields.ts'
-import { asProduct, bears, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
+import { asProduct, bears, found, listColumns, stock, subtree, worthOnRoad, type ProductRow } from '#server/goods/records.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
@@ -26,14 +26,16 @@ const orders: Record<number, string> = {
   14: 'cast(ProductNumber as integer) desc, ProductNumber desc',
 }
 
+const sought = `${found('?2')}
+    and (?3 = -1 or ProductTypeID in ${subtree('?3')})
+    and (?4 = -1 or Status = 1)
+    and (?7 = '[]' or ProductID in (select value from json_each(?7)))`
+
 /** `Zero` hides goods that keep no stock (1), those that have none (2), or both (3). */
 const matching = (hasNone: string) => `
   select ${listColumns}, ${stock('?5 in (0, PlaceID)')} as Amount
   from product
-  where StoreID = ?1 and ${found('?2')}
-    and (?3 = -1 or ProductTypeID in ${subtree('?3')})
-    and (?4 = -1 or Status = 1)
-    and (?7 = '[]' or ProductID in (select value from json_each(?7)))
+  where StoreID = ?1 and ${sought}
     and not (?6 & 1 and IsZeroStock = 1)
     and not (?6 & 2 and IsZeroStock = 0 and Amount ${hasNone})`
 
@@ -52,7 +54,8 @@ const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0')
   const order = orders[OrderBy]
   const Products = db.all<ProductRow>(`${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?8 offset ?9`, ...values, limit, offset).map(asProduct)
   const stat = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
-    select count(*) as Rows, round(total(Amount * UnitCost), 4) as TotalCost, round(total(Amount), 4) as StockAmount from (${goods})`, ...values)
+    select count(*) as Rows, round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${sought}`)}, 4) as TotalCost, round(total(Amount), 4) as StockAmount
+    from (${goods})`, ...values)
   const { Rows = 0, TotalCost = 0, StockAmount = 0 } = stat ?? {}
   const Data: ProductPage = { Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }
   return { ret: 200, Data, Amount: Rows }
@@ -100,7 +103,8 @@ export const goodsLists = [
 
   post('/ProductDataSummarizingGet', z.object({ Name: text }), (call, { Name }) => {
     const { TotalCost = 0 } = call.db.get<{ TotalCost: number }>(`
-      select round(total(UnitCost * ${stock()}), 4) as TotalCost from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, folded(Name)) ?? {}
+      select round(total(UnitCost * ${stock()}) + ${worthOnRoad(`Status = 1 and ${found('?2')}`)}, 4) as TotalCost
+      from product where StoreID = ?1 and Status = 1 and ${found('?2')}`, call.StoreID, folded(Name)) ?? {}
     return done({ TotalCost: stockValue(call, TotalCost) })
   }, everyone),
 

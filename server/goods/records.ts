@@ -11,6 +11,12 @@ export const stock = (place = 'true') => `iif(product.IsZeroStock = 1, 0, coales
   select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${place}
 ), 0) / 10000.0)`
 
+/** What goods are worth that have left one warehouse for another and not arrived yet: they lie in neither, but are the store's (?1). */
+export const worthOnRoad = (which: string) => `(
+  select total(Rest * UnitCost) / 10000 from waitinggoods cross join product using (StoreID, ProductID)
+  where StoreID = ?1 and Source = 'DBD' and Rest <> 0 and Rest > 0 and IsZeroStock = 0 and ${which}
+)`
+
 /** What lists show of goods; introductions are read with the single record only. */
 export const listColumns = `
   ProductID, StoreID, GroupID, ProductName, Initials, Code, ProductNumber, BarCode, Spec, ProductTypeID, UnitID, BrandID, SupplierID, WarehouseID,

@@ -1,40 +1,5 @@
-import { isDeepStrictEqual } from 'node:util'
-import { cents, round } from '#model/rounding.ts'
-import type { Books, PostingKind } from '#server/ledger/movements.ts'
-
-/**
- * Goods cost the moving average of what came in: each purchase mixes its price into the cost of
- * the stock that it meets. Sales, returns, transfers and losses leave the average alone.
- *
- * `goodscost` keeps the average from each moment at which it changed. A document changes it from
- * its own date on, so the walk begins there, with the average and the stock of that moment, and
- * ends with the cost of everything that was sold or lost since. Costs depend on the stored documents
- * alone, not on the order in which they were typed, corrected or deleted.
- */
-interface Step {
-  OrderDate: string
-  UnitCost: number
-}
-
-interface Arrival {
-  OrderDate: string
-  Held: number
-  Units: number
-  Price: number
-}
-
-/** The average after each arrival; the first price counts for goods that lay there without one. */
-const averages = (arrivals: readonly Arrival[], before: Step | undefined) => {
-  let cost = before?.UnitCost
-  const steps = new Map<string, number>()
-  for (const { OrderDate, Held, Units, Price } of arrivals) {
-    const held = Math.max(Held, 0)
-    // A price without goods is a cost that a person typed.
-    cost = cost === undefined || Units <= 0 ? Price : (held * cost + Units * Price) / (held + Units)
-    steps.set(OrderDate, cost)
-  }
-  return [...steps].map(([OrderDate, UnitCost]): Step => ({ OrderDate, UnitCost }))
-}
+import { cents } from '#model/rounding.ts'
+import type { Books } from '#server/ledger/movements.ts'
 
 /**
  * What one piece of a row's goods costs at a moment. Goods that left before any came in cost what
@@ -43,7 +8,7 @@ const averages = (arrivals: readonly Arrival[], before: Step | undefined) => {
 const costAt = (StoreID: string, ProductID: string, moment: string) => {
   const step = (condition: string) => `select UnitCost from goodscost where StoreID = ${StoreID} and ItemID = ${ProductID} ${condition} limit 1`
   return `coalesce(
-    (${step(`and OrderDate <= ${moment} order by OrderDate desc`)}), (${step('order by OrderDate')}),
+    (${step(`and OrderDate <= ${moment} order by OrderDate desc, AssembleID desc`)}), (${step('order by OrderDate, AssembleID')}),
     (select PurchaseCost from product where ProductID = ${ProductID}), 0)`
 }
 
@@ -87,38 +52,3 @@ export const renewLosses = ({ db, StoreID }: Books, ProductID: number, since: st
     if (LossMoney !== before) db.update('scraporder', { LossMoney }, { StoreID, ScrapOrderID })
   }
 }
-
-/** Works out what goods cost from a moment on, and what the sales and losses since then did. */
-export const renewCost = (books: Books, ProductID: number, from: string) => {
-  const { db, StoreID } = books
-  const before = db.get<Step>(`
-    select OrderDate, UnitCost from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? order by OrderDate desc limit 1`, StoreID, ProductID, from)
-  const known = db.all<Step>('select OrderDate, UnitCost from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ? order by OrderDate', StoreID, ProductID, from)
-  // What lay there when goods came in is what lies there now, less all that moved since.
-  const order = 'OrderDate, Kind, OrderID, Line'
-  const steps = averages(db.all<Arrival>(`
-    select OrderDate, Units, Price, (select coalesce(sum(Units), 0) from balance where StoreID = ?1 and Account = 'stock' and ItemID = ?2) - Since as Held
-    from (
-      select *, sum(Units) over (order by ${order} rows between current row and unbounded following) as Since
-      from movement where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and OrderDate >= ?3
-    ) where Price is not null order by ${order}`, StoreID, ProductID, from), before)
-
-  const firstNew = steps.findIndex((step, place) => !isDeepStrictEqual({ ...known[place] }, step))
-  const place = firstNew < 0 ? steps.length : firstNew
-  const changed = [steps[place], known[place]].flatMap(step => step?.OrderDate ?? []).sort()[0]
-  if (changed === undefined) return
-  db.run('delete from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ?', StoreID, ProductID, changed)
-  for (const step of steps.slice(place)) db.insert('goodscost', { ...step, StoreID, ItemID: ProductID })
-  db.update('product', { UnitCost: round((steps.at(-1) ?? before)?.UnitCost ?? 0, 4) }, { StoreID, ProductID })
-  // The first cost also counts for what left before.
-  const since = before || place ? changed : ''
-  renewSales(books, ProductID, since)
-  renewLosses(books, ProductID, since)
-}
-
-/** The goods of a document whose cost it may have changed: they came in with it, or others did after they moved. */
-export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) => db.all<{ ItemID: number, OrderDate: string }>(`
-  select distinct ItemID, OrderDate from movement as moved
-  where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and (Price is not null or exists (
-    select 1 from goodscost as later where later.StoreID = moved.StoreID and later.ItemID = moved.ItemID and later.OrderDate >= moved.OrderDate
-  ))`, StoreID, Kind, OrderID)

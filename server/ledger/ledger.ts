@@ -1,6 +1,7 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { CounterpartyKind } from '#model/document.ts'
 import { sumOf } from '#server/amounts.ts'
-import { costsMoved, renewCost } from '#server/ledger/cost.ts'
+import { costsMoved, renewCosts } from '#server/ledger/averages.ts'
 import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -112,8 +113,11 @@ const replace = (books: Books, Kind: PostingKind, OrderID: number, OrderDate: st
       returning Units`, StoreID, change.Account, change.ItemID, change.PlaceID, change.Units)?.Units ?? 0
   }
 
-  const costs = Map.groupBy([...costsBefore, ...costsMoved(books, Kind, OrderID)], ({ ItemID }) => ItemID)
-  for (const [ProductID, moved] of costs) renewCost(books, ProductID, moved.map(moment => moment.OrderDate).sort()[0] ?? '')
+  const costsNow = costsMoved(books, Kind, OrderID)
+  const moved = Map.groupBy([...costsBefore, ...costsNow], ({ ItemID }) => ItemID)
+  const ofGoods = (moves: typeof costsNow, ProductID: number) => moves.filter(({ ItemID }) => ItemID === ProductID)
+  renewCosts(books, [...moved].flatMap(([ItemID, moves]) =>
+    isDeepStrictEqual(ofGoods(costsBefore, ItemID), ofGoods(costsNow, ItemID)) ? [] : { ItemID, OrderDate: moves.map(({ OrderDate }) => OrderDate).sort()[0] ?? '' }))
   return changed
 }
 
@@ -141,9 +145,9 @@ export const unbook = (books: Books, Kind: PostingKind, OrderID: number) => {
 export const reprice = (books: Books, Kind: PostingKind, OrderID: number, ProductID: number, Price: number) => {
   const { db, StoreID } = books
   const [came] = db.all<{ OrderDate: string }>(`
-    update movement set Price = ? where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and ItemID = ? and Price is not null
-    returning OrderDate`, Price, StoreID, Kind, OrderID, ProductID)
-  if (came) renewCost(books, ProductID, came.OrderDate)
+    update movement set Price = ? where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and ItemID = ? and Price <> ?
+    returning OrderDate`, Price, StoreID, Kind, OrderID, ProductID, Price)
+  if (came) renewCosts(books, [{ ItemID: ProductID, OrderDate: came.OrderDate }])
 }
 
 /** Whether a posting lowered a balance below zero, be it of any item or of one. */

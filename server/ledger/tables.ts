@@ -1,3 +1,14 @@
+/** What goods cost from each moment on at which that changed; an assembly, if it was one that changed it, has its own place in that moment. */
+export const costTable = `
+  create table if not exists goodscost (
+    StoreID integer not null,
+    ItemID integer not null,
+    OrderDate text not null,
+    AssembleID integer not null,
+    UnitCost real not null,
+    primary key (StoreID, ItemID, OrderDate, AssembleID)
+  ) without rowid;`
+
 /**
  * Every balance follows from the movements; `posting` says whose they are.
  * Amounts are kept as whole numbers of ten-thousandths, so that sums are exact.
@@ -35,13 +46,7 @@ export const ledgerTables = `
   create index if not exists movementItem on movement (StoreID, Account, ItemID, OrderDate);
   create index if not exists movementMoney on movement (StoreID, OrderDate, Units, ItemID) where Account = 'account';
 
-  create table if not exists goodscost (
-    StoreID integer not null,
-    ItemID integer not null,
-    OrderDate text not null,
-    UnitCost real not null,
-    primary key (StoreID, ItemID, OrderDate)
-  ) without rowid;
+  ${costTable}
 
   create table if not exists balance (
     StoreID integer not null,

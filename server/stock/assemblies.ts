@@ -1,14 +1,13 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { Reply } from '#model/reply.ts'
-import { cents } from '#model/rounding.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { checkFee, everyone } from '#server/access.ts'
-import { shareOut, sumOf } from '#server/amounts.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { dated, int, moment, money, num, paging, stamp, text } from '#server/fields.ts'
 import { describe, namesOf } from '#server/goods/describe.ts'
 import { del, get, post, type Call } from '#server/http.ts'
+import { madeAt } from '#server/ledger/averages.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
@@ -50,7 +49,8 @@ export const assemblyTables = `
     Price real not null,
     Type integer not null,
     primary key (StoreID, AssembleID, ItemID)
-  ) without rowid;`
+  ) without rowid;
+  create index if not exists productassembleitemUsed on productassembleitem (StoreID, ProductID) where Type = 0;`
 
 const sent = z.object({
   data: z.object({
@@ -64,8 +64,8 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   const { db, StoreID, UserID, now } = call
   checkFee(call, data.Expend)
   const items = sentItems.map((item, ItemID) => {
-    const { ProductName, UnitID, UnitCost } = describe(call, item)
-    return { ...item, ItemID, ProductName, UnitID, UnitCost }
+    const { ProductName, UnitID } = describe(call, item)
+    return { ...item, ItemID, ProductName, UnitID }
   })
   const used = items.filter(({ Type }) => Type === 0)
   const made = items.filter(({ Type }) => Type === 1)
@@ -87,13 +87,12 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   const AssembleID = takeNumber(call, 'ZC', RequestID)
   forget(call, AssembleID)
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
-  items.forEach(({ UnitCost: _, ...item }) => db.insert('productassembleitem', { ...item, StoreID, AssembleID }))
+  for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
-  // What was made costs what was used up for it and the work, shared out by price.
-  const costs = shareOut(cents(sumOf(used, ({ UnitCost, Amount }) => UnitCost * Amount) + row.Expend), made.map(({ Price, Amount }) => Price * Amount))
+  const prices = madeAt(call, { OrderDate: row.OrderDate, AssembleID })
   checkStock(call, book(call, { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, [
     ...used.map(({ ProductID, Amount }) => stock(ProductID, row.FromWarehouseID, -Amount)),
-    ...made.map(({ ProductID, Amount }, place) => stock(ProductID, row.TargetWarehouseID, Amount, (costs[place] ?? 0) / Amount)),
+    ...made.map(({ ProductID, Amount }) => stock(ProductID, row.TargetWarehouseID, Amount, prices.get(ProductID))),
     account(row.SettleAccountID, -row.Expend),
   ]))
   return AssembleID

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ProductPage } from '#model/goods.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
@@ -75,6 +76,31 @@ test('in two steps goods enter a warehouse once they have left the other, and no
   expect(await all()).toEqual({ stock: [100, 0, 0], leave: [40], enter: [], progress: [3, 3] })
   expect(await api('PUT', '/stocktransfer/status/1')).toMatchObject({ ret: 200 })
   expect(await waiting('/stockouts')).toEqual([])
+})
+
+test('goods on the road between two warehouses count in the average cost, and in the worth of all stock', async () => {
+  const { api, branch, supplier } = await openTwoWarehouses()
+  const cement = Number((await api('POST', '/product', { ProductName: '水泥', Amount: 680, UnitCost: 21.3576, Status: 1 })).Data)
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  const confirm = (way: 'out' | 'in', Source: string, Amount: number) => api('POST', `/stockinout/${way}`, { StockInOut: { ROrderID: 1, Source }, StockInOuItems: [{ ProductID: cement, Amount }] })
+  /** What one costs; how many lie there and what they are worth, in all and in the branch; and all that the home screen and the list of goods name, where cups are 400. */
+  const figures = async () => {
+    const listed = async (WarehouseID: number) => {
+      const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', { Name: '水泥', ProductTypeID: -1, ProductStatus: -1, WarehouseID })
+      return [Data?.Products[0]?.UnitCost, Data?.Stat.StockAmount, Math.round(Data?.Stat.TotalCost ?? 0)]
+    }
+    const totals = [await api<{ TotalCost: number }>('GET', '/storesetting'), await api<{ TotalCost: number }>('POST', '/ProductDataSummarizingGet', { Name: '' })]
+    return [await listed(0), await listed(branch), totals.map(({ Data }) => Math.round((Data?.TotalCost ?? 0) - 400))]
+  }
+
+  await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch }, StockTransferItems: [{ ProductID: cement, Amount: 200 }] })
+  await confirm('out', 'DBD', 200)
+  expect(await figures()).toEqual([[21.3576, 480, 14523], [21.3576, 0, 0], [14523, 14523]])
+  await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 9600 }, PurchaseOrderProducts: [{ ProductID: cement, Amount: 400, Price: 24, TotalPriceFinal: 9600 }] })
+  await confirm('in', 'JHD', 400)
+  expect(await figures()).toEqual([[22.3363, 880, 24123], [22.3363, 0, 0], [24123, 24123]])
+  await confirm('in', 'DBD', 200)
+  expect(await figures()).toEqual([[22.3363, 1080, 24123], [22.3363, 200, 4467], [24123, 24123]])
 })
 
 test('a warehouse stays as long as goods are on their way to it', async () => {

@@ -7,6 +7,7 @@ import { everyone, may, operatorSeen } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { flag, text } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
+import { worthOnRoad } from '#server/goods/records.ts'
 import { ownerSeen } from '#server/reserve/deliveries.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
 import { isWaiting } from '#server/stock/twoSteps.ts'
@@ -23,7 +24,7 @@ const figures = `
     coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
     coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt,
     coalesce(sum(case when Account = 'stock' and ProductID > 0 then Units end), 0) / 10000.0 as StockCount,
-    coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 as TotalCost,
+    coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 + ${worthOnRoad('product.Status = 1')} as TotalCost,
     (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2 and ?3 in (0, OperatorID)) as ReserveOrderCount,
     (select round(coalesce(sum(TotalPriceFinal), 0), 2) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2) as ReserveOrderTotalPrice
   from store

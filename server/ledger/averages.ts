@@ -1,0 +1,153 @@
+import { isDeepStrictEqual } from 'node:util'
+import { round } from '#model/rounding.ts'
+import { isAfter, madePrices, usesOf, type Place } from '#server/ledger/assembled.ts'
+import { renewLosses, renewSales } from '#server/ledger/cost.ts'
+import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
+
+/**
+ * Goods cost the moving average of what came in: each purchase mixes its price into the cost of
+ * the stock that it meets. Sales, returns, transfers and losses leave the average alone.
+ *
+ * `goodscost` keeps the average from each moment at which it changed. A document changes it from
+ * its own date on, so the walk begins there, with the average and the stock of that moment, and
+ * ends with the cost of everything that was sold or lost since. Costs depend on the stored documents
+ * alone, not on the order in which they were typed, corrected or deleted.
+ */
+interface Step extends Place {
+  UnitCost: number
+}
+
+interface Arrival extends Place {
+  Held: number
+  Units: number
+  Price: number
+}
+
+/** The way of some goods from a day on: what has come in so far, and what is still to come. */
+interface Walk {
+  from: string
+  before: Step | undefined
+  steps: Step[]
+  arrivals: readonly Arrival[]
+  next: number
+}
+
+const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleID }: Place) => db.get<Step>(`
+  select OrderDate, AssembleID, UnitCost from goodscost
+  where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?) order by OrderDate desc, AssembleID desc limit 1`, StoreID, ItemID, OrderDate, AssembleID)
+
+/** What a transfer moves stays the store's own, also while it is on the road. */
+const isTransferred = `Kind in ('CKD', 'RKD') and exists (
+  select 1 from stockinout as moved where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
+
+const begin = (books: Books, ItemID: number, from: string): Walk => {
+  const order = 'OrderDate, Kind, OrderID, Line'
+  // What there was when goods came in is what there is now, less all that moved since.
+  const arrivals = books.db.all<Arrival>(`
+    select OrderDate, iif(Kind = 'ZC', OrderID, 0) as AssembleID, Units, Price, (
+      select total(Units) from balance where StoreID = ?1 and Account = 'stock' and ItemID = ?2
+    ) + (
+      select total(Rest) from waitinggoods where StoreID = ?1 and Source = 'DBD' and ProductID = ?2 and Rest <> 0 and Rest > 0
+    ) - Since as Held
+    from (
+      select *, sum(iif(${isTransferred}, 0, Units)) over (order by ${order} rows between current row and unbounded following) as Since
+      from movement where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and OrderDate >= ?3
+    ) where Price is not null order by ${order}`, books.StoreID, ItemID, from)
+  return { from, before: lastStep(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
+}
+
+/** Mixes in what came before a place, or all of it. Answers the average there; the first price counts for goods that lay there without one. */
+const walkTo = (walk: Walk, place?: Place) => {
+  for (let arrival = walk.arrivals[walk.next]; arrival && (!place || isAfter(place, arrival)); arrival = walk.arrivals[++walk.next]) {
+    const { OrderDate, AssembleID, Held, Units, Price } = arrival
+    const last = walk.steps.at(-1)
+    const cost = (last ?? walk.before)?.UnitCost
+    const held = Math.max(Held, 0)
+    // A price without goods is a cost that a person typed.
+    const UnitCost = cost === undefined || Units <= 0 ? Price : (held * cost + Units * Price) / (held + Units)
+    if (last && !isAfter(arrival, last)) last.UnitCost = UnitCost
+    else walk.steps.push({ OrderDate, AssembleID, UnitCost })
+  }
+  return (walk.steps.at(-1) ?? walk.before)?.UnitCost
+}
+
+/** Keeps what a walk has found, and gives it to the sales and losses since. */
+const finish = (books: Books, ProductID: number, walk: Walk) => {
+  const { db, StoreID } = books
+  walkTo(walk)
+  const { from, before, steps } = walk
+  const known = db.all<Step>(`
+    select OrderDate, AssembleID, UnitCost from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ? order by OrderDate, AssembleID`, StoreID, ProductID, from)
+  const firstNew = steps.findIndex((step, place) => !isDeepStrictEqual({ ...known[place] }, step))
+  const place = firstNew < 0 ? steps.length : firstNew
+  const changed = [steps[place], known[place]].flatMap(step => step?.OrderDate ?? []).sort()[0]
+  if (changed === undefined) return
+  db.run('delete from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ?', StoreID, ProductID, changed)
+  for (const step of steps) if (step.OrderDate >= changed) db.insert('goodscost', { ...step, StoreID, ItemID: ProductID })
+  db.update('product', { UnitCost: round((steps.at(-1) ?? before)?.UnitCost ?? 0, 4) }, { StoreID, ProductID })
+  // The first cost also counts for what left before.
+  const since = before || place ? changed : ''
+  renewSales(books, ProductID, since)
+  renewLosses(books, ProductID, since)
+}
+
+/** What one piece of each goods costs that an assembly makes, as the books stand. */
+export const madeAt = (books: Books, at: Place) => madePrices(books, at.AssembleID, ProductID => lastStep(books, ProductID, at)?.UnitCost)
+
+/** How a document moved the goods whose cost it may have changed: they came in with it, or others did after they moved. */
+export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) => db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
+  select ItemID, OrderDate, Units, Price from movement as moved
+  where StoreID = ? and Kind = ? and OrderID = ? and +Account = 'stock' and (Price is not null or exists (
+    select 1 from goodscost as later where later.StoreID = moved.StoreID and later.ItemID = moved.ItemID and later.OrderDate >= moved.OrderDate
+  )) order by Line`, StoreID, Kind, OrderID)
+
+/**
+ * Works out what goods cost, each from a moment on, and what the sales and losses since then did.
+ * What was assembled of them follows: all goods concerned walk on side by side, from one assembly
+ * to the next, so that each assembly is reckoned once, and never by what came after it.
+ */
+export const renewCosts = (books: Books, moved: readonly { ItemID: number, OrderDate: string }[]) => {
+  const { db, StoreID } = books
+  const walks = new Map<number, Walk>()
+  /** The assemblies that are to be reckoned, the next one at the end. */
+  const due: Place[] = []
+  const follow = (ItemID: number, OrderDate: string, usedSince: Place) => {
+    const open = walks.get(ItemID)
+    if (open && open.from <= OrderDate) return open
+    const walk = begin(books, ItemID, OrderDate)
+    walks.set(ItemID, walk)
+    const uses = usesOf(books, ItemID, usedSince)
+    due.push(...uses)
+    if (uses.length) due.sort((one, other) => isAfter(other, one) ? 1 : isAfter(one, other) ? -1 : 0)
+    return walk
+  }
+
+  for (const { ItemID, OrderDate } of moved) {
+    // The first price also counts for what was used up before.
+    const isFirst = !db.get('select 1 from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? and AssembleID = 0', StoreID, ItemID, OrderDate)
+    follow(ItemID, OrderDate, { OrderDate: isFirst ? '' : OrderDate, AssembleID: 0 })
+  }
+  let done: Place | undefined
+  for (let assembly = due.pop(); assembly; assembly = due.pop()) {
+    if (done && !isAfter(assembly, done)) continue
+    const at = done = assembly
+    let isChanged = false
+    const prices = madePrices(books, at.AssembleID, ProductID => {
+      const stored = lastStep(books, ProductID, at)?.UnitCost
+      const walk = walks.get(ProductID)
+      if (!walk) return stored
+      const cost = walk.from <= at.OrderDate ? walkTo(walk, at) : stored
+      isChanged ||= cost === undefined || cost !== stored
+      return cost
+    })
+    if (isChanged) for (const [ItemID, Price] of prices) {
+      const came = db.run(`
+        update movement set Price = ?1 where StoreID = ?2 and Kind = 'ZC' and OrderID = ?3 and +Account = 'stock' and ItemID = ?4 and Price <> ?1`, Price, StoreID, at.AssembleID, ItemID)
+      if (!came) continue
+      const walk = follow(ItemID, at.OrderDate, at)
+      walkTo(walk, at)
+      for (const arrival of walk.arrivals) if (arrival.AssembleID === at.AssembleID) arrival.Price = Price
+    }
+  }
+  for (const [ProductID, walk] of walks) finish(books, ProductID, walk)
+}
