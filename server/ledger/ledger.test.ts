@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebt, stock } from '#server/ledger/movements.ts'
+import { mainWarehouse } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
 import { line, openTestBooks } from '#server/ledger/testing.ts'
@@ -105,6 +106,48 @@ test('what came in for nothing costs nothing, and changing a remark changes no c
   // A price that is corrected still counts.
   await buy('PUT', 2, 2)
   expect(profit()).toBe(9)
+})
+
+test.each([
+  ['sale', '/salesorderinfo', '/salesorder', -1],
+  ['return of a sale', '/salesreturnorderinfo', '/salesreturnorderdelete', 1],
+  ['purchase', '/purchaseorder', '/purchaseorder', 1],
+  ['return of a purchase', '/purchasereturnorder', '/purchasereturnorder', -1],
+])('goods that began to keep stock after a %s moved them are moved by it no more than its quantity changes', async (_kind, path, removal, sign) => {
+  const { api, service, books, db, StoreID } = await openTestBooks()
+  const work = (ConfigItemValue: 0 | 1) => api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue })
+  const document = (Amount: number, Desc: string, more: object = {}) => {
+    const [order, lines] = [{ OrderID: 1, TotalPriceFinal: 10 * Amount, Pay: 10 * Amount, SettleAccountID: 1, Desc, ...more }, [line(service, Amount, 10), line(service, 1, 0)]]
+    return { SalesOrder: order, SaleOrderProducts: lines, PurchaseOrder: order, PurchaseOrderProducts: lines }
+  }
+  const count = async (NewStockAmount: number) => {
+    await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
+    await api('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: service, NewStockAmount }] })
+  }
+  const stocks: number[] = []
+  const after = async (method: 'PUT' | 'DELETE', body: object) => {
+    expect(await api(method, method === 'PUT' ? path : removal, body)).toMatchObject({ ret: method === 'PUT' ? 204 : 200 })
+    stocks.push(balanceOf(books, 'stock', service, mainWarehouse(db, StoreID)))
+  }
+  await api('POST', path, document(3, '', { OrderID: 0 }))
+  await count(10)
+  for (const [Amount, remark] of [[3, '已送货'], [5, '加两个'], [5, '已付'], [4, '少一个'], [2, '少三个']] as const) await after('PUT', document(Amount, remark))
+  // Where the warehouse confirms what moves, it has nothing to confirm for a remark.
+  await work(1)
+  await after('PUT', document(2, '月底付'))
+  expect((await work(0)).ret).toBe(200)
+  await after('PUT', document(4, '又两个'))
+  await after('DELETE', document(4, ''))
+  expect(stocks).toEqual([10, 10 + 2 * sign, 10 + 2 * sign, 10 + sign, 10, 10, 10 + 2 * sign, 10])
+})
+
+test('goods that began to keep stock while they were on their way arrive whole', async () => {
+  const { api, service, books, db, StoreID } = await openTestBooks()
+  const purchase = (IsArrival: number, OrderID = 0) => ({ PurchaseOrder: { OrderID, TotalPriceFinal: 30, IsArrival }, PurchaseOrderProducts: [line(service, 3, 10)] })
+  await api('POST', '/purchaseorder', purchase(0))
+  await api('PUT', '/product', { ProductID: service, ProductName: '贴膜', IsZeroStock: 0, Before: { IsZeroStock: 1 } })
+  expect(await api('PUT', '/purchaseorder', purchase(1, 1))).toMatchObject({ ret: 204 })
+  expect(balanceOf(books, 'stock', service, mainWarehouse(db, StoreID))).toBe(3)
 })
 
 test('an entry that is sent twice keeps its number', () => {

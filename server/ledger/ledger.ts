@@ -63,7 +63,30 @@ const placed = (books: Books, movements: readonly Movement[], before: readonly M
     .filter(({ Units, Price }) => Units !== 0 || Price !== undefined)
 }
 
-const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
+/** How much of each goods moves. */
+const unitsOf = (movements: readonly Movement[]) => {
+  const units = new Map<number, number>()
+  for (const { Account, ItemID, Units } of movements) if (Account === 'stock') units.set(ItemID, (units.get(ItemID) ?? 0) + Units)
+  return units
+}
+
+/**
+ * What a document moves when it is saved again. Of goods that kept no stock when it was saved last, it `moved` less than it `said`:
+ * of those it moves only what their quantity changed, and takes back at most what it had moved.
+ */
+export const movedAnew = (movements: readonly Movement[], said: readonly Movement[], moved: readonly Movement[]) => {
+  const [before, done, prices] = [unitsOf(said), unitsOf(moved), pricesIn(movements)]
+  const differs = ({ Account, ItemID }: Movement) => Account === 'stock' && before.has(ItemID) && before.get(ItemID) !== (done.get(ItemID) ?? 0)
+  const partly = movements.filter(differs)
+  const units = unitsOf(partly)
+  return movements.filter(movement => !differs(movement)).concat([...units].flatMap(([ItemID, wanted]) => {
+    const Units = (done.get(ItemID) ?? 0) + wanted - (before.get(ItemID) ?? 0)
+    const first = partly.find(movement => movement.ItemID === ItemID)
+    return first ? { ...first, Units: wanted < 0 ? Math.min(Units, 0) : Math.max(Units, 0), Price: prices.get(ItemID) } : []
+  }))
+}
+
+export const movementsOf = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) =>
   db.all<Movement>('select Account, ItemID, PlaceID, Units from movement where StoreID = ? and Kind = ? and OrderID = ?', StoreID, Kind, OrderID)
 
 /**

@@ -30,7 +30,7 @@ export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) =>
   if (before) checkKept(call, purchaseBack, before, header, lines, linesBefore)
   const order = { ...header, OpenAmount: openLessReturns(call, purchaseBack, OrderID, openPayable(header)), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
   storeOrder(call, purchase, OrderID, order, lines)
-  bookGoods(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines))
+  bookGoods(call, posting(purchase, order, sent.RequestID), purchaseEffects(order, lines), before && purchaseEffects(before, linesBefore))
 }
 
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
@@ -45,7 +45,7 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (atCounter(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')
   if (from) checkReturn(call, purchaseBack, from, before, order, lines, linesBefore)
   storeOrder(call, purchaseReturn, OrderID, order, lines)
-  checkStock(call, bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines)))
+  checkStock(call, bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines), before && purchaseReturnEffects(before, linesBefore)))
   if (from) renewOpen(call, purchaseBack, from.OrderID)
 }
 

@@ -87,7 +87,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   storeOrder(call, sale, OrderID, order, lines)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) followSale(call, OrderID, order.OrderDate)
-  const changes = bookGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines))
+  const changes = bookGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines), before && saleEffects(before, linesBefore))
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) followDelivery(call, ReserveOrderID)
@@ -116,7 +116,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   else checkReturnedPoints(call, header, before)
   const { order, lines } = costed(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
-  const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines))
+  const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines), before && salesReturnEffects(before, linesBefore))
   if (from) renewOpen(call, saleBack, from.OrderID)
   else if (order.Point > (before?.Point ?? 0) && overdrawn(changes, 'points')) refuse('扣回积分不能大于剩余积分')
 }

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { refuse } from '#server/answers.ts'
-import { book, keepsStock, reprice, unbook, type Posting } from '#server/ledger/ledger.ts'
+import { book, keepsStock, movedAnew, movementsOf, reprice, unbook, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
@@ -83,12 +83,19 @@ const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readon
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
 }
 
-/** Books a document with goods in its lines. Where the store works in two steps, they wait for the warehouse. */
-export const bookGoods = (books: Books, posting: Posting, movements: readonly Movement[]) => {
+/**
+ * Books a document with goods in its lines; `before` is what it said when it was stored last. Where the store works in two steps, the goods wait
+ * for the warehouse.
+ */
+export const bookGoods = (books: Books, posting: Posting, said: readonly Movement[], before: readonly Movement[] = []) => {
   const { db, StoreID } = books
   const { Kind, OrderID } = posting
-  if (!waitingOf(books, Kind, OrderID).length && movesAtOnce(books, Kind, OrderID)) return book(books, posting, movements)
-  const waits = ({ Account, ItemID }: Movement) => Account === 'stock' && keepsStock(books, ItemID)
+  const waiting = waitingOf(books, Kind, OrderID)
+  const movements = before.length
+    ? movedAnew(said, before, [...movementsOf(books, Kind, OrderID), ...waiting.map(({ ProductID, WarehouseID, Units }): Movement => ({ Account: 'stock', ItemID: ProductID, PlaceID: WarehouseID, Units }))])
+    : said
+  if (!waiting.length && movesAtOnce(books, Kind, OrderID)) return book(books, posting, movements)
+  const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && keepsStock(books, ItemID)
   // What a transfer brings waits at its other end once it has left.
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
   wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))
