@@ -5,9 +5,9 @@ import type { Account } from '#server/ledger/movements.ts'
 /** The columns by which records name goods, parties, accounts and the like. */
 type Naming = 'ProductID' | 'UnitID' | 'CustomerID' | 'SupplierID' | 'SettleAccountID' | 'WarehouseID'
 
-/** The tables with records that name an item, and so keep it from being deleted. */
+/** The tables with records that name an item, and so keep it from being deleted. Compared as a pair, the columns are looked for in the table itself where no index has both. */
 export const referencesTo = ({ db, StoreID }: Call, column: Naming, ID: number, except: readonly string[]) =>
-  tablesWith(db, column).filter(table => !except.includes(table) && db.get(`select 1 from "${table}" where StoreID = ? and "${column}" = ? limit 1`, StoreID, ID))
+  tablesWith(db, column).filter(table => !except.includes(table) && db.get(`select 1 from "${table}" where (StoreID, "${column}") = (?, ?) limit 1`, StoreID, ID))
 
 /** Whether a document moved one of an item's balances. What a person typed as its opening balance doesn't count. */
 export const isBooked = ({ db, StoreID }: Call, accounts: readonly Account[], ID: number) =>

@@ -124,6 +124,11 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       ), 0), UnitCost from oldcost;
       drop table oldcost`)
   } },
+  // They are made anew with the lines of a document side by side. Until they are looked at, queries on a large store take the wrong ones.
+  {
+    before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
+    after: db => db.exec('pragma optimize = 0x10002'),
+  },
 ]
 
 interface Column {

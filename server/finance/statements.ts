@@ -19,6 +19,8 @@ const documents = `
   select 3, 'SKD', '收款单', OrderID, OrderDate, Pay, 0
   from collectionorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4`
 
+const newestFirst = 'order by OrderDate desc, TypeID, OrderID desc'
+
 /** What was collected with a document: whatever it added without becoming a debt. Given back with a return, it is below zero. */
 const collected = `
   round(Price * Sign - (
@@ -43,7 +45,7 @@ export const statementRoutes = [
     const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...values)?.Added ?? 0)
     const items = db.all<StatementItem>(`
       select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, ${collected} as Collected, unixepoch(OrderDate, 'utc') as Created
-      from (${documents}) as document order by OrderDate desc, TypeID, OrderID desc limit ?5 offset ?6`, ...values, limit, offset)
+      from (${documents} ${newestFirst} limit ?5 offset ?6) as document ${newestFirst}`, ...values, limit, offset)
     const Amount = db.get<{ Rows: number }>(`select count(*) as Rows from (${documents})`, ...values)?.Rows ?? 0
     return { ...done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items }), Amount }
   }, { right: Right.seeCustomers }),

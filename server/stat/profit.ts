@@ -37,7 +37,9 @@ const named = ({ db, StoreID }: Call, rows: readonly Omit<ProfitFlowRow, 'Custom
 
 /** The documents behind a figure, all of them or page by page; returns are below zero, so that they add up to it. */
 const flow = (path: string, from: string, ID: string, guard: Guard) => {
-  const documents = `select OrderID, OrderDate, IsReturn, ${figures} from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5 group by IsReturn, OrderID`
+  const documents = `
+    select OrderID, OrderDate, IsReturn, round(TotalPriceFinal, 2) as TotalPrice, round(Cost, 2) as Cost, round(TotalPriceFinal - Cost, 2) as Profit
+    from ${from} where ?4 in (0, OperatorID) and ${ID} = ?5`
   const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
   const asked = (call: Call) => [...period(call, call.params.start, call.params.end), operator(call), Number(call.params.id)] as const
   return [

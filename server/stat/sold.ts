@@ -56,10 +56,11 @@ export const soldByGoods = (figures: Readonly<Record<string, string>>) => {
   )`
 }
 
-/** What each document adds to the figures of its goods. */
+/** What each document adds to the figures of its goods. The index keeps the lines of a sale together: nothing is sorted. */
 export const soldWithGoods = `(
-  select 0 as IsReturn, ProductID, OrderID, OrderDate, TotalPriceFinal, Cost, TotalPriceFinal - Cost as Profit from (${soldGoods})
-  union all select 1, ProductID, OrderID, OrderDate, -TotalPriceFinal, -Cost, Cost - TotalPriceFinal from (${returnedGoods})
+  select 0 as IsReturn, ProductID, OrderID, CostDate as OrderDate, total(TotalPriceFinal) as TotalPriceFinal, total(Cost) as Cost
+  from saleorderproduct where StoreID = ?1 and CostDate between ?2 and ?3 group by ProductID, CostDate, OrderID
+  union all select 1, ProductID, OrderID, OrderDate, -total(TotalPriceFinal), -total(Cost) from (${returnedGoods}) group by ProductID, OrderID
 )`
 
 /** In reports a customer bears the name that he has now, whatever his documents were made out to; those of the counter have no record. */

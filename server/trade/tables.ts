@@ -78,7 +78,7 @@ const ofSupplier = `
 
 /** Lines with a customer's party know what the goods cost, as of the moment at which they left; those with a supplier's are what they cost. Years of them are summed by goods from an index alone. */
 const soldLines = (table: string) => lines(
-  table, `Cost real not null, Profit real not null, CostDate text not null default '',`, `${table}Cost on ${table} (StoreID, ProductID, CostDate, Amount, TotalPriceFinal, Cost)`,
+  table, `Cost real not null, Profit real not null, CostDate text not null default '',`, `${table}Cost on ${table} (StoreID, ProductID, CostDate, OrderID, Amount, TotalPriceFinal, Cost)`,
 )
 
 export const tradeTables = [

@@ -37,3 +37,20 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
   const isWhole = new RegExp(`^SCAN (product|customer|${grown.join('|')})\\b|^SEARCH (${grown.join('|')}) .*\\(StoreID=\\?\\)\n`)
   expect(plans.filter(plan => isWhole.test(plan))).toEqual([])
 })
+
+test('whether anything uses a unit or a warehouse is looked up in the tables themselves, not line by line through an index', async () => {
+  const { api, db } = await openTestBooks()
+  // As it is in a store with a million lines.
+  db.exec(`
+    analyze; delete from sqlite_stat1;
+    insert into sqlite_stat1 values ('saleorderproduct', 'saleorderproductCost', '1000000 1000000 286 2 2 2 2 2'), ('saleorderproduct', 'saleorderproduct', '1000000 1000000 20 1'),
+      ('salesorder', 'salesorderParty', '50000 50000 50 1'), ('salesorder', 'salesorderDate', '50000 50000 1 1 1 1'), ('salesorder', 'salesorder', '50000 50000 1');
+    analyze sqlite_schema`)
+  const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
+  for (const [path, body] of [['/unit', { UnitName: '桶' }], ['/warehouse', { WarehouseName: '分仓', Status: 1 }]] as const) {
+    expect(await api('DELETE', `${path}/${(await api('POST', path, body)).Data}`)).toMatchObject({ ret: 200 })
+  }
+  const plans = prepared.mock.calls.flatMap(([sql]) => /^select 1 from "sale/.test(sql) ? db.all<{ detail: string }>(`explain query plan ${sql}`).map(({ detail }) => detail) : [])
+  expect(plans.filter(plan => /^SEARCH sale(orderproduct|sorder) /.test(plan)).length).toBeGreaterThan(1)
+  expect(plans.filter(plan => /USING INDEX \w+ \(StoreID=\?\)/.test(plan))).toEqual([])
+})
