@@ -3,11 +3,10 @@ import type { Caller } from '#server/accounts/sessions.ts'
 import { refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 
-/** A record that came of an entry, by its table and its number there; or one that went by it. */
+/** A record that came of an entry, by its table and its number there. */
 export interface Made {
   table: string
   key: Record<string, string | number>
-  gone?: object
   /** Whether somebody else has changed it since. */
   isChanged?: boolean
 }
@@ -65,12 +64,11 @@ export const keepRecord = ({ db, StoreID, entry }: Writing, table: string, key: 
   return note(entry, table, column, number)
 }
 
-/** Undoes what the entry did to the rows of a table before: it adds and removes them anew. */
+/** Undoes what the entry did to the rows of a table before: it adds them anew. */
 export const takeBack = ({ db, entry }: Writing, table: string) => {
   for (const made of entry?.before ?? []) {
     if (made.table !== table) continue
     const [[column, number] = ['', 0]] = Object.entries(made.key)
-    if (made.gone) db.insert(table, made.gone)
-    else db.run(`delete from ${table} where ${column} = ?`, number)
+    db.run(`delete from ${table} where ${column} = ?`, number)
   }
 }

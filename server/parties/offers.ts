@@ -1,7 +1,6 @@
 import { z } from 'zod'
-import { atCounter, listPrices, type CustomerOffer, type CustomerOfferLog, type CustomerType, type QuotedProduct } from '#model/customer.ts'
+import { atCounter, type CustomerOffer, type CustomerOfferLog, type QuotedProduct } from '#model/customer.ts'
 import { folded } from '#model/folding.ts'
-import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may, operatorSeen } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
@@ -11,17 +10,8 @@ import { describe } from '#server/goods/describe.ts'
 import { asProduct, found, listColumns, stock, subtree, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
-import { customerOf, seenCustomer } from '#server/parties/customers.ts'
-
-/**
- * Only the history of quotes is kept: what a customer was quoted for goods is the newest entry,
- * and carries that entry's number.
- */
-const current = (condition: string) => `
-  select max(OfferID) as OfferID, StoreID, ProductID, TargetID, WholesalePrice, Desc, OperatorID, Created
-  from customeroffer where StoreID = ?1 and ${condition} group by TargetID, ProductID`
-
-type OfferRow = Pick<CustomerOffer, 'OfferID' | 'StoreID' | 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc' | 'OperatorID' | 'Created'>
+import { seenCustomer } from '#server/parties/customers.ts'
+import { counts, currentQuotes, type OfferRow } from '#server/parties/quotes.ts'
 
 /** What the customer was billed last for each of his goods, and when. His own bills are few; those of one goods may be many. */
 const billed = `
@@ -35,7 +25,7 @@ const quote = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer
 const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
   select ${quote}, ProductName, ProductPic, UnitID,
     coalesce(LastOrderPrice, 0) as LastOrderPrice, coalesce(LastOrderDate, 0) as LastOrderDate
-  from (${current('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer
+  from (${currentQuotes('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer
     join product using (StoreID, ProductID) left join (${billed}) using (ProductID)
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
 
@@ -46,11 +36,6 @@ const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, Wholes
 
 const add = (call: Call, quote: Pick<OfferRow, 'ProductID' | 'TargetID' | 'WholesalePrice' | 'Desc'>) =>
   keepRecord(call, 'customeroffer', { OfferID: 0 }, { ...quote, OperatorID: call.UserID, Created: stamp(call.now) })
-
-const removeQuote = ({ db, StoreID, entry }: Call, TargetID: number, ProductID: number) => {
-  const quotes = db.all<OfferRow>('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? returning *', StoreID, TargetID, ProductID)
-  for (const gone of quotes) entry?.made.push({ table: 'customeroffer', key: { OfferID: gone.OfferID }, gone })
-}
 
 const addOne = (call: Call, { ProductName, ...quote }: z.infer<typeof sent>) => {
   if (atCounter(quote.TargetID)) refuse('请选择客户')
@@ -65,44 +50,10 @@ const addSent = (call: Call, offers: readonly z.infer<typeof sent>[]) => {
   return offers.map(offer => addOne(call, offer))
 }
 
-/** Whose goods a sale holds. A reservation knows retail and wholesale prices only. */
-interface Buyer {
-  CustomerID: number
-  isReserved: boolean
-}
-
-/** What goods cost everybody of a kind. */
-const listPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType) => {
-  const price = db.get<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>(
-    'select RetailPrice, WholesalePrice, AgentPrice from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
-  return price && (price[listPrices[type]] || price.RetailPrice)
-}
-
-/**
- * Takes over the prices of a new sale as the customer's quotes, where the store wants that. The list price is no promise:
- * whoever pays it goes on paying what everybody of his kind does.
- */
-export const followPrices = (call: Call, { CustomerID, isReserved }: Buyer, lines: readonly { ProductID: number, Price: number }[]) => {
-  const { db, StoreID } = call
-  if (atCounter(CustomerID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
-  takeBack(call, 'customeroffer')
-  const { CustomerType } = customerOf(call, CustomerID)
-  const ownType = isReserved && CustomerType ? 1 : CustomerType
-  const known = new Map(db.all<OfferRow>(current('TargetID = ?2'), StoreID, CustomerID).map(({ ProductID, WholesalePrice }) => [ProductID, WholesalePrice]))
-  // What stands there for nothing is a gift.
-  const billed = new Map(lines.filter(({ Price }) => Price > 0).map(({ ProductID, Price }) => [ProductID, Price]))
-  for (const [ProductID, Price] of billed) {
-    // Once others on a bill were quoted, it stands at wholesale.
-    const isMoved = lines.some(line => line.ProductID !== ProductID && known.get(line.ProductID))
-    if ([ownType, ...isMoved ? [1] as const : []].some(type => Price === listPrice(call, ProductID, type))) removeQuote(call, CustomerID, ProductID)
-    else if (known.get(ProductID) !== Price) add(call, { ProductID, TargetID: CustomerID, WholesalePrice: Price, Desc: '' })
-  }
-}
-
 const goods = `
   select ${listColumns}, ${stock()} as Amount, RetailPrice as Price, coalesce((
     select WholesalePrice from customeroffer
-    where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID order by OfferID desc limit 1
+    where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID and ${counts} order by OfferID desc limit 1
   ), 0) as Quoted
   from product
   where StoreID = ?1 and Status = 1 and ${found('?2')} and (?3 = -1 or ProductTypeID in ${subtree('?3')})`
@@ -118,7 +69,7 @@ export const offerRoutes = [
     const { limit, offset } = limits(body)
     const customer = Number(call.params.customer)
     seeQuotes(call, customer)
-    const Amount = call.db.get<{ Goods: number }>('select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ?', call.StoreID, customer)?.Goods
+    const Amount = call.db.get<{ Goods: number }>(`select count(distinct ProductID) as Goods from customeroffer where StoreID = ? and TargetID = ? and ${counts}`, call.StoreID, customer)?.Goods
     return { ...done(offersOf(call, customer, limit, offset)), Amount }
   }, everyone),
 
@@ -146,12 +97,12 @@ export const offerRoutes = [
     return done(call.db.all<CustomerOfferLog>(`
       select OfferID, customeroffer.Created, customeroffer.WholesalePrice, Desc, Name as CustomerName, ProductName
       from customeroffer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
-      where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
+      where customeroffer.StoreID = ? and TargetID = ? and ProductID = ? and ${counts} order by OfferID desc`, call.StoreID, customer, Number(call.params.goods)))
   }, everyone),
 
   get('/customer/offer/products/:goods', call => done(call.db.all<CustomerOffer>(`
     select ${quote}, Name, ProductName
-    from (${current('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
+    from (${currentQuotes('ProductID = ?2')}) as offer join product using (StoreID, ProductID) join customer on CustomerID = TargetID
     where ?3 = 0 or customer.OperatorID = ?3
     order by OfferID desc`, call.StoreID, Number(call.params.goods), operatorSeen(call, Right.seeAllCustomers))), everyone),
 

@@ -88,7 +88,9 @@ export const partyTables = `
     WholesalePrice real not null,
     Desc text not null default '',
     OperatorID integer not null default 0,
-    Created text not null
+    Created text not null,
+    Source text not null default '',
+    EndedBy text not null default ''
   );
   create index if not exists customerofferTarget on customeroffer (StoreID, TargetID, ProductID, OfferID);
   create index if not exists customerofferProduct on customeroffer (StoreID, ProductID, TargetID, OfferID);`

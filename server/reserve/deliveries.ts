@@ -70,6 +70,9 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
 export const reservedBy = ({ db, StoreID }: Books, ReserveOrderID: number) =>
   ReserveOrderID ? db.get<Pick<ReserveOrder, 'OperatorID'>>('select OperatorID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID)?.OperatorID : undefined
 
+export const reservedLines = ({ db, StoreID }: Books, OrderID: number) =>
+  db.all<ReservedLine>('select OrderProductID, ProductID, Amount, Price, SendedAmount from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID)
+
 /** What a delivery may use of the deposit: all that the other ones left. */
 export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, except = 0) =>
   cents(db.get<{ Rest: number }>(`
@@ -90,10 +93,7 @@ export const renewReservation = (books: Books, OrderID: number) => {
     select ProductID, Price, Amount
     from salesorder join saleorderproduct using (StoreID, OrderID)
     where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, StoreID, OrderID)
-  const lines = deliver(
-    db.all<ReservedLine>('select OrderProductID, ProductID, Amount, Price, SendedAmount from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID),
-    delivered,
-  )
+  const lines = deliver(reservedLines(books, OrderID), delivered)
   for (const { OrderProductID, SendedAmount } of lines) db.update('reserveorderproduct', { SendedAmount }, { ...key, OrderProductID })
   db.update('reserveorder', { Status: statusOf(lines), RemainEarnestMoney: depositLeft(books, OrderID) }, key)
 }

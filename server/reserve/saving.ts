@@ -9,7 +9,8 @@ import type { Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, colleague } from '#server/ledger/named.ts'
-import { depositLeft, renewReservation } from '#server/reserve/deliveries.ts'
+import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
+import { depositLeft, renewReservation, reservedLines } from '#server/reserve/deliveries.ts'
 import { fine, lineTotals, numbering } from '#server/trade/lines.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 
@@ -38,7 +39,7 @@ interface ReservedRow extends ReserveOrder {
 const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [account(SettleAccountID, EarnestMoney)]
 
-const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], before: readonly ReserveOrderProduct[]) => {
+const linesToStore = (call: Call, OrderID: number, sent: readonly SentLine[], before: readonly ReserveOrderProduct[]) => {
   const next = numbering(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
@@ -60,6 +61,9 @@ const reservedLines = (call: Call, OrderID: number, sent: readonly SentLine[], b
   }).filter(({ Amount }) => Amount !== 0)
 }
 
+const priced = ({ OrderID, CustomerID, Created }: Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly Pick<ReserveOrderProduct, 'ProductID' | 'Price'>[]) =>
+  ({ Kind: 'XSDD', OrderID, CustomerID, Created, lines }) as const
+
 const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
   db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0', StoreID, OrderID) !== undefined
 
@@ -68,8 +72,10 @@ const checkNotTaken = (order?: ReservedRow) => { if (order?.PurchaseOrderID) ref
 
 export const removeReservation = (books: Books, OrderID: number) => {
   const { db, StoreID } = books
-  checkNotTaken(db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID))
+  const order = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
+  checkNotTaken(order)
   if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
+  if (order) forgetPrices(books, priced(order, reservedLines(books, OrderID)))
   for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   unbook(books, 'XSDD', OrderID)
 }
@@ -82,7 +88,7 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   checkNotTaken(before)
   const linesBefore = db.all<ReserveOrderProduct>('select * from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   if (ReserveOrderProducts.some(({ Amount, Price, TotalPrice }) => Math.min(Amount, Price, TotalPrice) < 0)) refuse('数量和金额不能小于零')
-  const lines = reservedLines(call, OrderID, ReserveOrderProducts, linesBefore)
+  const lines = linesToStore(call, OrderID, ReserveOrderProducts, linesBefore)
   if (!lines.length) refuse('请先选择货品')
   if (order.EarnestMoney < 0) refuse('金额不能小于零')
   if (before && order.EarnestMoney < cents(before.EarnestMoney - depositLeft(call, OrderID))) refuse('订金不能少于发货时已抵扣的金额')
@@ -112,4 +118,5 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   const { OrderDate, OperatorID, CustomerID, CustomerName } = row
   book(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
   renewReservation(call, OrderID)
+  followPrices(call, priced({ ...row, OrderID }, lines), before && priced(before, linesBefore))
 }

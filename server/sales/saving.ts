@@ -8,8 +8,8 @@ import type { Call } from '#server/http.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
 import { checkStock } from '#server/ledger/shortage.ts'
-import { followPrices } from '#server/parties/offers.ts'
-import { checkDelivery, depositLeft, followDelivery, reservedBy } from '#server/reserve/deliveries.ts'
+import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
+import { checkDelivery, depositLeft, followDelivery, reservedBy, reservedLines } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
@@ -17,7 +17,7 @@ import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { bookGoods } from '#server/stock/twoSteps.ts'
 import type { SentLine } from '#server/trade/lines.ts'
-import { knownOrder, removeOrder, sale, salesReturn, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { knownOrder, removeOrder, sale, salesReturn, storedLines, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
 import { checkKept, checkNothingReturned, checkReturn, openLessReturns, renewOpen, saleBack, startOf } from '#server/trade/returns.ts'
@@ -71,6 +71,9 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
   for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
 }
 
+const priced = ({ OrderID, CustomerID, Created = '' }: Pick<SaleRow, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly SentLine[]) =>
+  ({ Kind: 'XSD', OrderID, CustomerID, Created, lines }) as const
+
 export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
@@ -91,7 +94,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) followDelivery(call, ReserveOrderID)
-  if (!before || call.entry?.before.length) followPrices(call, { CustomerID: order.CustomerID, isReserved: ReserveOrderID !== 0 }, lines)
+  followPrices(call, priced(order, lines), before && priced(before, linesBefore), ReserveOrderID ? reservedLines(call, ReserveOrderID) : undefined)
 }
 
 /** Returns come with their quantities and points under either sign and are kept under the positive one. */
@@ -122,10 +125,12 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
 }
 
 export const removeSale = (call: Call, OrderID: number, Version: number) => {
-  const { SettledBy, ReserveOrderID, CustomerPurchaseID } = knownOrder<SaleRow>(call, sale, OrderID, Version)
+  const order = knownOrder<SaleRow>(call, sale, OrderID, Version)
+  const { SettledBy, ReserveOrderID, CustomerPurchaseID } = order
   if (SettledBy) refuse('不能删除已被关联的销售单')
   if (CustomerPurchaseID) refuse('客户已将该单据转为采购单，不能删除')
   checkNothingReturned(call, saleBack, OrderID)
+  forgetPrices(call, priced(order, storedLines(call, sale, OrderID)))
   removeOrder(call, sale, OrderID)
   keepExtraFees(call, OrderID, undefined)
   removeExpressOrder(call, OrderID)

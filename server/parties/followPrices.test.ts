@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CustomerOffer } from '#model/customer.ts'
+import { line, openTestBooks } from '#server/ledger/testing.ts'
+
+beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'] }) })
+afterEach(() => { vi.useRealTimers() })
+
+/** A shop that follows prices, where the goods cost everybody 10; each request comes a minute after the last. */
+const shop = async () => {
+  const { api, customer, goods } = await openTestBooks()
+  await api('GET', '/storesetting/autoupoffer/1')
+  const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
+  const send = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object) => {
+    vi.setSystemTime(Date.now() + 60_000)
+    const { ret, Data } = await api(method, path, body)
+    expect([200, 201, 204], JSON.stringify(Data)).toContain(ret)
+    return Number(Data)
+  }
+  const sale = (Price: number, more = {}) => ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, ...more }, SaleOrderProducts: [line(goods, 1, Price)] })
+  const order = (Price: number, more = {}) => ({ ReserveOrder: { CustomerID: customer, ...more }, ReserveOrderProducts: [{ ...line(goods, 1, Price), OrderProductID: 0 }] })
+  return {
+    quote: (WholesalePrice: number) => send('POST', '/customer/offer', { ProductID: goods, TargetID: customer, WholesalePrice }),
+    list: (RetailPrice: number) => send('PUT', '/product', { ProductID: goods, ProductName: '茶杯', RetailPrice, Status: 1 }),
+    sell: (Price: number, more = {}) => send('POST', '/salesorderinfo', sale(Price, more)),
+    correct: (OrderID: number, Price: number, more = {}) => send('PUT', '/salesorderinfo', sale(Price, { OrderID, ...more })),
+    remove: (OrderID: number) => send('DELETE', '/salesorder', { SalesOrder: { OrderID } }),
+    reserve: (Price: number, OrderID = 0) => send('POST', '/sales/reserveorder/v2', order(Price, OrderID ? { OrderID, IsUpdate: 1 } : {})),
+    other,
+    quoted: async (ID = customer) => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${ID}`)).Data?.[0]?.WholesalePrice,
+  }
+}
+
+type Shop = Awaited<ReturnType<typeof shop>>
+
+test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
+  ['a slip goes with its correction', async ({ sell, correct }) => correct(await sell(80), 10), undefined],
+  ['the right price is tracked in its place', async ({ sell, correct }) => correct(await sell(80), 8), 8],
+  ['the price before a slip counts again', async ({ quote, sell, correct }) => { await quote(9); await correct(await sell(80), 9) }, 9],
+  ['the price before a deleted sale counts again', async ({ quote, sell, remove }) => { await quote(9); await remove(await sell(80)) }, 9],
+  ['also where the sale was at the list price', async ({ quote, sell, remove }) => { await quote(9); await remove(await sell(10)) }, 9],
+  ['and where it was another customer\'s', async ({ quote, sell, correct, other }) => { await quote(9); await correct(await sell(80), 80, { CustomerID: other }) }, 9],
+  ['a remark changes nothing', async ({ sell, correct, list }) => { const order = await sell(8); await list(8); await correct(order, 8, { Desc: '已送货' }) }, 8],
+  ['what was quoted since the sale stays', async ({ quote, sell, correct }) => { const order = await sell(80); await quote(9); await correct(order, 7) }, 9],
+  ['what was billed since the sale stays', async ({ sell, correct }) => { const order = await sell(8); await sell(8); await correct(order, 7) }, 8],
+  ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => { await quote(8); await list(8); await sell(8); await list(12) }, 8],
+  ['the list price is no promise', async ({ quote, sell }) => { await quote(8); await sell(10) }, undefined],
+  ['a delivery brings no price of yesterday: the list has changed', async ({ reserve, list, sell }) => { const ReserveOrderID = await reserve(10); await list(11); await sell(10, { ReserveOrderID }) }, undefined],
+  ['nor does it undo what was quoted since', async ({ quote, reserve, sell }) => { await quote(8); const ReserveOrderID = await reserve(8); await quote(9); await sell(8, { ReserveOrderID }) }, 9],
+  ['a price that is changed on the delivery counts', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],
+  ['so does one that is typed on the reservation', async ({ reserve }) => reserve(7), 7],
+  ['but not each time that this is saved', async ({ quote, reserve }) => { const order = await reserve(7); await quote(9); await reserve(7, order) }, 9],
+  ['only when it changes', async ({ quote, reserve }) => { const order = await reserve(7); await quote(9); await reserve(6, order) }, 6],
+])('%s', async (_, act, quoted) => {
+  const store = await shop()
+  await act(store)
+  expect(await store.quoted()).toBe(quoted)
+})
+
+test('a sale that gets another customer brings its price along', async () => {
+  const { sell, correct, quoted, other } = await shop()
+  await correct(await sell(8), 8, { CustomerID: other })
+  expect([await quoted(), await quoted(other)]).toEqual([undefined, 8])
+})

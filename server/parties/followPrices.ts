@@ -1,0 +1,78 @@
+import { atCounter, listPrices, type CustomerType } from '#model/customer.ts'
+import type { Product } from '#model/goods.ts'
+import { round } from '#model/rounding.ts'
+import { stamp } from '#server/fields.ts'
+import type { Call } from '#server/http.ts'
+import type { Books } from '#server/ledger/movements.ts'
+import { customerOf } from '#server/parties/customers.ts'
+import { currentQuotes, type OfferRow } from '#server/parties/quotes.ts'
+
+/** A sale or a reservation, with what its customer was billed. */
+interface Priced {
+  Kind: 'XSD' | 'XSDD'
+  OrderID: number
+  CustomerID: number
+  Created: string
+  lines: readonly { ProductID: number, Price: number }[]
+}
+
+const nameOf = ({ Kind, OrderID }: Priced) => Kind + OrderID
+
+/** What stands there for nothing is a gift. */
+const pricesOf = ({ lines }: Priced) =>
+  new Map(lines.filter(({ Price }) => Price > 0).map(({ ProductID, Price }) => [ProductID, round(Price, 4)]))
+
+/** Whether the customer was quoted the goods, or billed for them, since a sale was entered: then its correction comes too late for his price. */
+const isOutdated = ({ db, StoreID }: Books, order: Priced, ProductID: number) => order.Kind === 'XSD' && db.get(`
+  select 1 from customeroffer where StoreID = ?1 and TargetID = ?2 and ProductID = ?3 and Source <> ?4 and Created > ?5
+  union all
+  select 1 from salesorder join saleorderproduct using (StoreID, OrderID)
+  where StoreID = ?1 and CustomerID = ?2 and OrderID > ?6 and ProductID = ?3 and Price > 0`,
+StoreID, order.CustomerID, ProductID, nameOf(order), order.Created, order.OrderID) !== undefined
+
+/** The goods whose price is another one, or another customer's, in the `other` version of a document. */
+const changedIn = (books: Books, order: Priced, other?: Priced) => {
+  const prices = other?.CustomerID === order.CustomerID ? pricesOf(other) : undefined
+  return [...pricesOf(order)].filter(([ProductID, Price]) => prices?.get(ProductID) !== Price && !isOutdated(books, order, ProductID))
+}
+
+/** Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`: those before it count again. */
+export const forgetPrices = (books: Books, before: Priced, now?: Priced) => {
+  const { db, StoreID } = books
+  for (const [ProductID] of changedIn(books, before, now)) {
+    const quote = [StoreID, before.CustomerID, ProductID, nameOf(before)]
+    db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? and Source = ?', ...quote)
+    db.run(`update customeroffer set EndedBy = '' where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ?`, ...quote)
+  }
+}
+
+/** What goods cost everybody of a kind. */
+const listPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType) => {
+  const price = db.get<Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice'>>(
+    'select RetailPrice, WholesalePrice, AgentPrice from product where StoreID = ? and ProductID = ?', StoreID, ProductID)
+  return price && (price[listPrices[type]] || price.RetailPrice)
+}
+
+/**
+ * Takes over new prices of a document as its customer's quotes, where the store wants that. The list price is no promise: whoever
+ * pays it goes on paying what everybody of his kind does. Prices that were `reserved` were agreed on another day, and are no news.
+ */
+export const followPrices = (call: Call, now: Priced, before?: Priced, reserved?: Priced['lines']) => {
+  const { db, StoreID, UserID } = call
+  if (before) forgetPrices(call, before, now)
+  const { CustomerID: TargetID, lines } = now
+  if (atCounter(TargetID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
+  const { CustomerType } = customerOf(call, TargetID)
+  // Reservations know retail and wholesale prices only.
+  const ownType = (now.Kind === 'XSDD' || reserved) && CustomerType ? 1 : CustomerType
+  const Source = nameOf(now)
+  const known = new Map(db.all<OfferRow>(currentQuotes('TargetID = ?2 and Source <> ?3'), StoreID, TargetID, Source).map(quote => [quote.ProductID, quote.WholesalePrice]))
+  for (const [ProductID, WholesalePrice] of changedIn(call, now, before)) {
+    if (known.get(ProductID) === WholesalePrice || reserved?.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)) continue
+    // Once others on a bill were quoted, it stands at wholesale.
+    const isMoved = lines.some(line => line.ProductID !== ProductID && known.get(line.ProductID))
+    if ([ownType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))) {
+      db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
+    } else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+  }
+}
