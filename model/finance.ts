@@ -95,6 +95,8 @@ export interface CollectionOrder extends SettlementOrder {
   CustomerName?: string
   /** The sales it settles, such as "12,13". */
   SalesOrderIDs?: string
+  /** Its customer's credit paid a part of them. */
+  HasCredit?: Flag
 }
 
 /** Money paid to a supplier. */

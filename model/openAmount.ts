@@ -12,5 +12,8 @@ export const openAmount = ({ TotalPriceFinal, SalesOtherIncome = 0, SalesOtherEx
 /** What the store still owes of a purchase. */
 export const openPayable = ({ TotalPriceFinal, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'Pay'>) => cents(TotalPriceFinal - Pay)
 
+/** What a receipt or payment asks for to settle documents: what they leave `open` together, but no more than their party owes in all. Credit covers the rest. */
+export const askedFor = (open: number, owed = Infinity) => Math.min(open, Math.max(0, owed))
+
 /** What was paid in money: with the document, and by the receipt or payment that settled it, which paid all that was open. */
 export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) => isSettled ? cents(Pay + OpenAmount) : Pay

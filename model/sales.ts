@@ -212,7 +212,7 @@ export interface SaleSlip {
   /** What the deposit of a reservation paid. */
   EarnestPay?: number
   Pay: number
-  /** The number of the receipt that paid the rest later, and how much that was; 0 = none. */
+  /** The number of the receipt that paid the rest later, and how much that was; 0 = none. Where credit took part, it tells no sum. */
   Receipt: number
   ReceiptPay: number
 }

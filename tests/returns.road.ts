@@ -89,7 +89,7 @@ test('the card gets back what it paid, then points, then money, which can be typ
   expect((await store.ask<SalesOrderInfo>('GET', '/salesreturnorderinfo/3')).SalesOrder).toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
 })
 
-test('a debt that a plain receipt has paid is not collected again unasked', async () => {
+test('a debt that a plain receipt has paid is not offered again', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 100, Amount: 20 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张记小卖部' })
   await sell({ CustomerID, Pay: 40 }, lineOf(soap, 1, 100))
@@ -99,12 +99,7 @@ test('a debt that a plain receipt has paid is not collected again unasked', asyn
   await bill.tap(/^客户/)
   await bill.screen.getByRole('button', { name: /张记小卖部/ }).first().tap()
   await bill.tap('添加关联销售单')
-  await bill.screen.getByRole('checkbox', { name: '全选' }).check()
-  await bill.tap('确认保存')
-  expect(await bill.field('金额').inputValue()).toBe('60.00')
-  await bill.tap('确认保存')
-  await bill.page.getByRole('dialog').filter({ hasText: '收款金额大于客户欠款' }).getByRole('button', { name: '取消' }).tap()
-  expect(await owes(CustomerID)).toBe(0)
+  await bill.reads('暂无欠款销售单数据')
 
   // What the receipt itself had paid counts as owed.
   const receipt = await open('sales/salePayment/salePayment', receiptID)
@@ -112,6 +107,32 @@ test('a debt that a plain receipt has paid is not collected again unasked', asyn
   await receipt.field('备注').fill('现金')
   await receipt.tap('确认保存')
   await hears(receipt.page, '保存单据成功')
+})
+
+test('what came back without its sale is not collected with it', async () => {
+  const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 816.77, Amount: 20 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '渝味火锅' })
+  const orderID = await sell({ CustomerID }, lineOf(soap, 1, 816.77))
+  await store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, TotalPrice: 27.98, TotalPriceFinal: 27.98 }, SaleOrderProducts: [lineOf(soap, 1, 27.98)] })
+
+  const bill = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=3'))
+  await bill.tap(/^客户/)
+  await bill.screen.getByRole('button', { name: /渝味火锅/ }).first().tap()
+  await bill.tap('添加关联销售单')
+  await bill.screen.getByRole('checkbox', { name: '全选' }).check()
+  await bill.tap('确认保存')
+  expect(await bill.field('金额').inputValue()).toBe('788.79')
+  // All of it can be taken, but not unasked.
+  await bill.field('金额').fill('816.77')
+  await bill.tap('确认保存')
+  await bill.page.getByRole('dialog').filter({ hasText: '收款金额大于客户欠款' }).getByRole('button', { name: '取消' }).tap()
+  await bill.field('金额').fill('788.79')
+  await bill.tap('确认保存')
+  await hears(bill.page, '保存单据成功')
+  expect(await owes(CustomerID)).toBe(0)
+
+  const slip = hands(await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`))
+  await slip.reads(/^SKD\d+$/)
 })
 
 test('goods go back to their supplier out of the warehouse that holds them', async () => {

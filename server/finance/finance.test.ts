@@ -41,6 +41,28 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   expect([await unpaid(), balances().customer]).toEqual([[2, 1], 150.3])
 })
 
+test.each([
+  { party: 'CustomerID', trade: ['/salesorderinfo', '/salesreturnorderinfo', 'SalesOrder', 'SaleOrderProducts'], unpaid: '/salesorder/list/customerarrearage', path: '/collectionorder', links: 'SalesOrderIDs' },
+  { party: 'SupplierID', trade: ['/purchaseorder', '/purchasereturnorder', 'PurchaseOrder', 'PurchaseOrderProducts'], unpaid: '/purchaseorder/supplierdebt/orderlist', path: '/paymentorder', links: 'PurchaseOrderIDs' },
+] as const)('what came back without its document counts when $path settles it', async ({ party, trade: [order, back, header, lines], unpaid, path, links }) => {
+  const { api, balances, customer, supplier, goods, cash } = await openTestBooks()
+  const [ID, debt] = party === 'CustomerID' ? [customer, 'customer'] as const : [supplier, 'supplier'] as const
+  const trade = (address: string, TotalPriceFinal: number) => api('POST', address, { [header]: { [party]: ID, TotalPriceFinal }, [lines]: [line(goods, 1, TotalPriceFinal)] })
+  await trade(order, 816.77)
+  await trade(back, 27.98)
+  expect(await api('POST', unpaid, { ID, CustomerID: ID })).toMatchObject({ Sum: 788.79, Data: [{ OrderID: 1 }] })
+
+  const pay = (Pay: number, more = {}) => ({ [party]: ID, Pay, SettleAccountID: cash, [links]: '1', ...more })
+  expect(await api('POST', path, pay(800))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致' })
+  expect((await api('POST', path, pay(788.79))).ret).toBe(201)
+  expect([balances()[debt], (await api('POST', unpaid, { ID, CustomerID: ID })).Data]).toEqual([0, []])
+  // What it had paid itself is owed again while it is corrected; the whole sum is taken as well.
+  for (const [Pay, left] of [[788.79, 0], [816.77, -27.98]] as const) {
+    expect(await api('PUT', path, pay(Pay, { OrderID: 1 }))).toEqual({ ret: 204 })
+    expect(balances()[debt]).toBe(left)
+  }
+})
+
 test('a purchase stays as it is while a payment settles it', async () => {
   const { api, supplier, goods, bank } = await openTestBooks()
   const purchase = { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line(goods, 1, 10)] }

@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import { atCounter } from '#model/customer.ts'
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
+import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
+import { askedFor } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { everyone } from '#server/access.ts'
 import { sumOf } from '#server/amounts.ts'
@@ -13,6 +15,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, customerDebt, supplierDebt, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { balanceOf } from '#server/ledger/opening.ts'
 import { pageOf, totals } from '#server/paged.ts'
 import { accountName, orderFilter, orderQuery } from '#server/trade/orderLists.ts'
 import { checkSeen, purchase, sale, type Trade } from '#server/trade/orders.ts'
@@ -85,13 +88,15 @@ const sent = z.object({
   SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
 
-/** Marks documents as settled; what they say of their own payment stays. */
-const settle = ({ db, StoreID }: Call, { settles: { source: { orders }, partyID } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
-  const open = db.all<{ OpenAmount: number }>(`
+/** Marks documents as settled; what they say of their own payment stays. The money is booked already. */
+const settle = (call: Call, { settles: { source: { orders }, partyID, debt } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
+  const { db, StoreID } = call
+  const unpaid = db.all<{ OpenAmount: number }>(`
     select OpenAmount from ${orders}
     where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
-  if (open.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
-  if (cents(sumOf(open, ({ OpenAmount }) => OpenAmount)) !== Pay) refuse('还款金额和欠款金额不一致')
+  if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
+  const open = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
+  if (![open, askedFor(open, cents(balanceOf(call, debt, PartyID) + Pay))].includes(Pay)) refuse('还款金额和欠款金额不一致')
   db.run(`update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
 }
 
@@ -125,11 +130,16 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
-  release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },
     kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
+  release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay) })
 }
+
+/** Whether a receipt brought less than its sales had left open: how much of it went to each, nobody can tell. */
+export const hasCredit = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, OrderID: number): Flag => db.get(`
+  select 1 from collectionorder where StoreID = ?1 and OrderID = ?2
+    and Pay < (select round(total(OpenAmount), 2) from salesorder where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
 
 const routes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind
@@ -179,7 +189,7 @@ export const settlementRoutes = [
   /** The receipts that settled a sale: one, or none. */
   get('/otherincome/repaymentorderbysalesorder/:order', call => {
     const row = settledBy(call, sale)
-    return done(row ? [stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除')] : [])
+    return done<CollectionOrder[]>(row ? [{ ...stored<CollectionOrder>(call, receipt, row) ?? refuse('单据不存在或已被删除'), HasCredit: hasCredit(call, row) }] : [])
   }, { right: sale.read }),
 
   get('/paymentorder/purchaseorderid/:order', call => {

@@ -4,6 +4,7 @@ import { Right } from '#model/rights.ts'
 import { done } from '#server/answers.ts'
 import { int, moment, paging } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
+import { balanceOf } from '#server/ledger/opening.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { purchaseSource } from '#server/purchases/reserved.ts'
 import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
@@ -26,11 +27,15 @@ export const purchaseLists = [
   goodsHistory('/purchaseorderproductofdetailspagelist', purchase),
   goodsHistory('/purchasereturnorderproductofdetailspagelist', purchaseReturn),
 
-  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => pageOf<DebtPurchaseOrder>(call, {
-    columns: debtColumns,
-    from: 'purchaseorder',
-    where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
-  }, asked), { right: [Right.pay, Right.seePurchases] }),
+  post('/purchaseorder/supplierdebt/orderlist', z.object({ ...paging, ID: int, Start: moment, End: moment }), (call, asked) => ({
+    ...pageOf<DebtPurchaseOrder>(call, {
+      columns: debtColumns,
+      from: 'purchaseorder',
+      where: [['StoreID = ? and SupplierID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.ID], within(asked.Start, asked.End)],
+    }, asked),
+    // What he is owed in all: credit may cover some of it.
+    Sum: balanceOf(call, 'supplier', asked.ID),
+  }), { right: [Right.pay, Right.seePurchases] }),
 
   get('/purchaseorder/paymentorder/:payment', ({ db, StoreID, params }) =>
     done(db.all<DebtPurchaseOrder>(`select ${debtColumns} from purchaseorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`, StoreID, Number(params.payment))), { right: [Right.seePurchases, Right.pay] }),

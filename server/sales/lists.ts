@@ -6,6 +6,7 @@ import { done } from '#server/answers.ts'
 import { versionOf } from '#server/edits.ts'
 import { ids, int, moment, paging } from '#server/fields.ts'
 import { get, post, type Call } from '#server/http.ts'
+import { balanceOf } from '#server/ledger/opening.ts'
 import { pageByDay, pageOf, within, type Condition } from '#server/paged.ts'
 import { due, type SaleRow } from '#server/sales/fields.ts'
 import { holds } from '#server/search.ts'
@@ -54,11 +55,15 @@ export const saleLists = [
   goodsHistory('/saleorderproductofdetailspagelist', sale),
   goodsHistory('/salereturnorderproductofdetailspagelist', salesReturn),
 
-  post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => pageOf<DebtSalesOrder>(call, {
-    columns: debtColumns,
-    from: 'salesorder',
-    where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
-  }, asked), { right: [Right.receivePayment, Right.seeSales] }),
+  post('/salesorder/list/customerarrearage', z.object({ ...paging, CustomerID: int, StartDate: moment, EndDate: moment }), (call, asked) => ({
+    ...pageOf<DebtSalesOrder>(call, {
+      columns: debtColumns,
+      from: 'salesorder',
+      where: [['StoreID = ? and CustomerID = ? and OpenAmount > 0 and SettledBy = 0', call.StoreID, asked.CustomerID], within(asked.StartDate, asked.EndDate)],
+    }, asked),
+    // What he owes in all: credit may cover some of it.
+    Sum: balanceOf(call, 'customer', asked.CustomerID),
+  }), { right: [Right.receivePayment, Right.seeSales] }),
 
   get('/salesorderbyrepaymentorder/:receipt', ({ db, StoreID, params }) =>
     done(db.all<DebtSalesOrder>(`select ${debtColumns} from salesorder where StoreID = ? and SettledBy = ? and SettledBy > 0 order by OrderID`, StoreID, Number(params.receipt))), { right: [Right.seeSales, Right.receivePayment] }),

@@ -38,6 +38,16 @@ test('a link tells which receipt paid a sale later', async () => {
   expect((await look(LinkKey)).Data).toMatchObject({ Pay: 0, Receipt: receipt, ReceiptPay: 18 })
 })
 
+test('it names no sum where credit paid a part', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  const { Data: customer } = await api('POST', '/customer', { Name: '李四' })
+  await api('PUT', '/salesorderinfo', { SalesOrder: { OrderID, CustomerID: customer, TotalPriceFinal: 18 }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 9, TotalPrice: 18 }] })
+  await api('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 9 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 9, TotalPrice: 9 }] })
+  const { Data: receipt } = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 9, SettleAccountID: cash, SalesOrderIDs: String(OrderID) })
+  expect((await look(LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
+})
+
 test('a password stands before everything, also when it is set later, and can\'t be guessed', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)

@@ -7,6 +7,7 @@ import { hashPassword, matches } from '#server/accounts/passwords.ts'
 import { day } from '#server/accounts/steadyTime.ts'
 import { done, refuse } from '#server/answers.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
+import { hasCredit } from '#server/finance/settlements.ts'
 import { post, type Call } from '#server/http.ts'
 import { knownOrder, sale, salesReturn } from '#server/trade/orders.ts'
 
@@ -41,7 +42,8 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
       TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, EarnestPay, Pay, SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
     from ${orders} as sold join store using (StoreID) left join user on UserID = OperatorID
     where sold.StoreID = ? and OrderID = ?`, IsReturn, StoreID, OrderID)
-  return order && { ...order, SaleOrderProducts: db.all<SlipLine>(`
+  const ReceiptPay = order && !hasCredit({ db, StoreID }, order.Receipt) ? order.ReceiptPay : 0
+  return order && { ...order, ReceiptPay, SaleOrderProducts: db.all<SlipLine>(`
     select line.ProductName, line.ProductPic, line.Spec, line.Amount, Price, TotalPrice, coalesce(UnitName, '') as UnitName
     from ${lines} as line left join product using (StoreID, ProductID)
       left join unit on unit.StoreID = line.StoreID and unit.UnitID = coalesce(product.UnitID, line.UnitID)

@@ -27,12 +27,14 @@ export interface WayBack {
   returns: Trade
   sourceID: 'SalesOrderID' | 'PurchaseOrderID'
   partyID: 'CustomerID' | 'SupplierID'
+  /** Where the ledger keeps what the party owes, or is owed. */
+  debt: 'customer' | 'supplier'
   /** What was left open when the document was saved. */
   openOf: (order: Required<TradedRow>) => number
 }
 
-export const saleBack: WayBack = { source: sale, returns: salesReturn, sourceID: 'SalesOrderID', partyID: 'CustomerID', openOf: openAmount }
-export const purchaseBack: WayBack = { source: purchase, returns: purchaseReturn, sourceID: 'PurchaseOrderID', partyID: 'SupplierID', openOf: openPayable }
+export const saleBack: WayBack = { source: sale, returns: salesReturn, sourceID: 'SalesOrderID', partyID: 'CustomerID', debt: 'customer', openOf: openAmount }
+export const purchaseBack: WayBack = { source: purchase, returns: purchaseReturn, sourceID: 'PurchaseOrderID', partyID: 'SupplierID', debt: 'supplier', openOf: openPayable }
 
 const nothing = { CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, EarnestPay: 0, SalesOtherIncome: 0, SalesOtherExpend: 0, Created: '', Version: 0, CustomerID: 0, SupplierID: 0, SalesOrderID: 0, PurchaseOrderID: 0 }
 

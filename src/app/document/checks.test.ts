@@ -37,14 +37,17 @@ test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
   ['a return of more than there is', supplier, true, 40, 'siml_退货大于库存'],
 ])('%s', (_, party, isReturn, realIncome, text) => expect(purchaseBalanceRefusal(bill({ realIncome }, line('大米', 3)), party, isReturn)?.text).toBe(text))
 
-test.each([
+test.each<[number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: number]>([
   [150.3, known, undefined],
   [150, known, '还款金额和欠款金额不一致'],
+  [120, known, undefined, 120],
+  [150.3, known, undefined, 120],
+  [130, known, '还款金额和欠款金额不一致', 120],
   [150.3, WalkInRetailCustomer, '客户不能为空'],
   [150.3, WalkInSupplier, '供应商不能为空'],
-])('a receipt or payment of %s settles exactly what it is linked to', (totalAmount, party, text) => {
+])('a receipt or payment of %s settles exactly what it is linked to, or what is owed in all', (totalAmount, party, text, owed) => {
   const debt = (OrderDebtSum: number, selected = true): DebtRow => ({ OrderID: 1, partyID: 3, name: '', debtOrderDate: '', OrderSum: 0, OrderDebtSum, selected })
-  const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)] }
+  const form = { ...newSettleForm(), totalAmount, relevanceOrderList: [debt(100.1), debt(50.2), debt(7, false)], owed }
   expect(settleRefusal(form, party)?.text).toBe(text)
 })
 

@@ -1,4 +1,5 @@
 import type { OrderLine } from '#model/document.ts'
+import { askedFor } from '#model/openAmount.ts'
 import { amountsOf } from '#model/returns.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
@@ -113,13 +114,17 @@ export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable, is
   return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
 }
 
-export const linkedDebt = ({ relevanceOrderList }: Pick<SettleForm, 'relevanceOrderList'>) =>
-  sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
+type Linked = Pick<SettleForm, 'relevanceOrderList' | 'owed'>
 
-/** A receipt or a payment settles exactly what it is linked to. */
-export const unevenText = (form: Pick<SettleForm, 'totalAmount' | 'relevanceOrderList'>) => {
-  const debt = linkedDebt(form)
-  return debt && twoDecimal(form.totalAmount) !== debt ? txt('还款金额和欠款金额不一致') : undefined
+const openOf = ({ relevanceOrderList }: Linked) => sum(relevanceOrderList.filter(({ selected }) => selected).map(({ OrderDebtSum }) => OrderDebtSum))
+
+/** What a receipt or payment asks for the documents that are linked to it. */
+export const linkedDebt = (form: Linked) => askedFor(openOf(form), form.owed)
+
+/** A receipt or a payment settles exactly what it is linked to, with or without the party's credit. */
+export const unevenText = (form: Linked & Pick<SettleForm, 'totalAmount'>) => {
+  const open = openOf(form)
+  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount)) ? txt('还款金额和欠款金额不一致') : undefined
 }
 
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {

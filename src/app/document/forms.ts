@@ -97,6 +97,10 @@ export interface SettleForm extends AnyForm {
   /** Unpaid documents that were offered for it, the chosen ones marked, and whose they are. */
   relevanceOrderList: DebtRow[]
   debtParty: number
+  /** What that party owes in all, as it was read with them. */
+  owed?: number
+  /** What a saved one has paid already, and whose debt. */
+  had?: { partyID: number, Pay: number }
 }
 
 /** Money that came in or went out for something else than goods; `totalAmount` says how much. */
@@ -147,3 +151,6 @@ export const newFundForm = (): FundForm => ({
   Remarks: '',
   imgArr: [],
 })
+
+/** What a receipt or payment itself has paid of a party's debt. */
+export const hadPaid = ({ had }: Pick<SettleForm, 'had'>, partyID: number) => had?.partyID === partyID ? had.Pay : 0

@@ -5,7 +5,8 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
-import type { GoodsForm, SettleForm } from './forms.ts'
+import { sum } from '#src/utils/compute.ts'
+import { hadPaid, type GoodsForm, type SettleForm } from './forms.ts'
 import { warehouseOf } from './storeLists.ts'
 
 type Below<Folder extends string, Page = Path> = Page extends `${Folder}${infer Rest}` ? Rest : never
@@ -32,14 +33,21 @@ export const editExpressNote = ({ expressItem }: GoodsForm, customer: ChosenCust
   openPicker('express', { ...expressItem ? { hasitem: 1 } : { CustomerMobile }, CustomerName })
 }
 
+/** What has to be known beside today's debt: what the form itself had paid of it or, if that may just have been saved, what was owed when it was first sent. */
+const owedBefore = (form: SettleForm, partyID: number, debt = 0) => {
+  const paid = hadPaid(form, partyID)
+  return form.isUnanswered ? { owed: sum([debt, paid]) } : { paid }
+}
+
 /** The customer's unpaid sales, for a receipt to settle. One that `mayBeSaved` may have settled some already. */
-export const linkSales = ({ debtParty, relevanceOrderList, isUnanswered }: SettleForm, { StoreID, CustomerID }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID'>, mayBeSaved = isUnanswered) => {
-  storage.set('relevanceOrderArr', { CustomerID: debtParty, relevanceOrderList })
-  openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType: mayBeSaved ? 1 : undefined })
+export const linkSales = (form: SettleForm, { StoreID, CustomerID, Receivables }: Pick<ChosenCustomer, 'StoreID' | 'CustomerID' | 'Receivables'>, mayBeSaved = form.isUnanswered) => {
+  storage.set('relevanceOrderArr', { CustomerID: form.debtParty, relevanceOrderList: form.relevanceOrderList })
+  openPicker('relevanceSalesOrder/relevanceSalesOrder', { StoreID, CustomerID, fromType: mayBeSaved ? 1 : undefined, ...owedBefore(form, CustomerID, Receivables) })
 }
 
 /** The unpaid purchases from a supplier, for a payment to settle. */
-export const linkPurchases = ({ debtParty, relevanceOrderList, isUnanswered }: SettleForm, { StoreID, SupplierID }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID'>, mayBeSaved = isUnanswered) => {
+export const linkPurchases = (form: SettleForm, { StoreID, SupplierID, Payables }: Pick<ChosenSupplier, 'StoreID' | 'SupplierID' | 'Payables'>, mayBeSaved = form.isUnanswered) => {
+  const { debtParty, relevanceOrderList } = form
   storage.set('relevancePurchasePayArr', mayBeSaved ? { SupplierID: 0, relevancePurchasePayArr: relevanceOrderList } : { SupplierID: debtParty, relevancePurchasePayList: relevanceOrderList })
-  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID, fromType: mayBeSaved ? 1 : undefined })
+  openPicker('relevancePurchasePay/relevanceList', { StoreID, SupplierID, fromType: mayBeSaved ? 1 : undefined, ...owedBefore(form, SupplierID, Payables) })
 }

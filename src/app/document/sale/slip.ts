@@ -30,7 +30,7 @@ export const totalRows = (slip: SaleSlip): SlipRow[] => [
   { label: txt('其他支出'), value: slip.SalesOtherExpend },
   ...slip.EarnestPay ? [{ label: txt('本单扣除订金'), value: changeTwoDecimal(slip.EarnestPay) }] : [],
   { label: slip.IsReturn ? txt('本单实退') : txt('现金支付'), value: changeTwoDecimal(slip.Pay) },
-  ...slip.Receipt ? [{ label: txt('收款单'), value: `SKD${slip.Receipt} ${changeTwoDecimal(slip.ReceiptPay)}` }] : [],
+  ...slip.Receipt ? [{ label: txt('收款单'), value: `SKD${slip.Receipt}${slip.ReceiptPay ? ` ${changeTwoDecimal(slip.ReceiptPay)}` : ''}` }] : [],
 ]
 
 /** What card and points have paid. */

@@ -23,6 +23,7 @@ interface RelevanceOrders {
   CustomerID: number
   /** All that were offered, chosen or not. */
   relevanceOrderList: DebtRow[]
+  owed?: number
 }
 
 interface RelevancePurchases {
@@ -34,6 +35,7 @@ interface RelevancePurchases {
   relevancePurchasePayArr?: DebtRow[]
   /** It is the list's answer, not what the list was opened with. */
   fromType?: 'saveRelevance'
+  owed?: number
 }
 
 declare module '#src/runtime/storageKeys.ts' {

@@ -1,19 +1,19 @@
 import { translateTxt } from '#src/app/language.ts'
-import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
+import { isStoredParty, partyID, type Party } from '#src/app/parties/walkIns.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
-import type { SettleForm } from '#src/app/document/forms.ts'
+import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { meetDebts } from './unpaid.ts'
 
 const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.Receivables
 
 /**
  * Whether the person goes on although more is received or paid than the party owes: as it was read just now or, while the form is
- * unanswered, when it was first sent. `before` is what this very document had paid of it. Who knew of other debts reads what has changed.
+ * unanswered, when it was first sent. Who knew of other debts reads what has changed.
  */
-export const mayOverpay = async (form: SettleForm, party: Party, before = 0) => {
+export const mayOverpay = async (form: SettleForm, party: Party) => {
   const debt = isStoredParty(party) ? debtOf(party) : undefined
-  if (debt === undefined || form.totalAmount <= sum([debt, before])) return true
+  if (debt === undefined || form.totalAmount <= sum([debt, hadPaid(form, partyID(party))])) return true
   if (await meetDebts(form, party)) return false
   return showModal({ content: translateTxt('SupplierID' in party ? '付款金额大于应付欠款，是否确认保存？' : '收款金额大于客户欠款，是否确认保存？') })
 }

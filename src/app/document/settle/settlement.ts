@@ -1,6 +1,6 @@
 import type { SettlementOrder } from '#model/finance.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
-import { partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
+import { partyID, partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { refused } from '#src/datas/http.ts'
 import { txt } from '#src/utils/written.ts'
@@ -53,10 +53,11 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
   if (!party) return { ret: 0 }
   const relevanceOrderList = linked.Data ?? []
   const { Pay, Desc, OperatorID, OrderDate, SettleAccountID } = stored
+  const had = { partyID: partyID(party), Pay }
   const settlement: Settlement<P> = {
     stored,
     back: relevanceOrderList.length > 0,
-    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList },
+    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList, had },
     party,
     SettleAccountID,
   }
@@ -70,16 +71,16 @@ export const mergedSettlement = <P extends Party>(today: Settlement<P>, { loaded
 })
 
 /** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. */
-export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[]) => {
+export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed?: number) => {
   if (!relevanceOrderList) return
   const before = linkedDebt(form)
-  Object.assign(form, { relevanceOrderList, debtParty })
+  Object.assign(form, { relevanceOrderList, debtParty, owed })
   // An amount that was typed for no document in particular stays.
   if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
 }
 
-/** What a form has to say once so much is owed of its linked documents, and which of them have `changed`. */
-export const relinked = ({ relevanceOrderList: before }: SettleForm, unpaid: readonly DebtRow[]) => {
+/** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */
+export const relinked = ({ relevanceOrderList: before }: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
   const today = new Map(unpaid.map(row => [row.OrderID, row]))
   const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {
     const row = today.get(OrderID)
@@ -88,7 +89,7 @@ export const relinked = ({ relevanceOrderList: before }: SettleForm, unpaid: rea
   const changed = before.filter(({ selected }) => selected)
     .map(({ OrderID, OrderDebtSum }) => ({ OrderID, before: OrderDebtSum, now: today.get(OrderID)?.OrderDebtSum }))
     .filter(({ before, now }) => before !== now)
-  return { changed, relevanceOrderList, totalAmount: linkedDebt({ relevanceOrderList }) }
+  return { changed, relevanceOrderList, owed, totalAmount: linkedDebt({ relevanceOrderList, owed }) }
 }
 
 /** What an edited receipt or payment keeps of the stored one. */

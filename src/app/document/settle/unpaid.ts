@@ -1,28 +1,36 @@
 import type { Reply } from '#model/reply.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
-import type { Party } from '#src/app/parties/walkIns.ts'
+import { partyID, type Party } from '#src/app/parties/walkIns.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
+import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
+import { linkedDebt } from '#src/app/document/checks.ts'
 import { debtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import type { SettleForm } from '#src/app/document/forms.ts'
+import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { relinked } from './settlement.ts'
 
+/** Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`. Where credit covers everything, none is offered. */
+const offered = ({ Sum, ...reply }: Reply<DebtRow[]>, paid: number): Reply<DebtRow[]> => {
+  const owed = sum([Sum, paid])
+  return { ...reply, Sum: owed, Data: owed > 0 ? reply.Data : reply.Data && [] }
+}
+
 /** A customer's unpaid sales. */
-export const unpaidSales = async (CustomerID: number, StoreID = 0): Promise<Reply<DebtRow[]>> => {
+export const unpaidSales = async (CustomerID: number, StoreID = 0, paid = 0) => {
   const { Data, ...reply } = await httpSalesOrder.getDebtSalesOrder({
     StoreID, OrderFieldsName: '', OrderByMethod: 0, CustomerID, StartDate: '', EndDate: '', PageSize: MaxPageSize, Page: 1,
   })
-  return { ...reply, Data: Data?.map(order => debtRow(order)) }
+  return offered({ ...reply, Data: Data?.map(order => debtRow(order)) }, paid)
 }
 
 /** The unpaid purchases from a supplier. */
-export const unpaidPurchases = async (SupplierID: number): Promise<Reply<DebtRow[]>> => {
+export const unpaidPurchases = async (SupplierID: number, paid = 0) => {
   const { Data, ...reply } = await httpPurchaseOrder.getSupplierDebtOrder({ ID: SupplierID, OrderField: 'OrderDate', OrderBy: '1', Start: '', End: '', PageSize: MaxPageSize, Page: 1 })
-  return { ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }
+  return offered({ ...reply, Data: Data?.map(order => purchaseDebtRow(order)) }, paid)
 }
 
 /**
@@ -31,10 +39,11 @@ export const unpaidPurchases = async (SupplierID: number): Promise<Reply<DebtRow
  */
 export const meetDebts = async (form: SettleForm, party: Party) => {
   if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
-  const { ret, Data } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID) : unpaidSales(party.CustomerID, party.StoreID))
+  const paid = hadPaid(form, partyID(party))
+  const { ret, Data, Sum } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID, paid) : unpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
-  const { changed, ...today } = relinked(form, Data)
-  if (!changed.length) return false
+  const { changed, ...today } = relinked(form, Data, Sum)
+  if (!changed.length && today.totalAmount === linkedDebt(form)) return false
   Object.assign(form, today)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'
   const news = changed.map(({ OrderID, before, now }) => now === undefined

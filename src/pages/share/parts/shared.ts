@@ -11,7 +11,7 @@ export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevanceP
   const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, EarnestPay, Pay } = order
   return {
     IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, EarnestPay, Pay,
-    Receipt: receipt?.OrderID ?? 0, ReceiptPay: receipt ? order.OpenAmount ?? 0 : 0,
+    Receipt: receipt?.OrderID ?? 0, ReceiptPay: receipt && !receipt.HasCredit ? order.OpenAmount ?? 0 : 0,
     SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
       ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
   }

@@ -13,8 +13,10 @@ export interface Debts {
   /** What a saved payment has settled is not unpaid any more: where its own documents stand among the others. */
   own?: 'first' | 'last'
   read: () => Promise<Reply<DebtRow[]>>
-  /** Hands all rows, marked or not, to the page that asked for them. */
-  answer: (rows: DebtRow[]) => void
+  /** What the party owed when a payment was first sent that may have lowered it since. */
+  owed?: number
+  /** Hands all rows, marked or not, to the page that asked for them, with what the party owes in all. */
+  answer: (rows: DebtRow[], owed?: number) => void
   /** Where the answer stands. */
   key: 'relevanceOrderArr' | 'relevancePurchasePayArr'
   /** Shows one of the documents. */
@@ -22,15 +24,18 @@ export interface Debts {
 }
 
 /** The unpaid documents of a party, with marks on those that a payment is to settle. */
-export const useDebts = ({ linked, own, read, answer, key, detail }: Debts) => {
+export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detail }: Debts) => {
   const state = pageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
   const unpaid = shallowRef<DebtRow[]>([])
+  const owed = ref(owedThen)
   const listState = ref<ListState>('first')
 
   const load = async () => {
     const reply = await read()
     listState.value = reply.ret === 200 ? 'end' : stateWithout(reply)
-    if (reply.ret === 200 && reply.Data) unpaid.value = reply.Data
+    if (reply.ret !== 200 || !reply.Data) return
+    unpaid.value = reply.Data
+    owed.value = owedThen ?? reply.Sum
   }
   void load()
 
@@ -44,15 +49,16 @@ export const useDebts = ({ linked, own, read, answer, key, detail }: Debts) => {
   return {
     state,
     rows,
+    owed,
     listState,
     load,
     /** The marks go along to the document's own page, which may answer in this one's place; coming back from it takes them off again. */
     open: (orderID: number) => {
-      answer(rows.value)
+      answer(rows.value, owed.value)
       navigateTo(pageUrl(detail, { orderID }))
     },
     save: () => {
-      answer(rows.value)
+      answer(rows.value, owed.value)
       navigateBack()
     },
   }

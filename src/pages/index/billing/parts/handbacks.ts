@@ -33,8 +33,8 @@ const handedOver = (): Handed => {
     otherIncome: storage.take('otherIncome'),
     otherExpend: storage.take('otherExpend'),
     expressItem: storage.take('billExpressItem'),
-    sales: sales && { of: sales.CustomerID, rows: sales.relevanceOrderList },
-    purchases: purchases && { of: purchases.SupplierID, rows: purchases.relevancePurchasePayList },
+    sales: sales && { of: sales.CustomerID, rows: sales.relevanceOrderList, owed: sales.owed },
+    purchases: purchases && { of: purchases.SupplierID, rows: purchases.relevancePurchasePayList, owed: purchases.owed },
     kept: kept && JSON.parse(kept),
   }
 }

@@ -39,8 +39,8 @@ export interface Handed extends Pick<GoodsForm, 'otherIncome' | 'otherExpend' | 
   soldAt?: number
   isTemplate?: boolean
   /** The unpaid documents that were offered for a receipt or a payment, and whose they are. */
-  sales?: { of: number, rows?: DebtRow[] }
-  purchases?: { of: number, rows?: DebtRow[] }
+  sales?: { of: number, rows?: DebtRow[], owed?: number }
+  purchases?: { of: number, rows?: DebtRow[], owed?: number }
   /** A whole form as it was kept. */
   kept?: KeptForm
 }
@@ -60,7 +60,7 @@ const takeScanned = (bill: Billing, { scanned }: Handed) => {
 const forgetDebts = (form: SettleForm, party: Party) => {
   if (form.debtParty === partyID(party)) return
   if (linkedDebt(form)) form.totalAmount = 0
-  Object.assign(form, { relevanceOrderList: [], debtParty: 0 })
+  Object.assign(form, { relevanceOrderList: [], debtParty: 0, owed: undefined })
 }
 
 /** A new customer brings his own prices, discount, card and points. */
@@ -149,8 +149,8 @@ const takeExtras = (bill: Billing, { otherIncome, otherExpend, expressItem }: Ha
 }
 
 const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing, { sales, purchases }: Handed) => {
-  linkDebts(salePayment, sales?.of, sales?.rows)
-  linkDebts(purchasePayment, purchases?.of, purchases?.rows)
+  linkDebts(salePayment, sales?.of, sales?.rows, sales?.owed)
+  linkDebts(purchasePayment, purchases?.of, purchases?.rows, purchases?.owed)
 }
 
 /** A form that was kept comes back as it was, for whom it was and with its account: but it is today's. */

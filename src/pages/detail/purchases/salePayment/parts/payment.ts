@@ -27,9 +27,9 @@ export const payment: SettlementKind<ChosenSupplier> = {
     return httpFinance.putPaymentOrder({ ...paymentOrder(salePayment, SupplierID, { OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(payment) })
   },
   remove: httpFinance.delPaymentOrder,
-  link: ({ salePayment, stored: { StoreID }, party: { SupplierID } }) => {
-    if (!SupplierID) return txt('请选择供应商')
-    linkPurchases(salePayment, { StoreID, SupplierID }, true)
+  link: ({ salePayment, stored: { StoreID }, party }) => {
+    if (!party.SupplierID) return txt('请选择供应商')
+    linkPurchases(salePayment, { ...party, StoreID }, true)
     return undefined
   },
   takeHandbacks: payment => {
@@ -39,8 +39,8 @@ export const payment: SettlementKind<ChosenSupplier> = {
       if (supplier.SupplierID !== payment.party.SupplierID) payment.salePayment.relevanceOrderList = []
       payment.party = supplier
     }
-    const rows = storage.take('relevancePurchasePayArr')?.relevancePurchasePayList
-    if (rows) payment.salePayment.relevanceOrderList = rows.filter(({ selected }) => selected)
+    const { relevancePurchasePayList: rows, owed } = storage.take('relevancePurchasePayArr') ?? {}
+    if (rows) Object.assign(payment.salePayment, { relevanceOrderList: rows.filter(({ selected }) => selected), owed })
   },
   listed: ({ party: { SupplierID } }) => ({ SupplierID }),
 }

@@ -26,15 +26,15 @@ export const receipt: SettlementKind<ChosenCustomer> = {
     return httpFinance.putCollectionOrder({ ...collectionOrder(salePayment, { customer, OperatorID: salePayment.OperatorID, WarehouseID: 0, SettleAccountID }), ...keptOf(receipt) })
   },
   remove: httpFinance.delCollectionOrder,
-  link: ({ salePayment, stored: { StoreID }, party: { CustomerID } }) => void linkSales(salePayment, { StoreID, CustomerID }, true),
+  link: ({ salePayment, stored: { StoreID }, party }) => void linkSales(salePayment, { ...party, StoreID }, true),
   takeHandbacks: receipt => {
     const customer = storage.take('guestInfo')
     if (customer) {
       receipt.party = customer
-      Object.assign(receipt.salePayment, { relevanceOrderList: [], debtParty: 0, totalAmount: 0 })
+      Object.assign(receipt.salePayment, { relevanceOrderList: [], debtParty: 0, owed: undefined, totalAmount: 0 })
     }
     const debts = storage.take('relevanceOrderArr')
-    linkDebts(receipt.salePayment, debts?.CustomerID, debts?.relevanceOrderList)
+    linkDebts(receipt.salePayment, debts?.CustomerID, debts?.relevanceOrderList, debts?.owed)
   },
   listed: ({ stored: { OrderID }, party: { CustomerID } }) => ({ OrderID, CustomerID }),
   tell: delPayment => { storage.set('fromPayment', { fromPayment: true, delPayment }) },
