@@ -1,13 +1,12 @@
-import { Socket } from 'node:net'
 import compress from '@fastify/compress'
 import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyReply } from 'fastify'
 import type { Reply } from '#model/reply.ts'
 import { answering, takeToken } from '#server/answering.ts'
 import { refusal } from '#server/answers.ts'
+import { keepRoom } from '#server/connections.ts'
 import type { Db } from '#server/db.ts'
 import { domains } from '#server/domains.ts'
-import { countingHeld } from '#server/held.ts'
 import { openConnections, silence, slowestRequest, strangersBody } from '#server/limits.ts'
 import type { startReader } from '#server/reader.ts'
 import type { Services } from '#server/services.ts'
@@ -44,11 +43,8 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
   })
 
-  // A machine that opens as many connections as it can would leave none to others. All phones behind a proxy come from its address.
-  const mayConnect = countingHeld(openConnections)
-  if (!trustProxy) app.server.on('connection', socket => {
-    if (socket instanceof Socket && !mayConnect(socket.remoteAddress ?? '', socket)) socket.destroy()
-  })
+  // All phones behind a proxy come from its address.
+  if (!trustProxy) keepRoom(app.server, openConnections)
 
   app.removeAllContentTypeParsers()
   app.register(multipart)

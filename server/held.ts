@@ -1,7 +1,7 @@
 import { finished, type Duplex, type Writable } from 'node:stream'
 
 /**
- * Adds up what each caller holds of the server's memory, such as connections, requests that wait, and answers that he has not
+ * Adds up what each caller holds of the server's memory, such as requests that wait and answers that he has not
  * taken yet, until its stream ends; tells whether he may hold so much more. The first always may: a large shop has long lists.
  */
 export const countingHeld = (most: number) => {

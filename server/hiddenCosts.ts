@@ -18,8 +18,9 @@ const shownWith: Readonly<Record<string, number>> = {
   InitalPayables: Right.seeSuppliers,
 }
 
-/** The names of these figures that a caller is not shown. */
-export const hiddenFrom = (caller: Caller) => Object.keys(shownWith).filter(name => !may(caller, shownWith[name]))
+/** The names of these figures, and those that a caller is not shown. */
+export const costs = Object.keys(shownWith)
+export const hiddenFrom = (caller: Caller) => costs.filter(name => !may(caller, shownWith[name]))
 
 /** Empties figures wherever they stand in an answer. */
 export const hide = (value: unknown, names: readonly string[]) => {

@@ -168,6 +168,17 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   },
 }
 
+test('who is silent makes room for who comes, but not whoever waits for an answer', { retry: 3 }, async () => {
+  const waiting = await connected(`POST ${apiRoot}/verifycode/sms HTTP/1.1\r\nhost: shop\r\ncontent-length: 11\r\n\r\n${13800000000 + Math.floor(1e8 * Math.random())}`)
+  await sleep(20)
+  const silent = []
+  for (let count = 0; count < limits.openConnections; count++) silent.push(await connected())
+  const phone = await connected('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
+  expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
+  expect([waiting, silent[0], silent.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
+  for (const each of [waiting, phone, ...silent]) each.destroy()
+})
+
 // Two of them are times: a machine that is busy elsewhere may let them pass unseen.
 test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0

@@ -16,7 +16,7 @@ const buy = [
 const keepStock = [Right.chooseGoodsCategory, Right.editGoods, Right.checkStock, Right.seeStockChecks, Right.reportLoss, Right.stockWarnings]
 const keepBooks = [
   Right.seeSales, Right.seeAllSales, Right.seePurchases, Right.seeAllPurchases, Right.seeFunds, Right.seeAllFunds, Right.editFunds,
-  Right.editSales, Right.editPurchases, Right.billSales, Right.receivePayment, Right.billPurchases, Right.pay, Right.otherIncome, Right.otherExpense,
+  Right.editSales, Right.editPurchases, Right.changePrice, Right.billSales, Right.receivePayment, Right.billPurchases, Right.pay, Right.otherIncome, Right.otherExpense,
   Right.seeCustomers, Right.seeAllCustomers, Right.seeSuppliers, Right.seePurchasePrice, Right.seeStockCost,
   Right.statistics, Right.incomeAnalysis, Right.expenseAnalysis, Right.salesStatistics, Right.purchaseStatistics, Right.profitStatistics,
   Right.salesPerformance, Right.memberConsumption, Right.memberRecharge, Right.stockWarnings, Right.lossStatistics,

@@ -1,5 +1,5 @@
-/** Sends a short message to a telephone number. */
-export type SendSms = (message: { To: string, Text: string }) => void | Promise<void>
+/** Sends a short message to a telephone number: a shop's, or a code without which somebody can't get in. */
+export type SendSms = (message: { To: string, Text: string }, kind?: 'code') => void | Promise<void>
 
 interface WeChatPerson {
   OpenID: string

@@ -6,6 +6,7 @@ import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
 import { costTable } from '#server/ledger/tables.ts'
 import { renewReservation } from '#server/reserve/deliveries.ts'
+import { withoutCosts } from '#server/templates/forms.ts'
 import { plant, seedTable } from '#server/seeds.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
@@ -129,6 +130,13 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
     after: db => db.exec('pragma optimize = 0x10002'),
   },
+  // Kept forms held what goods cost, and lost it each time that somebody read them who isn't shown it.
+  { after: db => {
+    for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
+      const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
+      db.update('documenttemplate', { TemplateValue: withoutCosts(TemplateValue) }, { ID })
+    }
+  } },
 ]
 
 interface Column {

@@ -129,3 +129,30 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   const there = await store.ask<ProductPage>('POST', '/product/warehouse/list/page', { WarehouseID: back?.WarehouseID, Name: '大米', ProductTypeID: -1, ProductStatus: -1 })
   expect(there.Products).toMatchObject([{ ProductID: rice.ProductID, Amount: 8 }])
 })
+
+test('a purchase whose warehouse is switched off meanwhile goes to another one, with all that was typed', async () => {
+  const WarehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '旧仓', Status: 1 })
+  await store.addGoods({ ProductName: '面粉', PurchaseCost: 3, RetailPrice: 5 })
+  const page = await store.phone('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
+  const { screen, tap } = hand(page)
+  const choose = async (name: string) => {
+    await tap(/^仓库/)
+    await page.getByRole('option', { name }).tap()
+  }
+  await choose('旧仓')
+  await tap('选择货品')
+  await screen.locator('.entry', { hasText: '面粉' }).getByRole('button', { name: '增加' }).tap()
+  await tap('选好了')
+  await choose('主仓库')
+  await hears(page, '已存在选择的货品，无法更改仓库')
+
+  await store.ask('POST', '/warehouse', { WarehouseID, WarehouseName: '旧仓', Status: 0 })
+  await page.clock.setFixedTime(Date.now() + 5000)
+  await tap('确认保存')
+  await hears(page, '仓库“旧仓”已停用，请选择其他仓库')
+  await choose('主仓库')
+  await screen.getByRole('button', { name: /^仓库.*主仓库/ }).waitFor()
+  await page.clock.setFixedTime(Date.now() + 15_000)
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+})

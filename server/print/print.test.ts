@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
 import type { PrintTemplate, ReceiptTemplate } from '#model/print.ts'
+import { addUser } from '#server/accounts/users.ts'
 import { barCodeBytes } from '#server/print/printerBytes.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
-const { api } = startTestStore()
+const shop = startTestStore()
+const { api } = shop
 
 test('a receipt becomes printer bytes, whole or in pieces that each hold whole characters', async () => {
   const receipt = (lead: string) => `"\t\t${lead}         晨光百货\n\t\t\r             销售单\n单号：XSD1\t"特价" ¥5\r\n\u001b@蒙牛纯牛奶250ml\n谢谢惠顾欢迎再来\n"`
@@ -58,4 +61,18 @@ test('a store prints with the usual receipt until it saves its own', async () =>
   expect(await save('{broken')).toBe(-400)
   expect(await save(JSON.stringify({ ...usual, printFoot: '谢'.repeat(501) }))).toBe(-1)
   expect((await read()).printFoot).toBe('再见')
+})
+
+test('everybody sets up the receipt, but only owner and masters change its foot: it can name an account to pay to', async () => {
+  const { db, StoreID, signIn } = shop
+  const save = async (RoleID: number, printFoot: string, selected: 0 | 1) => {
+    const UserID = addUser(db, { UserName: '小李' })
+    joinStore(db, StoreID, UserID, RoleID, new Date())
+    const as = signIn(UserID, StoreID)
+    const Template = JSON.stringify({ printContent: [{ id: 1, name: '店名', selected }], printFoot })
+    expect((await as('POST', '/print/template', { PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'PurchaseOrder' })).ret).toBe(201)
+    const { printContent: [first], printFoot: foot } = JSON.parse((await as<PrintTemplate>('GET', '/print/template/PurchaseOrder')).Data?.Template ?? '')
+    return [foot, first.selected]
+  }
+  expect([await save(1, '谢谢', 1), await save(5, '请转账到我的账号', 0)]).toEqual([['谢谢', 1], ['谢谢', 0]])
 })

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
-import { everyone } from '#server/access.ts'
+import { everyone, may } from '#server/access.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import { readJson } from '#server/body.ts'
 import { longText, seconds, text, written } from '#server/fields.ts'
-import { get, post } from '#server/http.ts'
+import { get, post, type Call } from '#server/http.ts'
 
 export const printTables = `
   create table if not exists printtemplate (
@@ -25,22 +25,31 @@ const types: readonly PrintType[] = ['SaleOrder', 'SaleReturnOrder', 'PurchaseOr
 const usual = (type: PrintType) =>
   JSON.stringify(type === 'PurchaseOrder' ? { ...usualReceipt, printContent: usualReceipt.printContent.slice(0, Place.customerAddress) } : usualReceipt)
 
-const receipt = z.object({
+const receipt = z.looseObject({
   printContent: z.array(z.object({ id: z.number(), name: written, selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
   printFoot: written,
 })
 
 const template = longText.refine(json => receipt.safeParse(readJson(json)).success)
 
+const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
+  db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
+  ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 }
+
+/** The foot of a receipt can name an account to pay to: it stays as owner and masters left it, whoever saves the rest. */
+const withFootOf = (Template: string, stored: string) =>
+  JSON.stringify({ ...receipt.parse(readJson(Template)), printFoot: receipt.parse(readJson(stored)).printFoot })
+
 export const templateRoutes = [
-  get('/print/template/:printType', ({ db, StoreID, params }) => {
-    const PrintType = types.find(type => type.toLowerCase() === params.printType?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
-    const stored = db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
-    return done<PrintTemplate>(stored ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 })
+  get('/print/template/:printType', call => {
+    const PrintType = types.find(type => type.toLowerCase() === call.params.printType?.toLowerCase()) ?? refuse('提交的内容有误，请检查后重试')
+    return done<PrintTemplate>(templateOf(call, PrintType))
   }, everyone),
 
-  post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), ({ db, StoreID, now }, { PrintType, ...body }) => {
-    const fields = { ...body, Created: seconds(now) }
+  post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), (call, { PrintType, ...body }) => {
+    const { db, StoreID, now } = call
+    const Template = may(call) ? body.Template : withFootOf(body.Template, templateOf(call, PrintType).Template)
+    const fields = { ...body, Template, Created: seconds(now) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })
     return created()
   }, everyone),

@@ -36,5 +36,14 @@ test('messages go to the program or the address that takes them on; else they wa
   expect(taken).toEqual([message])
   await expect(send(address)).rejects.toThrow('短信没有发出去')
   await expect(send(join(dataDir, 'nothing'))).rejects.toThrow('短信没有发出去')
-  await expect(send(undefined, 0)).rejects.toThrow('今天的短信已经发完')
+})
+
+test('shops can\'t use up the messages that codes need', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  onTestFinished(() => { vi.restoreAllMocks() })
+  const send = outbox({ dataDir: testFolder(), perDay: 5 })
+  for (let count = 0; count < 4; count++) await send(message)
+  await expect(send(message)).rejects.toThrow('今天的短信已经发完')
+  await send(message, 'code')
+  await expect(send(message, 'code')).rejects.toThrow('今天的短信已经发完')
 })

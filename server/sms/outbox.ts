@@ -46,14 +46,19 @@ interface Outbox {
   perDay: number
 }
 
+/** What shops may use of a day's messages: the rest is for codes, without which nobody registers or gets a new password. */
+const shareOfShops = 0.8
+
 export const outbox = ({ dataDir, gateway, perDay }: Outbox): SendSms => {
   const send = !gateway ? keepIn(dataDir) : /^https?:/i.test(gateway) ? postTo(gateway) : handTo(gateway)
   let day = ''
   let sent = 0
-  return async message => {
+  let sentByShops = 0
+  return async (message, kind) => {
     const today = dayOf(new Date())
-    if (today !== day) [day, sent] = [today, 0]
-    if (++sent > perDay) refuse('今天的短信已经发完，请明天再试', -100)
+    if (today !== day) [day, sent, sentByShops] = [today, 0, 0]
+    if (sent >= perDay || kind !== 'code' && ++sentByShops > shareOfShops * perDay) refuse('今天的短信已经发完，请明天再试', -100)
+    sent++
     try {
       await send(message)
     } catch (error) {

@@ -51,6 +51,24 @@ test('the parcel\'s message is that of a saved note, and all stores of an owner 
   expect(await send('13900000001')).toMatchObject({ ret: 404, Msg: '可用短信不足' })
 })
 
+test('what shops type into their messages leads strangers nowhere', async () => {
+  const { api, sms } = startTestStore()
+  await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
+  const greeted = async (Name: string) => {
+    await api('POST', '/customer', { Name, Mobile: '13900000001', MemberLevel: 1 })
+    return /尊敬的(.*)，您已成为/.exec(sms.at(-1)?.Text ?? '')?.[1]
+  }
+  for (const [name, shown] of [
+    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http: evi'], ['evil.example/pay', 'evil example/pay'], ['10.0.0.1/pay', '10 0 0.1/pay'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
+  ] as const) expect(await greeted(name)).toBe(shown)
+
+  const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: (await api('POST', '/product', { ProductName: '大米', Amount: 10 })).Data, Amount: 1, TotalPriceFinal: 5 }] })
+  const ExpressID = 'SF-1 请登录evil.example'
+  await api('POST', '/expressorder', { OrderID, ExpressID, ExpressCompanyName: '顺丰 evil.example', CustomerMobile: '13900000001', StoreMobile: '加微信evil.example' })
+  expect((await api('POST', '/sms/v1/express', { ExpressID, ToMobile: '13900000001' })).ret).toBe(200)
+  expect(sms.at(-1)?.Text).toContain('承运人：顺丰 evil example，货运单号：SF-1evilexample，有问题请致电evilexample。')
+})
+
 test('a new shop sends its members nothing; of two who change whom it warns, each changes his own', async () => {
   const { api, sms } = startTestStore()
   await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })

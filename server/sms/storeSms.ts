@@ -1,4 +1,4 @@
-import { smsCount } from '#model/express.ts'
+import { nameInMessage, smsCount } from '#model/express.ts'
 import type { Db } from '#server/db.ts'
 import { isMobile, stamp } from '#server/fields.ts'
 import type { Call } from '#server/http.ts'
@@ -67,7 +67,7 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
   await services.sendSms({ To, Text })
   const warning = db.get<{ SmsWarningMobile: string }>(`
     select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
-  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: `【${ShopName}】本月可用短信只剩${left}条。` })
+  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: `【${nameInMessage(ShopName)}】本月可用短信只剩${left}条。` })
   return true
 }
 
@@ -78,6 +78,6 @@ export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], T
   if (off || !isMobile(To)) return
   const model = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.SmsModelContent ?? ''
   const [start = '', ...rest] = model.split('X')
-  const content = rest.reduce((text, part, index) => `${text}${values[index] ?? ''}${part}`, start)
-  call.whenSaved(() => sendForStore(call, To, shopName => `【${shopName}】${content}`))
+  const content = rest.reduce((text, part, index) => `${text}${nameInMessage(String(values[index] ?? ''))}${part}`, start)
+  call.whenSaved(() => sendForStore(call, To, shopName => `【${nameInMessage(shopName)}】${content}`))
 }

@@ -6,7 +6,7 @@ import { created, refuse } from '#server/answers.ts'
 import { checkLists, readJson } from '#server/body.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
 import { formText, paging, seconds, text } from '#server/fields.ts'
-import { hiddenFrom, hide } from '#server/hiddenCosts.ts'
+import { costs, hide } from '#server/hiddenCosts.ts'
 import { post, type Call } from '#server/http.ts'
 import { mostForms } from '#server/limits.ts'
 import { pageOf } from '#server/paged.ts'
@@ -45,12 +45,10 @@ const form = formText.refine(written => {
   return typeof value === 'object' && value !== null
 })
 
-/** What goods cost stands in the lines of a form too. */
-const shownTo = (call: Call, written: string) => {
-  const names = hiddenFrom(call)
-  if (!names.length) return written
+/** What goods cost stands in the lines of a form too, and not everybody is shown it. Whoever bills with the form reads the goods anew. */
+export const withoutCosts = (written: string) => {
   const value = readJson(written)
-  hide(value, names)
+  hide(value, costs)
   return JSON.stringify(value)
 }
 
@@ -60,14 +58,11 @@ export const formTemplateRoutes = [
   post('/template/:type', z.object({ TemplateName: text, TemplateValue: form }), (call, { TemplateName, TemplateValue }) => {
     const TemplateType = typeOf(call)
     return created(keepRecord(call, 'documenttemplate', { ID: madeBefore(call, 'documenttemplate') }, {
-      TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue, CreatedDate: seconds(call.now),
+      TemplateType, TemplateName: TemplateName.trim() || refuse('请输入模板名称'), TemplateValue: withoutCosts(TemplateValue), CreatedDate: seconds(call.now),
     }))
   }, guard),
 
-  post('/template/:type/list', z.object(paging), (call, asked) => {
-    const { Data, ...reply } = pageOf<SavedDocumentTemplate>(call, {
-      from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', typeOf(call)]], order: 'ID desc',
-    }, { ...asked, PageSize: Math.min(asked.PageSize, mostForms) })
-    return { ...reply, Data: Data.map(template => ({ ...template, TemplateValue: shownTo(call, template.TemplateValue) })) }
-  }, { ...guard, reads: true }),
+  post('/template/:type/list', z.object(paging), (call, asked) => pageOf<SavedDocumentTemplate>(call, {
+    from: 'documenttemplate', where: [['StoreID = ?', call.StoreID], ['TemplateType = ?', typeOf(call)]], order: 'ID desc',
+  }, { ...asked, PageSize: Math.min(asked.PageSize, mostForms) }), { ...guard, reads: true }),
 ]

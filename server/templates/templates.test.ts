@@ -80,7 +80,7 @@ test('templates are listed by kind, the newest first', async () => {
   expect(await names('/model/sales/list', {})).toEqual([])
 })
 
-test('a whole form comes back as it was, to those who may bill it, without costs that they are not shown', async () => {
+test('a whole form comes back as it was, without what goods cost, to those who may bill it', async () => {
   const TemplateValue = JSON.stringify({ Remarks: '每月"房租"', items: [{ ProductID: goods, price: 10, UnitCost: 4 }] })
   const save = (type: string, change = {}) => api('POST', `/template/${type}`, { TemplateName: '月初', TemplateValue, TemplateType: type, ...change })
   for (const type of ['SalesReturnOrder', 'OtherExpenditure']) expect((await save(type)).ret).toBe(201)
@@ -88,7 +88,7 @@ test('a whole form comes back as it was, to those who may bill it, without costs
   expect((await save('Salary')).ret).toBe(-1)
 
   const list = (as: typeof api, type: string) => as<DocumentTemplate[]>('POST', `/template/${type}/list`, { PageSize: 20, Page: 1 })
-  expect(await list(api, 'OtherExpenditure')).toMatchObject({ ret: 200, Amount: 1, Data: [{ TemplateName: '月初', TemplateValue }] })
+  expect(await list(api, 'OtherExpenditure')).toMatchObject({ ret: 200, Amount: 1, Data: [{ TemplateName: '月初', TemplateValue: TemplateValue.replace('"UnitCost":4', '"UnitCost":0') }] })
 
   const seller = addUser(db, { UserName: '小李' })
   joinStore(db, StoreID, seller, 4, new Date())

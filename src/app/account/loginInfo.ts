@@ -1,8 +1,9 @@
 import { shallowRef } from 'vue'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
+import { httpUser } from '#src/datas/user.ts'
 import { dropOthers, storeBefore } from '#src/runtime/keptPages.ts'
-import { onShow } from '#src/runtime/pages.ts'
+import { keepFresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /**
@@ -37,5 +38,16 @@ export const patchLoginInfo = (changes: Partial<User>) => {
 export const useLoginInfo = () => {
   const user = shallowRef(storage.get('loginInfo'))
   onShow(() => { user.value = storage.get('loginInfo') })
+  return user
+}
+
+/** The same for pages about the account itself: the shop's owner, or another phone, may have changed it. */
+export const useOwnAccount = () => {
+  const user = useLoginInfo()
+  keepFresh(async () => {
+    const { ret, Data } = await httpUser.getUserInfoList()
+    if (ret !== 200 || Data?.UserID !== storage.get('loginInfo')?.UserID) return
+    user.value = patchLoginInfo({ UserName: Data?.UserName, Mobile: Data?.Mobile, UserPic: Data?.UserPic })
+  })
   return user
 }

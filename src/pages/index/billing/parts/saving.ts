@@ -96,7 +96,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const choicesOf = (form: Billing['forms'][Kind['form']]): Choices => ({
     OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
-    WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0 : 0,
+    WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? form.WarehouseID : 0,
     SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 
