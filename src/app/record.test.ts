@@ -67,3 +67,14 @@ it('shows a record that somebody else changed first, and takes over what was typ
   await record.load()
   expect(record).toMatchObject({ trouble: 'trouble 0', item: { Name: 'Anna' } })
 })
+
+it('is gone from the page once its reader may not see it any more, also while he edits it', async () => {
+  server.ret = 200
+  const { record, item } = await open()
+  record.edit()
+  item().Tel = '2'
+  page.mayBeSaved = () => true
+  server.ret = -403
+  await record.load()
+  expect(record).toMatchObject({ item: undefined, loaded: undefined, isEditing: false, trouble: 'trouble -403' })
+})

@@ -67,9 +67,14 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
 
   let latest: Promise<void> | undefined
   /** Reads it anew; what was typed stays. Only the last answer counts. */
-  const look = () => {
+  const load = () => {
+    record.trouble = undefined
     const mine: Promise<void> = read().then(reply => {
       if (mine !== latest) return latest
+      // Whoever got another role meanwhile goes on seeing nothing that he may not see.
+      if (reply.ret === -403) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
+      // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
+      if (record.isEditing && hasChanges() && page.mayBeSaved?.()) return undefined
       const { isEditing, loaded, item } = record
       if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
       else record.trouble = troubleOf(reply, missing)
@@ -77,12 +82,6 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
     })
     latest = mine
     return mine
-  }
-
-  const load = async () => {
-    record.trouble = undefined
-    // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
-    if (!record.isEditing || !hasChanges() || !page.mayBeSaved?.()) await look()
   }
 
   return Object.assign(record, {
