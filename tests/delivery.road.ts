@@ -166,6 +166,36 @@ test('a member whose card was emptied elsewhere meanwhile hears of it, and pays 
   expect(await salesOf(orderID)).toMatchObject([{ Pay: 9, CardPay: 0 }])
 })
 
+test('a delivery that got no answer is corrected as it was typed, though it has emptied the card itself', async () => {
+  const honey = await store.addGoods({ ProductName: '枣花蜜', RetailPrice: 10, Amount: 3 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '孙小美', MemberLevel: 3 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 20)
+  const orderID = await reserve(CustomerID, honey, 2, 0)
+  const { page, at, tap, field, deliver, answer } = await openList()
+  const setCount = async (count: string) => {
+    await tap(/枣花蜜/)
+    const sheet = page.getByRole('dialog')
+    await sheet.getByRole('textbox').first().fill(count)
+    await sheet.getByRole('button', { name: '保存' }).tap()
+    await sheet.waitFor({ state: 'detached' })
+  }
+  await deliver('孙小美', '枣花蜜')
+  expect(await field('会员卡扣款').inputValue()).toBe('18.00')
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('发货')
+  await hears(page, '再次保存不会重复')
+  await setCount('4')
+  await tap('发货')
+  await answer('确定')
+  await hears(page, '库存数量不足')
+  await setCount('3')
+  expect(await field('会员卡扣款').inputValue()).toBe('20.00')
+  await tap('发货')
+  await answer('确定')
+  await at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 27, CardPay: 20, Pay: 0 }])
+})
+
 test('the counter pays in full; when no answer comes the entry stays, and a second try makes no second sale', async () => {
   const rice = await store.addGoods({ ProductName: '长粒香米', RetailPrice: 50, Amount: 2 })
   const orderID = await reserve(1, rice, 2, 50)

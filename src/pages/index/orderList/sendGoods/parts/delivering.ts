@@ -50,9 +50,14 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
 
   /** After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile. Shows what he has, and what is left to deliver. */
   const lookAgain = async (isOvertaken: boolean) => {
+    const { Data } = isOvertaken ? await httpReserveOrder.getReserveOrderInfo(delivery.orderId) : {}
+    // What got no answer may have been paid and delivered itself: what was typed stays.
+    if (delivery.form.isUnanswered) {
+      if (Data) delivery.Version = Data.ReserveOrder.Version
+      return
+    }
     const { CustomerID, Name: CustomerName } = delivery.customer
     delivery.customer = await customerOf({ CustomerID, CustomerName }) ?? delivery.customer
-    const { Data } = isOvertaken ? await httpReserveOrder.getReserveOrderInfo(delivery.orderId) : {}
     if (Data) Object.assign(delivery, overtaken(delivery, Data))
     delivery.form = withinBalances(delivery.form, deliveryTerms(delivery))
   }
