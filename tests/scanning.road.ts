@@ -25,7 +25,7 @@ const wait = (time: number) => new Promise(done => setTimeout(done, time))
 const openTill = async (url = '/pages/index/billing/billing?hover=0&saleButtonTag=1') => {
   const till = hands(await store.phone(url))
   const { page, screen, button } = till
-  await button('扫码').waitFor()
+  await button(/扫码|退货/).waitFor()
   await page.route('**/salesapi/api/**', async call => {
     await wait(300 + Math.random() * 300)
     await call.continue()
@@ -152,4 +152,19 @@ test('a code whose page was left is named', async () => {
   await scan('可乐')
   await page.goBack()
   expect(await named()).toContain(codes.可乐)
+})
+
+test('goods that come back are scanned, as far as they were sold', async () => {
+  const [one, two] = ['可乐', '啤酒'].map((name, place) => ({ ProductID: goodsIDs[name], Amount: place + 1, Price: 5, TotalPrice: 5 * place + 5, TotalPriceFinal: 5 * place + 5 }))
+  const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, SaleOrderProducts: [one, two] })
+  const { scan, named, total, tap, at } = await openTill(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  await tap('退货')
+  await at('index/billing/billing')
+  await scan('啤酒')
+  await total('5.00')
+  await scan('啤酒')
+  await total('10.00')
+  await scan('啤酒', '可乐')
+  expect(await named()).toContain('啤酒')
+  await total('15.00')
 })

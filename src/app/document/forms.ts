@@ -75,6 +75,8 @@ export interface GoodsForm extends AnyForm, Amounts {
   SalesOrderID?: number
   PurchaseOrderID?: number
   returnable?: Returnable
+  /** All that could come back, once somebody has said what does. */
+  held?: BillLine[]
   /** The express note to be saved with it. */
   expressItem?: PendingExpress
   /** Ids of the chosen labels. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { edited, lineRefusal, mergedLines, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
+import { broughtBack, edited, lineRefusal, mergedLines, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 10, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8, ...more,
@@ -40,6 +40,16 @@ test('a price typed on a line outlives a scan; the scanned goods count up', () =
   const typed = line ? [edited(line, { price: 6 })] : []
   const after = pricedFor(customer(1), scanned(scanned(typed, goods(1, { Amount: 4 })), goods(2)))
   expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount])).toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
+})
+
+test('what is scanned comes back at the price of each line that still held some, and no more than that', () => {
+  const source = [goods(1, { count: 1.5 }), goods(1, { price: 8 }), goods(2)]
+  let lines: ReturnType<typeof broughtBack> = []
+  const backs = [1, 1, 1, 1].map(ProductID => {
+    lines = lines && broughtBack(lines, source, { ProductID })
+    return lines?.map(({ count, price }) => [count, price])
+  })
+  expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], undefined])
 })
 
 test('an amount typed on a line comes out the same however often it is worked out', () => {

@@ -101,6 +101,16 @@ export const scanned = (lines: readonly BillLine[], goods: CartLine) =>
     ? lines.map(line => line.ProductID === goods.ProductID ? withMoney({ ...line, count: sum([line.count, 1]), Amount: goods.Amount }) : line)
     : [...lines, ...taken([goods])]
 
+/** One more of the scanned goods comes back, from the first line of their document that held more; nothing if none did. */
+export const broughtBack = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
+  const backOf = (from: CartLine) => lines.find(line => line.ProductID === ProductID && line.price === from.price)
+  const from = source.find(line => line.ProductID === ProductID && line.count > (backOf(line)?.count ?? 0))
+  if (!from) return undefined
+  const back = backOf(from)
+  const count = Math.min(from.count, sum([back?.count, 1]))
+  return back ? lines.map(line => line === back ? withMoney({ ...line, count }) : line) : [...lines, ...taken([{ ...from, count }])]
+}
+
 /** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. `usualCount` counts while no quantity is typed. */
 export const edited = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
   const next = { ...line, ...change }

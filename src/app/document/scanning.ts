@@ -27,17 +27,19 @@ interface ScanOptions {
   found?: string
   /** A code that nobody knows is otherwise told in full. */
   missing?: string
+  /** They come back: what is no longer sold does too. */
+  isReturn?: boolean
 }
 
 /** Hands the goods that bear a bar code to `take`, if the store sells them, with all that their price depends on. Answers why they aren't taken. */
 export const scanProduct = async (
-  code: string, take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<TakeCode>, { customer, found = txt('扫描成功'), missing }: ScanOptions = {},
+  code: string, take: (goods: CartLine, offers: CustomerOffer[]) => string | void | ReturnType<TakeCode>, { customer, found = txt('扫描成功'), missing, isReturn }: ScanOptions = {},
 ) => {
   const trouble = await whileLoading(translateTxt('加载中'), async () => {
     const [{ ret, Data }, units, offers] = await Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits(), askForOffers(customer)])
     if ([ret, units.ret, offers.ret].includes(0)) return unanswered(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : `${asWritten('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：')}${code}`
-    if (!Data.Status) return offSale([Data])
+    if (!Data.Status && !isReturn) return offSale([Data])
     return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])
   })
   if (!trouble && found) showToast(translateTxt(found))

@@ -1,15 +1,26 @@
-import { withMoreItems } from '#src/app/document/amounts.ts'
-import { buyingPrice, pricedFor, scanned } from '#src/app/document/lines.ts'
+import { withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { broughtBack, buyingPrice, pricedFor, scanned } from '#src/app/document/lines.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Billing } from './forms.ts'
 import { billTerms, buyerOf } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
 
+/** All that a document held stands on its return until somebody says what comes back: from the first code on, it is what was scanned. */
+const scanBack = (bill: Billing, kind: GoodsKind, code: string) => scanProduct(code, goods => {
+  const form = bill.forms[kind.form]
+  const { held = form.items } = form
+  const items = broughtBack(form.held ? form.items : [], held, goods)
+  if (!items) return `${goods.ProductName}\n${translateTxt('siml_货品超过销售单中数量')}`
+  Object.assign(form, withLines({ ...form, held }, items, billTerms(bill, kind)))
+}, { isReturn: true })
+
 /** Puts the goods that bear a scanned bar code on the bill, or one more of them, at the price of whoever buys or sells them. */
 export const scanIntoBill = (bill: Billing, kind: GoodsKind, code: string) => {
-  const { party } = bill.forms[kind.form]
+  const { party, returnable } = bill.forms[kind.form]
+  if (returnable) return scanBack(bill, kind, code)
   return scanProduct(code, (goods, offers) => {
     const form = bill.forms[kind.form]
     const buyer = buyerOf(bill, kind)
