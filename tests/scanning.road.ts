@@ -116,6 +116,9 @@ test('goods are billed at the price that their customer was promised, or not at 
   await scan('啤酒')
   await total('4.00')
   expect(await lastSales(1)).toEqual([{ 啤酒: 4 }])
+  await poke('确认保存')
+  await scan('啤酒')
+  await total('4.50')
 })
 
 test('the first customer is scanned on the home screen, whatever else is open there', async () => {

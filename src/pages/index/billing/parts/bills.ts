@@ -85,10 +85,11 @@ export const isBegun = ({ forms }: Billing, kind: Kind) => {
 /** What is entered on all tabs. */
 export const begunKinds = (bill: Billing) => kinds.filter(kind => isBegun(bill, kind))
 
-/** Begins the next document of a kind; whose it is, its account and its warehouse stay. Until an answer came to the last one, so does its name: saving asks which of the two is meant. */
-export const clearForm = (bill: Billing, name: keyof Forms) => {
+/** Begins the next document of a kind, for the same party and account unless it is somebody else's. Until an answer came to the last one, its name stays: saving asks which of the two is meant. */
+export const clearForm = (bill: Billing, name: keyof Forms, { isOthers = false } = {}) => {
   const { [name]: form, pageItem } = bill.forms
-  const { party, buttonAccount, RequestID, isUnanswered } = form
+  const { RequestID, isUnanswered } = form
+  const { party, buttonAccount } = isOthers ? newForms()[name] : form
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
   Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered })
   if (name === 'otherIncome' || name === 'otherExpense' || name === 'pageItem') bill.forms[name].OperatorID = form.OperatorID

@@ -151,7 +151,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
     const OrderID = Number(reply.Data)
     if (ending !== 'again') left.value = reactive(copy(bill))
-    clearForm(bill, kind.form)
+    clearForm(bill, kind.form, { isOthers: ending !== 'again' })
     clear()
     forgetBalances()
     if (form.party && 'CustomerID' in form.party) rememberCustomer(form.party)
