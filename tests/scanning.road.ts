@@ -171,3 +171,18 @@ test('goods that come back are scanned, as far as they were sold', async () => {
   expect(await named()).toContain('啤酒')
   await total('15.00')
 })
+
+test('the goods picker takes codes before its goods are there, and closes only with them', async () => {
+  const { poke, scan, named, total, tap, at } = await openTill()
+  await tap('选择货品')
+  await at('index/billing/selectGoods/selectGoods')
+  await scan('可乐', '盐')
+  await poke('选好了')
+  await total('6.20')
+  await tap('添加')
+  await at('index/billing/selectGoods/selectGoods')
+  await scan(unknown, '啤酒')
+  expect(await named()).toContain(unknown)
+  await tap('选好了')
+  await total('10.70')
+})

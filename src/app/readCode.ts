@@ -1,5 +1,7 @@
+import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
-import { takeCode } from '#src/device/codes.ts'
+import { noAnswer } from '#src/datas/http.ts'
+import { notTaken, takeCode } from '#src/device/codes.ts'
 import { device } from '#src/device/device.ts'
 
 /** The code that the person shows to the camera. */
@@ -13,3 +15,6 @@ export const scanCode = async () => {
   const code = await readCode()
   if (code) await takeCode(code)
 }
+
+/** A code got no answer: what it stands for is named, as far as that is known. */
+export const unanswered = (read: string) => `${translateTxt(noAnswer)}\n${notTaken(read)}`

@@ -4,7 +4,7 @@ import { endScan } from '#src/device/scanner.ts'
 /** Milliseconds from one key of a scanner to the next, on a busy phone. */
 const keyPause = { elsewhere: 500, field: 100 }
 
-/** Figures and remarks are typed by hand too, but not with so little time for each key: it tells a code that is short. */
+/** Figures, remarks and what is looked for are typed by hand too, but not with so little time for each key: it tells a code that is short. */
 const quickKey = 50
 const shortestCode = 4
 const longFigure = 8
@@ -16,7 +16,7 @@ const write = (field: HTMLInputElement | HTMLTextAreaElement, text: string) => {
 
 /**
  * Scanners in the hand type their code and Enter, as a keyboard does. A field for a short text takes what is typed into it; elsewhere
- * the page on top takes the code: it is no quantity and no remark, and Enter must not press the button that was tapped last.
+ * the page on top takes the code: it is neither a quantity nor a remark, and Enter must not press the button that was tapped last.
  */
 export const followHandScanner = () => {
   let typed = ''
@@ -26,8 +26,9 @@ export const followHandScanner = () => {
   addEventListener('keydown', event => {
     const { key, target, timeStamp } = event
     const isFigure = target instanceof HTMLInputElement && /decimal|numeric/.test(target.inputMode)
+    const isSearch = target instanceof HTMLInputElement && target.type === 'search'
     const isRemark = target instanceof HTMLTextAreaElement
-    const field = isFigure || isRemark ? target : undefined
+    const field = isFigure || isSearch || isRemark ? target : undefined
     if (target !== place || timeStamp - last > keyPause[field ? 'field' : 'elsewhere']) typed = ''
     place = target
     last = timeStamp
@@ -42,7 +43,7 @@ export const followHandScanner = () => {
     typed = ''
     const isQuick = timeStamp - first < code.length * quickKey
     const isScanned = !field || isQuick || isFigure && code.length >= longFigure
-    if (!isScanned || code.length < shortestCode || isRemark && !takesCodes()) return
+    if (!isScanned || code.length < shortestCode || !isFigure && field && !takesCodes()) return
     event.preventDefault()
     // Questions would take it for an answer.
     event.stopPropagation()

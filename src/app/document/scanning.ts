@@ -3,9 +3,9 @@ import type { CartLine } from '#src/app/document/cart.ts'
 import { askForOffers } from '#src/app/document/sale/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { noAnswer } from '#src/datas/http.ts'
+import { unanswered } from '#src/app/readCode.ts'
 import { httpProduct } from '#src/datas/product.ts'
-import { notTaken, type TakeCode } from '#src/device/codes.ts'
+import type { TakeCode } from '#src/device/codes.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
@@ -16,9 +16,6 @@ export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => `${g
 export const tellOffSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {
   if (goods.length) showToast(offSale(goods))
 }
-
-/** What was read got no answer: what it stands for, as far as it is known, is named. */
-export const unanswered = (read: string) => `${translateTxt(noAnswer)}\n${notTaken(read)}`
 
 interface ScanOptions {
   /** Whose quotes the goods need. */

@@ -1,9 +1,14 @@
 import { readAs } from '#model/barCodes.ts'
 import type { Product, ProductType } from '#model/goods.ts'
 import { allGoods, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
+import { translateTxt } from '#src/app/language.ts'
+import type { ListState } from '#src/app/pagedList.ts'
+import { unanswered } from '#src/app/readCode.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
+import { notTaken } from '#src/device/codes.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { until } from '#src/utils/until.ts'
 
 const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
   [ProductName, Initials, Code, ProductNumber, BarCode, Spec], readAs)
@@ -88,4 +93,16 @@ export const foundGoods = (goods: readonly Product[], { search, category }: { se
   const ids = new Set(withBelow(types, category))
   const inCategory = category === allGoods ? found : found.filter(({ ProductTypeID }) => ids.has(ProductTypeID))
   return search.trim() ? [...inCategory].sort(byInitials) : inCategory
+}
+
+/** The goods of a list that bear a bar code. */
+export const withCode = (goods: readonly Product[], code: string) =>
+  readAs(code).map(each => goods.filter(({ BarCode }) => BarCode === each)).find(found => found.length) ?? []
+
+/** The goods that bear a scanned code, as soon as the list holds them; otherwise why it gives none. Where several bear it, the person chooses. */
+export const scannedGoods = async (list: { rows: readonly Product[], state: ListState }, code: string) => {
+  await until(() => withCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
+  const [hit, another] = withCode(list.rows, code)
+  if (!hit) return list.state === 'end' ? `${translateTxt('无记录')}\n${notTaken(code)}` : unanswered(code)
+  return another ? notTaken(code) : hit
 }

@@ -1,6 +1,7 @@
 import { Right } from '#model/rights.ts'
-import { offSale, unanswered } from '#src/app/document/scanning.ts'
+import { offSale } from '#src/app/document/scanning.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { unanswered } from '#src/app/readCode.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { leadCodesTo, type TakeCode } from '#src/device/codes.ts'
