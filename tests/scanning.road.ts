@@ -146,6 +146,12 @@ test('a short code is neither an amount nor a remark; a figure that was typed be
   await page.getByRole('dialog', { name: '大米' }).getByRole('button', { name: '保存' }).tap()
   await scan('可乐')
   await total('753.40')
+  // A page moves the focus in the middle of a code.
+  await page.evaluate(code => [...code, 'Enter'].forEach((key, at) => {
+    const place = at < 3 ? document.querySelector('button') : document.body
+    place?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  }), codes.可乐 ?? '')
+  await total('756.40')
 })
 
 test('a code whose page was left is named', async () => {

@@ -29,14 +29,15 @@ export const followHandScanner = () => {
     const isSearch = target instanceof HTMLInputElement && target.type === 'search'
     const isRemark = target instanceof HTMLTextAreaElement
     const field = isFigure || isSearch || isRemark ? target : undefined
-    if (target !== place || timeStamp - last > keyPause[field ? 'field' : 'elsewhere']) typed = ''
+    // A page may move the focus in the middle of a code; people need longer to go on elsewhere.
+    const hasMoved = target !== place
+    const isNew = timeStamp - last > keyPause[field || hasMoved ? 'field' : 'elsewhere']
     place = target
     last = timeStamp
     if (!field && target instanceof HTMLElement && target.matches('input, textarea')) return
-    if (!typed) {
-      first = timeStamp
-      before = field?.value ?? ''
-    }
+    if (isNew) typed = ''
+    if (!typed) first = timeStamp
+    if (!typed || hasMoved) before = field?.value ?? ''
     if (key.length === 1) typed += key
     if (key !== 'Enter') return
     const code = typed.trim()

@@ -1021,6 +1021,7 @@ export const languageMap: Record<string, string> = {
   '材料费': 'Material Fee',
   '条': 'Item',
   '条形码': 'Barcode',
+  '条形码{}换成{}？': 'Replace barcode {} with {}?',
   '条形码已被货品“{}”使用': 'The product “{}” already has this barcode',
   '条形码批量打印': 'Batch Barcode Printing',
   '条形码类型': 'Barcode Type',

@@ -1021,6 +1021,7 @@ export const languageMap: Record<string, string> = {
   '材料费': 'Phí vật liệu',
   '条': 'tin',
   '条形码': 'Mã vạch',
+  '条形码{}换成{}？': 'Đổi mã vạch {} thành {}?',
   '条形码已被货品“{}”使用': 'Mã vạch này đã dùng cho sản phẩm “{}”',
   '条形码批量打印': 'In mã vạch hàng loạt',
   '条形码类型': 'Loại mã vạch',

@@ -160,7 +160,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const note = 'items' in form ? form.expressItem : undefined
     const sms = note && await alone(() => saveExpress(note, OrderID))
     const told = tell(kind.saved ?? txt('保存单据成功'))
-    await (ending === 'again' ? sms && told : orTap(told))
+    await (ending === 'again' || codesWait() ? sms && told : orTap(told))
     if (sms) await tell(sms)
     end(kind, ending, printed && { ...printed(OrderID), UserName }, OrderID)
     left.value = undefined
