@@ -67,7 +67,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     const { form, accountId } = delivery
     const sale = deliveredSale(delivery, {
       OperatorID: form.OperatorID,
-      WarehouseID: warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? 0,
+      WarehouseID: warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? form.WarehouseID,
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
