@@ -55,6 +55,19 @@ test('once goods were delivered, a reservation stays with its customer', async (
   expect((await reserve(other, 1)).ret).toBe(204)
 })
 
+test('the rest of a reservation is called off, also when a delivery used more of the deposit than its goods are worth', async () => {
+  const { api, customer, goods, cash } = await openTestBooks()
+  const order = (OrderID: number, Amount: number, EarnestMoney: number) => api('POST', '/sales/reserveorder/v2', {
+    ReserveOrder: { OrderID, IsUpdate: OrderID && 1, CustomerID: customer, EarnestMoney, SettleAccountID: cash },
+    ReserveOrderProducts: [{ OrderProductID: OrderID * 10_001, ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount }],
+  })
+  await order(0, 10, 100)
+  await api('POST', '/salesorderinfo', {
+    SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50, SalesOtherIncome: 30 }, SaleOrderProducts: [{ ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }],
+  })
+  expect([await order(1, 5, 79), await order(1, 5, 81), await order(1, 5, 80)]).toMatchObject([{ Data: '订金不能少于发货时已抵扣的金额' }, { Data: '定金不能大于总金额' }, { ret: 204 }])
+})
+
 test('a reservation of kilos is complete once all of them are delivered, also when it was changed between', async () => {
   const { api, db, customer, goods } = await openTestBooks()
   const line = (Amount: number, more = {}) => ({ ProductID: goods, Amount, Price: 10, TotalPrice: 10 * Amount, ...more })

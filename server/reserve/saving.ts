@@ -91,12 +91,14 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   const lines = linesToStore(call, OrderID, ReserveOrderProducts, linesBefore)
   if (!lines.length) refuse('请先选择货品')
   if (order.EarnestMoney < 0) refuse('金额不能小于零')
-  if (before && order.EarnestMoney < cents(before.EarnestMoney - depositLeft(call, OrderID))) refuse('订金不能少于发货时已抵扣的金额')
+  const used = before ? cents(before.EarnestMoney - depositLeft(call, OrderID)) : 0
+  if (order.EarnestMoney < used) refuse('订金不能少于发货时已抵扣的金额')
   const customer = namedCustomer(call, order.CustomerID, order.CustomerName)
   if (before && before.CustomerID !== customer.CustomerID && isDelivered(call, OrderID)) refuse('该订单已发货，不能更换客户')
 
   const TotalPrice = cents(sumOf(lines, line => line.TotalPrice))
-  if (order.EarnestMoney > TotalPrice) refuse('定金不能大于总金额')
+  // Deliveries may have used more of it than their goods are worth: freight, too.
+  if (order.EarnestMoney > Math.max(TotalPrice, used)) refuse('定金不能大于总金额')
   const row = {
     ...order,
     ...customer,

@@ -55,6 +55,21 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
 })
 
+test('a return that left the customer something to his good is corrected and deleted, though its sale was settled', async () => {
+  const before = balances().customer
+  const sale = await sell([line(10, 10)], { Pay: 90 })
+  const receipt = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 10, SettleAccountID: cash, SalesOrderIDs: `${sale}` })
+  const { Data: OrderID } = await giveBack(sale, [line(5, 10)])
+  expect(balances().customer).toBe(before - 50)
+  for (const [Amount, Pay, debt] of [[5, 50, 0], [3, 0, -30]] as const) {
+    expect(await api('PUT', '/salesreturnorderinfo', sales([line(Amount, 10)], { OrderID, SalesOrderID: sale, Pay }))).toEqual({ ret: 204 })
+    expect(balances().customer).toBe(before + debt)
+  }
+  expect(await api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID } })).toEqual({ ret: 200 })
+  await api('DELETE', `/collectionorder/${Number(receipt.Data)}`)
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
+})
+
 test('card and points get back at most what they paid, at whatever rate, and lose what they earned', async () => {
   const before = balances()
   await api('PUT', '/customer/member/setting', { ISPoint: true, ISDiscount: true, Point: 1, PointPay: 2, PointMax: 5000, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10 })

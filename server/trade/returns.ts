@@ -93,8 +93,8 @@ export const startOf = <Order extends { WarehouseID: number }>(call: Call, way: 
 const checkPaid = (call: Call, way: WayBack, from: TradedRow | undefined, before: TradedRow | undefined, takenOff = 0) => {
   const owed = before ? takenOffDebt(before) - takenOff : 0
   if (!from?.SettledBy || owed <= 0) return
-  const open = openLessReturns(call, way, from.OrderID, way.openOf({ ...nothing, ...from }))
-  if (cents(open + owed) > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
+  const open = openLessReturns(call, way, from.OrderID, way.openOf({ ...nothing, ...from }) + owed)
+  if (open > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
 }
 
 type Goods = Pick<SentLine, 'ProductID' | 'ProductName' | 'Amount'>
