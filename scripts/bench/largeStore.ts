@@ -7,11 +7,13 @@ import { createStore } from '#server/stores/newStore.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
 
 export const linesPerSale = 20
-const sales = 50_000
+export const sales = 50_000
 export const goods = 5000
 /** Three lines of ten hold these goods. */
 export const popular = 1
 const customers = 1000
+/** One sale of ten is this customer's. */
+export const regular = 3
 const secondsBetweenSales = Math.floor(730 * 86_400 / sales)
 
 /** Writes two years of a busy store: 1,000,000 sale lines, and what the ledger booked for them. */
@@ -28,6 +30,7 @@ export const buildLargeStore = (folder: string) => {
   const order = `1 + i / ${linesPerSale}`
   const dateOf = (sale: string) => `strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - 1 - ${sale}) * ${secondsBetweenSales}, 'unixepoch')`
   const date = dateOf('i')
+  const customer = `iif(i % 10 = 0, 0, i % ${customers})`
 
   db.exec('pragma cache_size = -1000000')
   db.transaction(() => db.exec(`
@@ -39,7 +42,7 @@ export const buildLargeStore = (folder: string) => {
       select ${StoreID}, ${order}, (${order}) * 10000 + i % ${linesPerSale}, ${product}, '货品' || (${product}), 'uploadfile/1/picture.jpg', '6901234567892', 1, '500ml', 2, 10, 20, 20, 10, 10, ${dateOf(`i / ${linesPerSale}`)} from n;
 
     ${counting(sales)} insert into salesorder (StoreID, OrderID, OrderDate, Created, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, OpenAmount, CustomerID, CustomerName, Cost, Profit)
-      select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1, '货品1,货品2,货品3', 40, 400, 400, 400, 0, 3 + i % ${customers}, '客户' || (i % ${customers}), 200, 200 from n;
+      select ${StoreID}, i + 1, ${date}, ${date}, ${owner}, 0, 1, '货品1,货品2,货品3', 40, 400, 400, 400, 0, ${regular} + ${customer}, '客户' || (${customer}), 200, 200 from n;
 
     insert into posting (StoreID, Kind, OrderID, OrderDate, OperatorID, Counterparty, CounterpartyID, CounterpartyName)
       select StoreID, 'XSD', OrderID, OrderDate, OperatorID, 1, CustomerID, CustomerName from salesorder;

@@ -9,6 +9,7 @@ import { buildLargeStore, goods, linesPerSale, popular } from './largeStore.ts'
 import { memoryOf } from './memory.ts'
 import { measureReports } from './reports.ts'
 import { middle, typical, within, type Row } from './row.ts'
+import { measureSeldom, measureUpdates } from './seldom.ts'
 import { measureStrangers, openSmallStore } from './strangers.ts'
 
 const measuredSales = 1000
@@ -33,7 +34,7 @@ const purchase = (ProductID: number) => JSON.stringify({
   PurchaseOrder: { TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 }, PurchaseOrderProducts: [{ ProductID, Amount: 10, Price: 5, TotalPrice: 50, TotalPriceFinal: 50 }],
 })
 
-/** Ways to look for documents in all that the store ever sold. */
+/** Ways to look for documents; a year is the longest range that people choose with one tap. */
 const searches: [path: string, asked: object][] = [
   ...[{}, { OrderID: 777 }, { LabelID: '1,2,6' }, ...['客户999', '送货', '139', '7', '五楼', '货品2'].map((Name, place) => ({ Name, selectTypeID: place + 1 }))]
     .map((asked): [string, object] => ['/salesorder/statis/list/check', asked]),
@@ -82,8 +83,8 @@ export const measureServer = async (): Promise<Row[]> => {
     const [greeting] = await once(server.stdout, 'data')
     const api = `${/http:\S+/.exec(String(greeting))?.[0]}${apiRoot}`
 
-    const ask = async (path: string, body?: string) => {
-      const reply = await (await fetch(`${api}${path}/${token}`, body ? { method: 'POST', body } : {})).json()
+    const ask = async (path: string, body?: string, method = body ? 'POST' : 'GET') => {
+      const reply = await (await fetch(`${api}${path}/${token}`, { method, body })).json()
       if (reply.ret !== 200 && reply.ret !== 201) throw new Error(`${path}: ${JSON.stringify(reply)}`)
       return reply
     }
@@ -104,10 +105,12 @@ export const measureServer = async (): Promise<Row[]> => {
     }
     const [often, seldom] = [middle(purchases.map(run => run.often)), middle(purchases.map(run => run.seldom))]
 
+    const [yearAgo, today] = [365, 0].map(days => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10))
     const lists: number[] = []
-    for (const [path, asked] of searches) lists.push(await typical(9, () => ask(path, JSON.stringify({ Page: 1, PageSize: 20, ...asked }))))
+    for (const [path, asked] of searches) lists.push(await typical(9, () => ask(path, JSON.stringify({ Page: 1, PageSize: 20, StartDate: yearAgo, EndDate: today, ...asked }))))
 
     const reports = await measureReports(ask)
+    const rare = await measureSeldom(ask)
     const memory = memoryOf(server.pid)
     const strangers = await measureStrangers(api, () => ask('/salesorderinfo', sale()), small, server.pid)
     server.kill()
@@ -123,13 +126,15 @@ export const measureServer = async (): Promise<Row[]> => {
         what: 'a purchase of goods with 300,000 movements, against goods with 140',
         measured: `${(often / seldom).toFixed(2)} (${often.toFixed(1)} ms / ${seldom.toFixed(1)} ms)`, target: 'below 2', reached: often / seldom < 2,
       },
-      within(`looking for documents in two years of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
+      within(`looking for documents in a year of sales, the slowest of ${searches.length} ways`, Math.max(...lists), 50),
       ...reports,
       {
         what: 'memory of the server after all that, and of the reader while somebody looks at reports',
         measured: `${memory.own.toFixed(0)} MB, ${memory.started.toFixed(0)} MB`, target: 'below 200 MB each', reached: Math.max(memory.own, memory.started) < 200,
       },
+      ...rare,
       ...strangers,
+      ...await measureUpdates(folder, () => startServer(folder)),
     ]
   } finally {
     server.kill()
