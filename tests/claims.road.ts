@@ -94,9 +94,8 @@ test('a claim paid back in cash names no account, whatever the language; a file 
   const chooser = page.waitForEvent('filechooser')
   await chinese.tap('添加图片')
   await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: Buffer.from('no picture') })
-  await chinese.field('报销金额').fill('5')
-  await chinese.tap('保存')
   await hears(page, '请选择图片文件')
+  expect(await chinese.screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)
 })
 
 test('a claim that somebody else has changed is shown anew, with what was typed at hand', async () => {

@@ -94,9 +94,9 @@ it('makes a photo small enough for a bill, and its path outlives the page', asyn
   const file = join(folder, 'photo.bmp')
   await writeFile(file, photo)
   const chooser = page.waitForEvent('filechooser')
-  const choice = page.evaluate(() => device.pictures.choose(5))
+  const choice = page.evaluate(() => device.pictures.choose(5).then(([file = new Blob()]) => device.pictures.prepare(file)))
   await (await chooser).setFiles(file)
-  const [picture] = await choice
+  const picture = await choice
   expect(picture?.size).toBeLessThan(1_048_576)
   await start(page)
   expect(await page.evaluate(async path => {

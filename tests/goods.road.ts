@@ -113,7 +113,7 @@ test('a photograph is stored upright, and small', async () => {
   const chooser = page.waitForEvent('filechooser')
   await tap('添加图片')
   await (await chooser).setFiles({ name: 'photo.jpg', mimeType: 'image/jpeg', buffer: await photograph(page) })
-  await page.locator('.photo img').waitFor()
+  // At once, while the phone still makes it smaller.
   await tap('保存')
   await hears(page, '添加成功')
   const [frame] = await found('相框')

@@ -135,6 +135,26 @@ test('a notice is read, whatever its author put into it', async () => {
   await expect.poll(() => road.db.get('select count(*) as read from storenoticeread where UserID = ?', seller)).toEqual({ read: 2 })
 })
 
+test('a notice that arrives when its reader has gone on waits for him on the home screen', async () => {
+  road.db.insert('storenotice', { StoreID: store.StoreID, Title: '调价', Created: '2026-01-03T08:00:00', Context: '调价' })
+  const reader = store.employ('小陈', 4)
+  const page = await store.phone('/pages/login/userProtocol/secret', store.signIn(reader))
+  let answer = () => {}
+  const held = new Promise<void>(resolve => { answer = resolve })
+  await page.route('**/notic*/**', async call => { await held; await call.continue() })
+  await page.goto(`${road.url}/#${home}`)
+  const { tap, at } = hands(page)
+  await tap('单据')
+  await at('detail/detail')
+  const last = page.waitForResponse(/store\/notic/i)
+  answer()
+  await last
+  await page.goBack()
+  await at('index/index')
+  await page.getByRole('dialog').getByText('调价').last().waitFor()
+  road.db.run('delete from storenotice where Title = ?', '调价')
+})
+
 test('a scanned code leads to its sale, an unknown one to new goods; whoever bills nothing looks at the goods', async () => {
   await store.addGoods({ ProductName: '矿泉水', RetailPrice: 2, PurchaseCost: 1.2, BarCode: '6901234567892' })
   const page = await store.phone('/pages/login/userProtocol/secret')

@@ -96,8 +96,6 @@ test('the ranking of customers turns back over the year, by a swipe and by the a
   await strip.dispatchEvent('touchstart', { touches: [{ identifier: 1, clientX: 100, clientY: 60 }] })
   await strip.dispatchEvent('touchend', { changedTouches: [{ identifier: 1, clientX: 250, clientY: 62 }] })
   await expect.poll(() => rows(screen)).toEqual(['1 张三 ￥300.00 ￥100.00'])
-  // At once, it would be taken for the second tap of a hurried thumb.
-  await page.clock.setFixedTime('2026-01-31T12:00:01')
   await tap(/上一个 2025-11/)
   await expect.poll(() => rows(screen)).toEqual(['1 张三 ￥100.00 ￥0.00'])
   await screen.getByRole('tab', { name: '按销售总数' }).tap()

@@ -105,8 +105,6 @@ test('a second store joins the brand of the first and has nothing of it', async 
   await field('品牌名称').fill('晨光')
   await button('确认').dblclick()
   await hears(page, '创建成功')
-  await at('personal/pages/personal/storeList/storeList')
-  await tap('添加')
   await screen.getByPlaceholder('请输入您的店铺名称').fill('晨光二店')
   await button('确定').dblclick()
   await at('personal/pages/personal/storeList/storeList')

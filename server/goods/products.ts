@@ -21,6 +21,13 @@ const record = {
 
 type Fields = z.infer<z.ZodObject<typeof record>>
 
+/** What somebody deleted while the form was open is named by nothing any more. */
+const known = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Fields, 'ProductTypeID' | 'BrandID' | 'SupplierID'>) => {
+  const still = (table: 'producttype' | 'brand' | 'supplier', column: keyof typeof fields) =>
+    db.get(`select 1 from ${table} where StoreID = ? and ${column} = ?`, StoreID, fields[column]) ? fields[column] : 0
+  return { ProductTypeID: still('producttype', 'ProductTypeID'), BrandID: still('brand', 'BrandID'), SupplierID: still('supplier', 'SupplierID') }
+}
+
 /** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. Those that stood there `before` aren't judged again. */
 const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
   // Scanners read codes without the blanks that come along when they are pasted.
@@ -34,7 +41,7 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sen
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
   const Initials = initials(ProductName)
-  return { ...fields, ProductName, Initials, Code: fields.Code || Initials }
+  return { ...fields, ...known({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
 }
 
 /** Adds goods with what lies of them in a warehouse. Without a cost of its own the stock counts at its purchase price. `before` is the number that they have already. */
@@ -97,7 +104,7 @@ export const productRoutes = [
     if (Amount) return { ret: 205, Amount, Msg: '已发生业务数据，无法直接删除' }
     clearStock(call, ProductID)
     call.db.run('delete from productcomponent where ParentProductID = ?', ProductID)
-    for (const table of ['customeroffer', 'generalize', 'product']) call.db.run(`delete from ${table} where StoreID = ? and ProductID = ?`, call.StoreID, ProductID)
+    for (const table of ['customeroffer', 'generalize', 'stocktransferitem', 'product']) call.db.run(`delete from ${table} where StoreID = ? and ProductID = ?`, call.StoreID, ProductID)
     return done()
   }, { right: Right.editGoods }),
 ]

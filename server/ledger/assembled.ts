@@ -21,7 +21,7 @@ export const usesOf = ({ db, StoreID }: Books, ProductID: number, { OrderDate, A
 const firstPrice = ({ db, StoreID }: Books, ProductID: number) => db.get<{ Price: number }>(`
   select coalesce((
     select Price from movement where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and Price is not null and Kind <> 'ZC' order by OrderDate, Kind, OrderID, Line limit 1
-  ), (select PurchaseCost from product where ProductID = ?2), 0) as Price`, StoreID, ProductID)?.Price ?? 0
+  ), (select PurchaseCost from product where ProductID = ?2 and IsZeroStock <> 1), 0) as Price`, StoreID, ProductID)?.Price ?? 0
 
 /** What one piece of each goods costs that an assembly made: what was used up for it, at its cost just before, and the work, shared out by price. */
 export const madePrices = (books: Books, AssembleID: number, costBefore: (ProductID: number) => number | undefined) => {

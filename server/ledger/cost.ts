@@ -3,13 +3,13 @@ import type { Books } from '#server/ledger/movements.ts'
 
 /**
  * What one piece of a row's goods costs at a moment. Goods that left before any came in cost what
- * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay.
+ * the first ones did; what came in for nothing costs nothing. Without a purchase so far, it is what the user expects to pay; goods that keep no stock aren't bought.
  */
 const costAt = (StoreID: string, ProductID: string, moment: string) => {
   const step = (condition: string) => `select UnitCost from goodscost where StoreID = ${StoreID} and ItemID = ${ProductID} ${condition} limit 1`
   return `coalesce(
     (${step(`and OrderDate <= ${moment} order by OrderDate desc, AssembleID desc`)}), (${step('order by OrderDate, AssembleID')}),
-    (select PurchaseCost from product where ProductID = ${ProductID}), 0)`
+    (select PurchaseCost from product where ProductID = ${ProductID} and IsZeroStock <> 1), 0)`
 }
 
 export const unitCost = ({ db, StoreID }: Books, ProductID: number, moment: string) =>

@@ -141,8 +141,8 @@ export const customerRoutes = [
     return db.run('delete from customer where StoreID = ? and CustomerID = ?', StoreID, CustomerID) ? done() : refuse('该客户不存在或已被删除')
   }, { right: Right.deleteCustomer }),
 
-  // Of all that the person finds in the list.
+  // Of all that the person finds in the list; the credit of one pays no debt of another.
   get('/store/customer/receivables/sum', call => done(call.db.get<{ Sum: number }>(`
-    select total(Units) / 10000 as Sum from balance join customer on customer.StoreID = balance.StoreID and CustomerID = ItemID
+    select total(max(Units, 0)) / 10000 as Sum from balance join customer on customer.StoreID = balance.StoreID and CustomerID = ItemID
     where balance.StoreID = ?1 and Account = 'customer' and (?2 = 0 or OperatorID = ?2)`, call.StoreID, operatorSeen(call, Right.seeAllCustomers))?.Sum ?? 0), { right: Right.seeCustomers }),
 ]

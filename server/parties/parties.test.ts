@@ -59,7 +59,7 @@ test('customers are found by whom they are, what they owe and whose they are', a
   expect(await names({ OperatorID: 0, CustomerName: 'zgf' }, seller.api)).toBe('')
   expect((await seller.api<Customer[]>('GET', '/customers')).Data?.map(({ Name }) => Name)).toEqual(['重庆饭店'])
   expect((await seller.api('GET', `/customer/${other}`)).ret).toBe(-403)
-  expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(115.5)
+  expect((await api('GET', '/store/customer/receivables/sum')).Data).toBe(120.5)
 })
 
 test('an edited record moves a debt by what was typed, whatever was sold meanwhile', async () => {

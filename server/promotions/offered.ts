@@ -24,7 +24,10 @@ type OfferedLine = Pick<OfferProduct, 'ID' | 'ProductID' | 'ProductName' | 'Offe
 
 const lineColumns = 'ID, ProductID, ProductName, OfferPrice, Image, Spec, unitName'
 
-/** What a store offers under a number: several goods, or a single one, which is its own line and offered while it is on sale. */
+/** Goods are offered while they are on sale. */
+export const onSale = 'ProductID in (select ProductID from product where Status = 1)'
+
+/** What a store offers under a number: several goods, or a single one, which is its own line. */
 export const offeredUnder = (db: Db, ID: number) => {
   const offer = db.get<{ ID: number, StoreID: number, ShopName: string, IsCopy: number }>(`
     select ID, StoreID, ShopName, IsCopy
@@ -33,7 +36,7 @@ export const offeredUnder = (db: Db, ID: number) => {
   checkOpen(db, offer.StoreID)
   const lines = db.all<OfferedLine>(`
     select ${lineColumns} from generalize where ID = ?1
-    union all select ${lineColumns} from offerproduct where GeneralizeOfferID = ?1 order by ID`, ID)
+    union all select ${lineColumns} from offerproduct where GeneralizeOfferID = ?1 and ${onSale} order by ID`, ID)
   return { ...offer, lines }
 }
 

@@ -10,7 +10,7 @@ import { del, get, post, put, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { pageOf } from '#server/paged.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
-import { createdWithin, newID, receive, unitOf } from '#server/promotions/offered.ts'
+import { createdWithin, newID, onSale, receive, unitOf } from '#server/promotions/offered.ts'
 
 const sent = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),
@@ -26,9 +26,13 @@ const stored = ({ db }: Call, ID: number) => db.get<Row>('select * from generali
 const infoOf = (call: Call, ID: number) => {
   const offer = stored(call, ID)
   checkOpen(call.db, offer.StoreID)
+  // Its sender sees all that he chose.
+  const OfferProducts = call.db.all<OfferProduct>(`
+    select * from offerproduct where GeneralizeOfferID = ? and (StoreID = ? or ${onSale}) order by ID`, ID, call.StoreID)
+  if (!OfferProducts.length) refuse('该推广已结束', 404)
   return done<GeneralizeOfferInfo>({
     GeneralizeOffer: { ...offer, IsCopy: Boolean(offer.IsCopy), Status: Boolean(offer.Status) },
-    OfferProducts: call.db.all<OfferProduct>('select * from offerproduct where GeneralizeOfferID = ? order by ID', ID),
+    OfferProducts,
   })
 }
 

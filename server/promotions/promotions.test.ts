@@ -43,6 +43,12 @@ test('an order has the store, the goods and the prices of the offer, whatever th
   const read = async () => (await customer<GeneralizeOrderInfo>('GET', `/generalize/offer/order/${placed?.ID}`)).Data?.OfferOrderProducts
   expect(await read()).toMatchObject([{ ProductName: '茶杯', Spec: '白瓷', Price: 9, Count: 6, Image: image }])
 
+  // What went off sale is offered no longer; its sender still has it in his offer.
+  db.update('product', { Status: 0 }, { ProductID: goods })
+  const sender = await api<GeneralizeOfferInfo>('GET', `/generalize/offer/${ID}`)
+  expect([(await orderOf(ID, [wanted])).ret, await open(ID), sender.Data?.OfferProducts.length]).toEqual([-1, '该推广已结束', 1])
+  db.update('product', { Status: 1 }, { ProductID: goods })
+
   // Each side has its own copy of the order.
   expect((await customer('DELETE', `/generalize/offer/order/${order?.ID}`)).ret).toBe(404)
   expect((await api('DELETE', `/generalize/offer/customerorder/${order?.ID}`)).ret).toBe(200)

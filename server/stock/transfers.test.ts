@@ -41,6 +41,15 @@ test('a transfer moves goods and pays its fee; it is voided as long as the goods
   expect(state()).toEqual([100, 0, 0])
 })
 
+test('goods of a voided transfer can be deleted, those of one that holds can not', async () => {
+  const { api, branch } = await openTwoWarehouses()
+  const ProductID = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 4, Status: true })).Data)
+  await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: branch }, StockTransferItems: [{ ProductID, Amount: 4 }] })
+  expect(await api('DELETE', `/product/${ProductID}`)).toMatchObject({ ret: 205, Amount: -12 })
+  await api('PUT', '/stocktransfer/status/1')
+  expect(await api('DELETE', `/product/${ProductID}`)).toMatchObject({ ret: 200 })
+})
+
 test('in two steps goods enter a warehouse once they have left the other, and no more of them', async () => {
   const { api, goods, state, transfer } = await openTwoWarehouses()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })

@@ -15,14 +15,15 @@ import { isWaiting } from '#server/stock/twoSteps.ts'
 /**
  * The store at a glance, counted as the lists behind it show it: of the goods those on sale, and of customers (?2) and reservations (?3)
  * one person's own, where that person sees no others. Only goods that keep stock have any, and parties at the counter owe nothing.
+ * What one of them has to his credit pays nobody else's debt.
  */
 const figures = `
   select store.StoreID, AutoUpCustomerOffer,
     (select count(*) from product where product.StoreID = store.StoreID and Status = 1) as ProductCount,
     (select count(*) from customer where customer.StoreID = store.StoreID and ?2 in (0, OperatorID)) as CustomerCount,
     (select count(*) from supplier where supplier.StoreID = store.StoreID) as SupplierCount,
-    coalesce(sum(case when Account = 'customer' then Units end), 0) / 10000.0 as CustomerDebt,
-    coalesce(sum(case when Account = 'supplier' then Units end), 0) / 10000.0 as SupplierDebt,
+    coalesce(sum(case when Account = 'customer' then max(Units, 0) end), 0) / 10000.0 as CustomerDebt,
+    coalesce(sum(case when Account = 'supplier' then max(Units, 0) end), 0) / 10000.0 as SupplierDebt,
     coalesce(sum(case when Account = 'stock' and ProductID > 0 then Units end), 0) / 10000.0 as StockCount,
     coalesce(sum(case when Account = 'stock' then Units * UnitCost end), 0) / 10000 + ${worthOnRoad('product.Status = 1')} as TotalCost,
     (select count(*) from reserveorder where reserveorder.StoreID = store.StoreID and Status < 2 and ?3 in (0, OperatorID)) as ReserveOrderCount,

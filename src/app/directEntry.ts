@@ -47,11 +47,16 @@ const enterStore = async ({ StoreID, LoginStatus }: User) => {
   if (!stores.length) await httpStore.postStoreLogin(StoreID)
 }
 
-/** Answers nothing once the person may see the store's lists, else why not. */
-export const enterDirectly = async () => {
+/** Answers nothing once the person may see the store's lists, else why not. `tell` hears what takes time on the way. */
+export const enterDirectly = async (tell: (step: string) => void) => {
   const user = await device.wechat.isAvailable() ? await signIn() : signedIn()
   if (typeof user === 'string') return user
-  if (user.StoreID) return enterStore(user)
+  const enter = (person: User) => {
+    tell(txt('获取货品数据'))
+    return enterStore(person)
+  }
+  if (user.StoreID) return enter(user)
+  tell(txt('创建店铺中'))
   const { owner } = await createFirstStore(user.UserName + asWritten('的店铺'), 15)
-  return owner ? enterStore(owner) : txt('获取数据失败，请去登录获取数据')
+  return owner ? enter(owner) : txt('获取数据失败，请去登录获取数据')
 }

@@ -3,7 +3,7 @@ import { translateTxt } from '#src/app/language.ts'
 import { showView } from '#src/app/permissions.ts'
 import { uploadFile, type UploadPurpose } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
-import { showToast } from '#src/runtime/dialogs.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** The most bytes of a picture, and what is said of a larger one. */
@@ -16,13 +16,17 @@ const usualLimit: PictureLimit = { bytes: 1_048_576, refusal: txt('上传的附�
 
 /**
  * Lets the person choose up to `count` pictures, once the phone allows it, and answers their paths. The phone makes
- * pictures smaller; a first one that stays too large is refused with all others.
+ * pictures smaller, which takes a moment: nothing is saved without them meanwhile. A first one that stays too large is refused with all others.
  */
 export const choosePictures = async (count = 1, { bytes, refusal } = usualLimit) => {
-  const chosen = await showView('CAMERA_STORAGE', () => device.pictures.choose(count)) ?? []
-  if (!chosen[0] || chosen[0].size <= bytes) return chosen.map(({ path }) => path)
-  showToast(translateTxt(refusal), { mask: true })
-  return []
+  const files = await showView('CAMERA_STORAGE', () => device.pictures.choose(count)) ?? []
+  if (!files.length) return []
+  const prepared = await whileLoading(translateTxt('加载中'), () => Promise.all(files.map(file => device.pictures.prepare(file))))
+  const chosen = prepared.filter(picture => picture !== undefined)
+  const isTooLarge = chosen[0] !== undefined && chosen[0].size > bytes
+  if (isTooLarge) showToast(translateTxt(refusal), { mask: true })
+  else if (chosen.length < files.length) showToast(translateTxt('请选择图片文件'), { mask: true })
+  return isTooLarge ? [] : chosen.map(({ path }) => path)
 }
 
 const isStored = (path: string) => path.includes('uploadfile')

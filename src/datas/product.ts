@@ -54,8 +54,8 @@ export const httpProduct = {
   delUnit: (unitID: number) => dropping('unitList', del(`/unit/${unitID}`)),
 
   getProductBrandPage: (query: BrandQuery) => post<Brand[]>('/product/brand/page', query),
-  creatProductBrand: (brand: Omit<Brand, 'BrandID'>) => post('/product/brand', brand),
-  updateProductBrand: (brand: Brand) => put('/product/brand', brand),
+  creatProductBrand: (brand: Omit<Brand, 'BrandID'>) => post<number>('/product/brand', brand),
+  updateProductBrand: (brand: Brand) => put<number>('/product/brand', brand),
   delProductBrand: (brandID: number) => del(`/product/brand/${brandID}`),
 
   getProductcomponents: (productID: number) => get<ProductComponent[]>(`/productcomponents/${productID}`),

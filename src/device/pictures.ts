@@ -10,8 +10,10 @@ export interface Picture {
 }
 
 export interface Pictures {
-  /** Lets the person take or choose up to `count` pictures; none when they cancelled. With `camera` they take one. */
-  choose(count?: number, camera?: boolean): Promise<Picture[]>
+  /** Lets the person take or choose up to `count` files; none when they cancelled. With `camera` they take one. */
+  choose(count?: number, camera?: boolean): Promise<Blob[]>
+  /** Makes a picture of a chosen file, small enough to be sent; nothing of one that the phone can't show. */
+  prepare(file: Blob): Promise<Picture | undefined>
   /** The picture's bytes, to be uploaded. */
   read(path: string): Promise<Blob | undefined>
   /** Shows pictures over the whole screen; resolves when the person closes them. */
@@ -31,26 +33,19 @@ const pathOf = (blob: Blob) => new Promise<string>((resolve, reject) => {
   reader.readAsDataURL(blob)
 })
 
-const compress = async (file: Blob): Promise<Blob> => {
+const compress = async (file: Blob, image: ImageBitmap): Promise<Blob> => {
   if (file.size <= smallEnough) return file
-  try {
-    const image = await createImageBitmap(file)
-    const scale = Math.min(1, longestSide / Math.max(image.width, image.height))
-    const canvas = document.createElement('canvas')
-    canvas.width = Math.round(image.width * scale)
-    canvas.height = Math.round(image.height * scale)
-    const pen = canvas.getContext('2d')
-    if (!pen) return file
-    pen.fillStyle = '#fff'
-    pen.fillRect(0, 0, canvas.width, canvas.height)
-    pen.drawImage(image, 0, 0, canvas.width, canvas.height)
-    image.close()
-    const smaller = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.8))
-    return smaller && smaller.size < file.size ? smaller : file
-  } catch {
-    // A kind of picture that this browser can't draw.
-    return file
-  }
+  const scale = Math.min(1, longestSide / Math.max(image.width, image.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(image.width * scale)
+  canvas.height = Math.round(image.height * scale)
+  const pen = canvas.getContext('2d')
+  if (!pen) return file
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, canvas.width, canvas.height)
+  pen.drawImage(image, 0, 0, canvas.width, canvas.height)
+  const smaller = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.8))
+  return smaller && smaller.size < file.size ? smaller : file
 }
 
 const chooseFiles = async (several: boolean, camera: boolean) => {
@@ -76,10 +71,18 @@ const cross = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' view
 export const pictures: Pictures = {
   async choose(count = 1, camera = false) {
     const files = await chooseFiles(count > 1, camera)
-    return Promise.all(files.slice(0, count).map(async file => {
-      const picture = await compress(file)
+    return files.slice(0, count)
+  },
+
+  async prepare(file) {
+    try {
+      const image = await createImageBitmap(file)
+      const picture = await compress(file, image)
+      image.close()
       return { path: await pathOf(picture), size: picture.size }
-    }))
+    } catch {
+      return undefined
+    }
   },
 
   async read(path) {

@@ -19,13 +19,15 @@ let close = () => {}
 /** A scanner in the hand was quicker: the page takes its code. */
 export const endScan = () => close()
 
+export const loadScannerView = () => import('#src/device/ScannerView.vue')
+
 export const scanner: Scanner = {
   async scan() {
     // The second tap of a hurried hand.
     if (open) return undefined
     open = true
     try {
-      const { default: ScannerView } = await bring(() => import('#src/device/ScannerView.vue')) ?? {}
+      const { default: ScannerView } = await bring(loadScannerView) ?? {}
       if (!ScannerView) return undefined
       return await new Promise<Code | undefined>(resolve => {
         const place = document.body.appendChild(document.createElement('div'))

@@ -10,6 +10,8 @@ interface ShareCard {
   path: string
   /** Where people read it who don't have the app; else the page opens in the app. */
   url?: string
+  /** Said where the browser can't hand on anything and the card is copied: what was, and what to do with it. */
+  copied?: string
 }
 
 export interface Sharing {
@@ -21,10 +23,10 @@ export interface Sharing {
 export const appLink = (path: string) => new URL(`../#/${path.replace(/^\//, '')}`, settings.API_URL).href
 
 export const sharing: Sharing = {
-  async share({ title, path, url = appLink(path) }) {
+  async share({ title, path, url = appLink(path), copied = txt('复制成功') }) {
     if (navigator.share) return navigator.share({ title, url }).then(() => true, () => false)
-    const copied = await clipboard.copy(`${title} ${url}`.trim())
-    showToast(say(copied ? txt('复制成功') : txt('复制失败')))
-    return copied
+    const isCopied = await clipboard.copy(`${title} ${url}`.trim())
+    showToast(say(isCopied ? copied : txt('复制失败')))
+    return isCopied
   },
 }

@@ -23,13 +23,13 @@ export const figures: Key[] = [...wholeLists, 'settleAccountList', 'periodFigure
 export const ofPhone: Key[] = [
   'areabaseList', 'autoLogin', 'buleToothItem', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
   'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
-  'loginCheckAgree', 'Mobile', 'openEye', 'pageSizeType', 'permission', 'phone', 'platform',
+  'loginCheckAgree', 'Mobile', 'pageSizeType', 'permission', 'phone', 'platform',
   'referrerId', 'referrerStoreId', 'settingData', 'showProductStatus', 'source', 'startTime',
   'supplierSetting', 'token', 'zeroStock',
 ]
 
 /** Lasts until somebody else signs in. */
-export const ofPerson: Key[] = ['guestSetting', 'oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID', 'currentTemplateType']
+export const ofPerson: Key[] = ['guestSetting', 'openEye', 'oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID', 'currentTemplateType']
 
 /** Lasts until somebody else signs in, or enters another store. */
 export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

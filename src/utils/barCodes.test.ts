@@ -3,10 +3,11 @@ import { completedBarCode, newBarCode } from '#src/utils/barCodes.ts'
 
 test.each([
   ['690200000001', '6902000000018'],
-  ['6902000000010', '6902000000018'],
+  ['1234567890123', '1234567890123'],
   ['400638133393', '4006381333931'],
   ['000000000000', '0000000000000'],
-  ['ABCDEFGHIJKL', 'ABCDEFGHIJKL0'],
+  ['ABCDEFGHIJKL', 'ABCDEFGHIJKL'],
+  ['SHIRT-00001-M', 'SHIRT-00001-M'],
   ['69020000000', '69020000000'],
   ['69020000000123', '69020000000123'],
 ])('the bar code %s is kept as %s', (typed, kept) => {

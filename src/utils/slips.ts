@@ -6,7 +6,8 @@ export const steadyTaps = () => {
   let last = { place: -1, time: 0 }
   return (place: number) => {
     const isMeant = place !== last.place || Date.now() - last.time >= slip
-    last = { place, time: Date.now() }
+    // Who taps on steadily gets on: only taps that counted are held against the next one.
+    if (isMeant) last = { place, time: Date.now() }
     return isMeant
   }
 }

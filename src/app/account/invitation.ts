@@ -4,7 +4,7 @@ import { troubleOf } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
 
 /** Hands on a card by which somebody joins the owner's store. He proves his own number there. */
 export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? '') => {
@@ -12,6 +12,7 @@ export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? ''
   return device.sharing.share({
     title: `${mobile}${translateTxt('邀请您加入店铺[')}${storeName}]`,
     path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', { userId: storage.get('userId') ?? 0, storeID: storage.get('loginInfo')?.StoreID ?? 0, storeName, mobile }),
+    copied: txt('邀请已复制，请粘贴发送给员工'),
   })
 }
 

@@ -40,7 +40,7 @@ export interface PartyForm<T extends PartyRecord> {
   /** Why the server didn't take a new one. */
   refusal: string | ((reply: Reply) => string)
   /** How many characters a saved record takes. */
-  length: { Tel: number, Address?: number }
+  length: { Linkman?: number, Tel: number, Address?: number }
   texts: Record<
     'name' | 'Code' | 'Address' | 'debt' | 'opening'
     | 'newUnnamed' | 'unnamed' | 'mayWrite' | 'written' | 'mayRemove', string> & { missing?: string, addressHint?: string }
@@ -88,7 +88,7 @@ export const supplierForm: PartyForm<Supplier> = {
   owing: ({ now, opening }) => ({ Payables: now, InitalPayables: opening }),
   check: ({ Linkman }) => hasSpecial(Linkman) ? specialRefusal : undefined,
   refusal: txt('siml_供应商添加失败'),
-  length: { Tel: 18, Address: 50 },
+  length: { Linkman: 20, Tel: 18, Address: 50 },
   texts: txt({
     name: '供应商名称', Code: '名称简码', Address: '经营地址', addressHint: '请输入经营地址', debt: '应付款', opening: '初始应付款',
     newUnnamed: '请输入供应商名称', unnamed: '供应商不能为空',

@@ -21,6 +21,10 @@ it.each([
   ['ZhangXX,13812345678,KejiRoad1', { Linkman: 'ZhangXX', Mobile: '13812345678', Address: 'KejiRoad1' }],
   ['Bob Builder 13800000011 5 Mill Road', { Linkman: 'Bob Builder', Mobile: '13800000011', Address: '5 Mill Road' }],
   ['Trương Hoa, 0903123456, số 1 đường Khoa Kỹ, Huế', { Linkman: 'Trương Hoa', Mobile: '0903123456', Address: 'số 1 đường Khoa Kỹ,Huế' }],
+  ['张三 138 1234 5678 杭州市文三路1号', { Linkman: '张三', Mobile: '13812345678', Address: '杭州市文三路1号' }],
+  ['张三 +86 138 1234 5678 518000 广东省深圳市', { Linkman: '张三', Mobile: '13812345678', Address: '518000 广东省深圳市' }],
+  ['Chị Lan 0903 123 456 12 Lê Lợi', { Linkman: 'Chị Lan', Mobile: '0903123456', Address: '12 Lê Lợi' }],
+  ['王路，13812345678，杭州市文三路1号', { Linkman: '王路', Mobile: '13812345678', Address: '杭州市文三路1号' }],
   ['0571-88888888', {}],
 ])('reads a contact out of a copied text: %s', (text, contact) => {
   expect(contactIn(text)).toEqual(contact)

@@ -39,9 +39,13 @@ export interface Contact {
   Tel: string
 }
 
-const isNumber = (part: string) => /^\+?[\d() -]{6,}$/.test(part)
+/** Phones write mobile numbers in groups. */
+const groupedMobile = /(?:\+?86\s?|\b)1\d\d\s?\d{4}\s?\d{4}\b|(?:\+84\s?|\b0)\d(?:[\s.]?\d){8}\b/g
+const isNumber = (part: string) => /^\+?[\d() -]{7,}$/.test(part)
 const isLandline = (part: string) => /\d{3}-\d{8}|\d{4}-\d{7}/.test(part)
 const isAddress = (part: string) => /[省市区县镇街路]|\d/.test(part)
+/** Some names hold a sign of addresses. */
+const isPerson = (part: string) => /^[\p{Script=Han}·]{2,4}$/u.test(part) && !/[省市区街]/.test(part)
 
 /** Words in letters that follow one another are one name or one address. */
 const isWord = (part: string) => !isNumber(part) && !/\p{Script=Han}/u.test(part)
@@ -51,14 +55,15 @@ const partedAtBlanks = (text: string) => text.split(/\s+/).reduce<string[]>((par
 }, [])
 
 /** Reads name, numbers and address out of a text that was copied from a message. Commas part it; else blanks do. */
-export const contactIn = (text: string): Partial<Contact> => {
+export const contactIn = (copied: string): Partial<Contact> => {
+  const text = copied.replace(groupedMobile, number => number.replace(/[\s.]/g, ''))
   const comma = /[,，،]/.exec(text)?.[0] ?? ''
   const parts = (comma ? text.split(/[,，،]/) : partedAtBlanks(text)).map(part => part.trim()).filter(Boolean)
   if (!comma && parts.length < 2) return {}
   const landline = parts.find(isLandline)
   const mobile = parts.find(part => isNumber(part) && part !== landline)
   const texts = parts.filter(part => !isNumber(part) && part !== landline)
-  const name = texts.find(part => !isAddress(part))
+  const name = texts.find(part => !isAddress(part)) ?? texts.find(isPerson)
   const address = texts.filter(part => part !== name).join(comma || ' ')
   return {
     ...name && { Linkman: name },

@@ -62,7 +62,7 @@ export const asSent = <T extends Product>(goods: T): T => ({
   ...goods,
   ProductName: goods.ProductName.trim(),
   Code: goods.Code || initials(goods.ProductName.trim()),
-  ...goods.IsZeroStock && { MinStock: 0, MaxStock: 0, Amount: 0, PurchaseCost: 0 },
+  ...goods.IsZeroStock && { MinStock: 0, MaxStock: 0, Amount: 0 },
 })
 
 /** The unit that the goods name may have gone meanwhile: it is made again. */

@@ -18,7 +18,8 @@ export interface Named {
 export interface NamedKind {
   read: () => Promise<Reply<Named[]>>
   pick: (chosen: Named) => void
-  save: (typed: Named) => Promise<Reply>
+  /** Answers the number of a new one. */
+  save: (typed: Named) => Promise<Reply<number>>
   remove: (id: number) => Promise<Reply>
   /** They stand under their first letters. */
   letters?: boolean
@@ -51,7 +52,7 @@ export const units: NamedKind = {
     const typed = name.trim()
     if (!typed || punctuation.test(typed) || isEmojiCharacter(typed)) return txt('请输入正确的单位名称')
     if (typed.length > 3) return txt('单位名称不能超过3位')
-    return others.some(other => other.name.trim() === typed) ? txt('列表中已存在该单位名称') : undefined
+    return others.some(({ name: stored }) => [stored.trim(), unitTxt(stored)].includes(typed)) ? txt('列表中已存在该单位名称') : undefined
   },
   words: txt({ add: '新增货品单位', hint: 'siml_请输单位名', remove: '确定删除？', inUse: '删除失败单位可能使用中' }),
 }

@@ -1,0 +1,13 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { steadyTaps } from '#src/utils/slips.ts'
+
+afterEach(() => { vi.useRealTimers() })
+
+test.each([
+  ['a double tap counts once', [0, 200], [true, false]],
+  ['who taps on steadily gets on', [0, 340, 680, 1020, 1360], [true, false, true, false, true]],
+])('%s', (_, times, counted) => {
+  vi.useFakeTimers()
+  const isMeant = steadyTaps()
+  expect(times.map(time => { vi.setSystemTime(1e12 + time); return isMeant(0) })).toEqual(counted)
+})
