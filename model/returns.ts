@@ -1,10 +1,18 @@
 import { cents, round } from './rounding.ts'
 
-/** Some goods of a document, at one price. */
+/** Some goods of a document, of one specification and at one price. */
 interface PricedGoods {
   ProductID: number
+  Spec?: string
   Price: number
   Amount: number
+}
+
+/** The same in a document whose goods may come back, with what all of them had brought after its discount, and how many these were. */
+interface SoldGoods extends PricedGoods {
+  OrderProductID: number
+  SoldAmount: number
+  TotalPriceFinal: number
 }
 
 /** What was paid, or given back: in money, from a card, and with points that were worth something. Suppliers know money only. */
@@ -27,7 +35,7 @@ interface Traded extends Payment {
 
 /** What is left of a sale or a purchase once its other returns are taken off. */
 export interface Returnable extends Traded {
-  Lines: (PricedGoods & { OrderProductID: number })[]
+  Lines: SoldGoods[]
   /** What the customer pays beyond the goods. */
   Fees: number
 }
@@ -39,14 +47,22 @@ export const amountsOf = (lines: readonly Pick<PricedGoods, 'ProductID' | 'Amoun
   return amounts
 }
 
-/** What is left of goods when some are taken away: of each the line with the same price first. */
+/** Which line goods come from: the one of their specification at their price, else the next best. */
+const alike: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
+  (line, gone) => line.Spec === gone.Spec && line.Price === gone.Price,
+  (line, gone) => line.Spec === gone.Spec,
+  (line, gone) => line.Price === gone.Price,
+  () => true,
+]
+
+/** What is left of goods when some are taken away. */
 export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) => {
   const left = lines.map(line => ({ ...line }))
   const away = taken.map(line => ({ ...line }))
-  for (const anyPrice of [false, true]) {
+  for (const isAlike of alike) {
     for (const line of left) {
       for (const gone of away) {
-        if (gone.ProductID !== line.ProductID || !anyPrice && gone.Price !== line.Price) continue
+        if (gone.ProductID !== line.ProductID || !isAlike(line, gone)) continue
         const Amount = Math.min(line.Amount, gone.Amount)
         line.Amount = round(line.Amount - Amount, 4)
         gone.Amount = round(gone.Amount - Amount, 4)
@@ -65,7 +81,29 @@ export const withoutReturns = (source: Returnable, returns: readonly Traded[]): 
   return left
 }
 
-/** The rate at which goods come back: that of what is left, so that the last of them take the last cent along. */
+const brought = (lines: readonly SoldGoods[]) => lines.reduce((all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)), 0)
+
+/** What goods had brought in the document from which they come back: whatever the parts, together they are worth what all of them had brought. */
+export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal'>, goods: readonly PricedGoods[]) =>
+  Math.max(0, Math.min(left.TotalPriceFinal, cents(brought(left.Lines) - brought(withoutGoods(left.Lines, goods)))))
+
+/** A return that is looked at: what it takes, is worth and gives back. */
+export interface GivenBack extends Omit<Payment, 'PointPay'> {
+  Lines: readonly PricedGoods[]
+  TotalPriceFinal: number
+}
+
+const paidBack = ({ Pay, CardPay, PointTransPrice }: GivenBack) => cents(Pay + CardPay + PointTransPrice)
+
+/** What a return of a document has too much of: it is worth more than its goods had brought there, or gives back more than it is worth. What was too much `before` it was edited may stay. */
+export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => {
+  const beyond = (back: GivenBack) => ({ worth: cents(back.TotalPriceFinal - worthOf(left, back.Lines)), paid: cents(paidBack(back) - back.TotalPriceFinal) })
+  const [more, had] = [beyond(now), before ? beyond(before) : { worth: 0, paid: 0 }]
+  if (more.worth > Math.max(0, had.worth)) return 'worth'
+  return more.paid > Math.max(0, had.paid) ? 'paid' : undefined
+}
+
+/** The rate at which goods come back, as far as their price has stayed. */
 export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice > 0 ? Math.max(0, TotalPriceFinal) / TotalPrice * 100 : 100
 

@@ -91,6 +91,15 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   const ReserveOrderID = (await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1, TotalPrice: 1 }] })).Data
   expect(whose(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
 
+  // So does whoever takes back what a colleague has sold, unless he may name another.
+  const takeBack = async ({ ask }: typeof person, OperatorID = 0) => {
+    const { Data } = await ask('POST', '/salesreturnorderinfo', body({ SalesOrderID: await sell(person), OperatorID }))
+    return db.get<{ OperatorID: number }>('select OperatorID from salesreturnorder where OrderID = ?', Number(Data))?.OperatorID
+  }
+  const colleague = employ(seller)
+  expect([await takeBack(colleague), await takeBack(colleague, colleague.UserID), await takeBack(master), await takeBack(master, owner)])
+    .toEqual([person.UserID, person.UserID, person.UserID, owner])
+
   // Only who looks after a customer reads his statement.
   const statement = () => manager.ask('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
   const take = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }

@@ -5,6 +5,7 @@ import type { Product } from '#model/goods.ts'
 import type { PurchaseOrderInfo } from '#model/purchase.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
+import { rightsOf } from '#server/roles.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -87,6 +88,33 @@ test('the card gets back what it paid, then points, then money, which can be typ
   await hears(page, '保存单据成功')
   expect(await store.ask<Customer>('GET', `/customer/${CustomerID}`)).toMatchObject({ CardBalance: 30, MemberPoints: 5000, Receivables: -9.8 })
   expect((await store.ask<SalesOrderInfo>('GET', '/salesreturnorderinfo/3')).SalesOrder).toMatchObject({ SalesOrderID: orderID, Pay: 60, CardPay: 30, PointPay: 20 })
+})
+
+test('a colleague takes back what a passer-by had bought, for what it had brought, and off the figures of whoever sold it', async () => {
+  const [hammer, saw] = [await store.addGoods({ ProductName: '木柄锤', RetailPrice: 10, Amount: 20 }), await store.addGoods({ ProductName: '手锯', RetailPrice: 100, Amount: 20 })]
+  const OperatorID = store.employ('小美', 4)
+  const orderID = await sell({ CustomerID: 1, OperatorID, TotalPriceFinal: 99, Pay: 99 }, lineOf(hammer, 1, 10), lineOf(saw, 1, 100))
+
+  const { page, tap, field, reads } = hands(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, { ...store.signIn(store.employ('小丽', 4)), roleStr: rightsOf(4).join(',') }))
+  await tap('退货')
+  await page.locator(billing).waitFor()
+  await reads('小美')
+  expect(await field('折后应退').inputValue()).toBe('99.00')
+  await tap('删除 手锯')
+  expect([await field('折后应退').inputValue(), await field('折扣率').inputValue()]).toEqual(['9.00', '90.00'])
+  await field('折后应退').fill('500')
+  await tap('确认保存')
+  await hears(page, '退货金额不能大于这些货品原来的成交金额')
+  await field('折后应退').fill('9')
+  await field('本单实退').fill('0')
+  await tap('确认保存')
+  const question = page.getByRole('dialog').filter({ hasText: '零售客户没有欠款可抵，少退 ￥9.00，是否保存？' })
+  await question.getByRole('button', { name: '取消' }).tap()
+  await field('本单实退').fill('9')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${orderID}`)).Returnable).toMatchObject({ TotalPriceFinal: 90, Lines: [{ ProductID: saw.ProductID }] })
+  expect(road.db.get('select OperatorID, Pay from salesreturnorder where SalesOrderID = ?', orderID)).toEqual({ OperatorID, Pay: 9 })
 })
 
 test('a debt that a plain receipt has paid is not offered again', async () => {

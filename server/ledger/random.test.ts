@@ -48,11 +48,12 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
   /** Some goods of a sale come back, or any goods without one. */
   const saleReturn = (OrderID: number) => {
     const free = sale(OrderID)
-    const from = pick([undefined, ...db.all<{ OrderID: number, CustomerID: number }>('select OrderID, CustomerID from salesorder')])
+    const from = pick([undefined, ...db.all<{ OrderID: number, CustomerID: number, TotalPriceFinal: number }>('select OrderID, CustomerID, TotalPriceFinal from salesorder')])
     if (!from) return free
     const sold = db.all<{ ProductID: number, Amount: number, Price: number }>('select ProductID, Amount, Price from saleorderproduct where OrderID = ?', from.OrderID)
+    const worth = cents(from.TotalPriceFinal / 10)
     return {
-      SalesOrder: { ...free.SalesOrder, CustomerID: from.CustomerID, SalesOrderID: from.OrderID, CardPay: 0, Point: 0 },
+      SalesOrder: { ...free.SalesOrder, CustomerID: from.CustomerID, SalesOrderID: from.OrderID, TotalPriceFinal: worth, Pay: worth, CardPay: 0, Point: 0 },
       SaleOrderProducts: sold.map(line => ({ ...line, Amount: line.Amount / 5, TotalPrice: line.Price * line.Amount / 5, TotalPriceFinal: line.Price * line.Amount / 5 })),
     }
   }

@@ -36,9 +36,9 @@ const checkCovered = (call: Call, { PointPay }: { PointPay: number }, changes: r
 }
 
 /** What sales and their returns have in common. */
-const prepare = (call: Call, trade: Trade, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale) => {
+const prepare = (call: Call, trade: Trade, OrderID: number, { SalesOrder: order, SaleOrderProducts }: SentSale, standing?: number) => {
   checkPayment(order)
-  const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts, reservedBy(call, order.ReserveOrderID))
+  const { header, ...rest } = prepareOrder<SaleRow, typeof order>(call, trade, OrderID, order, SaleOrderProducts, standing)
   return { ...rest, header: { ...header, ...namedCustomer(call, order.CustomerID, order.CustomerName) } }
 }
 
@@ -75,7 +75,7 @@ const priced = ({ OrderID, CustomerID, Created = '' }: Pick<SaleRow, 'OrderID' |
   ({ Kind: 'XSD', OrderID, CustomerID, Created, lines }) as const
 
 export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
-  const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent)
+  const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID))
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
@@ -110,7 +110,8 @@ const unsigned = (sent: SentSale): SentSale => ({
 export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
   const positive = unsigned(sent)
   const { from, order: started } = startOf(call, saleBack, OrderID, positive.SalesOrder)
-  const { before, header: named, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, { ...positive, SalesOrder: started })
+  // What comes back of a sale is taken off the figures of whoever made it.
+  const { before, header: named, lines: returned, linesBefore } = prepare(call, salesReturn, OrderID, { ...positive, SalesOrder: started }, from?.OperatorID)
   const header = { ...named, OpenAmount: 0 }
   if (before && unchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()

@@ -6,7 +6,7 @@ import { balanceOf } from '#server/ledger/opening.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 
 const books = await openTestBooks()
-const { api, db, StoreID, customer, supplier, goods, cash, balances } = books
+const { api, db, StoreID, customer, supplier, goods, service, cash, balances } = books
 const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
 const yard = Number((await api('POST', '/warehouse', { WarehouseName: '后院仓', Status: 1 })).Data)
 
@@ -85,6 +85,28 @@ test('card and points get back at most what they paid, at whatever rate, and los
   expect(balances()).toEqual(before)
 })
 
+test('a return brings no more than its goods had brought, and gives back no more than it is worth', async () => {
+  const [hammer, saw] = [line(1, 10), line(1, 100, { ProductID: service })]
+  const sale = await sell([hammer, saw], { TotalPriceFinal: 99, Pay: 99 })
+  const tooMuch = { ret: -1, Data: '退货金额不能大于这些货品原来的成交金额' }
+  const tooMuchPaid = { ret: -1, Data: '退回的金额不能大于退货金额' }
+  expect(await giveBack(sale, [hammer], { TotalPriceFinal: 9.01 })).toMatchObject(tooMuch)
+  expect(await giveBack(sale, [hammer], { TotalPriceFinal: 9, Pay: 9.01 })).toMatchObject(tooMuchPaid)
+  const returned = await giveBack(sale, [saw], { TotalPriceFinal: 90, Pay: 90 })
+  expect(returned).toMatchObject({ ret: 201 })
+  const edit = (fields: object, lines = [saw]) => api('PUT', '/salesreturnorderinfo', sales(lines, { OrderID: returned.Data, ...fields }))
+  expect(await edit({ TotalPriceFinal: 90, Pay: 90 }, [hammer])).toMatchObject(tooMuch)
+
+  // One that was saved with more keeps that, but gets no more.
+  db.update('salesreturnorder', { TotalPriceFinal: 500, Pay: 510 }, { StoreID, OrderID: Number(returned.Data) })
+  expect(await edit({ TotalPriceFinal: 500, Pay: 510, Desc: '退' })).toEqual({ ret: 204 })
+  expect(await edit({ TotalPriceFinal: 500, Pay: 511 })).toMatchObject(tooMuchPaid)
+  expect(await edit({ TotalPriceFinal: 400, Pay: 400 })).toEqual({ ret: 204 })
+  expect(await edit({ TotalPriceFinal: 401, Pay: 400 })).toMatchObject(tooMuch)
+  expect(await edit({ TotalPriceFinal: 90, Pay: 90 })).toEqual({ ret: 204 })
+  expect(await giveBack(sale, [hammer], { TotalPriceFinal: 9, Pay: 9 })).toMatchObject({ ret: 201 })
+})
+
 test('customers of the counter get at most what the return is worth', async () => {
   const back = (Pay: number, fields = {}) => [sales([line(1, 10)], { CustomerID: 1, Pay, ...fields })] as const
   expect(await api('POST', '/salesreturnorderinfo', ...back(10.01))).toMatchObject({ ret: -1, Data: '零售客户/批发客户不能欠款' })
@@ -103,6 +125,7 @@ test('goods go back to the warehouse from which they came, and to a supplier onl
 
   const send = (Amount: number, fields = {}) => purchases([line(Amount, 2)], { PurchaseOrderID: purchase, ...fields })
   expect(await api('POST', '/purchasereturnorder', send(4))).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:3' })
+  expect(await api('POST', '/purchasereturnorder', send(3, { Pay: 6.01 }))).toMatchObject({ ret: -1, Data: '退回的金额不能大于退货金额' })
   const { Data: OrderID } = await api('POST', '/purchasereturnorder', send(3))
   await sell([line(1, 10)], { Pay: 10 })
   expect(await api('PUT', '/purchasereturnorder', send(2, { OrderID, WarehouseID: yard }))).toEqual({ ret: 204 })

@@ -1,6 +1,6 @@
 import { openAmount, openPayable } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
-import { amountsOf, pointsFor, takenOffDebt, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
+import { amountsOf, excessOf, pointsFor, takenOffDebt, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
 import { sumOf } from '#server/amounts.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
@@ -39,9 +39,10 @@ export const purchaseBack: WayBack = { source: purchase, returns: purchaseReturn
 const nothing = { CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, EarnestPay: 0, SalesOtherIncome: 0, SalesOtherExpend: 0, Created: '', Version: 0, CustomerID: 0, SupplierID: 0, SalesOrderID: 0, PurchaseOrderID: 0 }
 
 const traded = (call: Call, trade: Trade, row: TradedRow) => {
-  const Lines = storedLines<SentLine>(call, trade, row.OrderID).map(({ OrderProductID, ProductID, Price, Amount, TotalPrice }) => ({ OrderProductID, ProductID, Price, Amount, TotalPrice }))
+  const lines = storedLines<SentLine>(call, trade, row.OrderID)
+  const Lines = lines.map(({ OrderProductID, ProductID, Spec, Price, Amount, TotalPriceFinal }) => ({ OrderProductID, ProductID, Spec, Price, Amount, SoldAmount: Amount, TotalPriceFinal }))
   const { TotalPriceFinal, Pay, CardPay, PointPay, PointTransPrice, Point } = { ...nothing, ...row }
-  return { Lines, TotalPrice: cents(sumOf(Lines, line => line.TotalPrice)), TotalPriceFinal, Pay, CardPay, PointPay, PointTransPrice, Point }
+  return { Lines, TotalPrice: cents(sumOf(lines, line => line.TotalPrice)), TotalPriceFinal, Pay, CardPay, PointPay, PointTransPrice, Point }
 }
 
 const returnsOf = ({ db, StoreID }: Call, { returns, sourceID }: WayBack, OrderID: number, except = 0) =>
@@ -97,7 +98,7 @@ const checkPaid = (call: Call, way: WayBack, from: TradedRow | undefined, before
   if (open > from.OpenAmount) refuse('原单据已结清，请先删除关联的收款单或付款单')
 }
 
-type Goods = Pick<SentLine, 'ProductID' | 'ProductName' | 'Amount'>
+type Goods = Pick<SentLine, 'ProductID' | 'ProductName' | 'Spec' | 'Price' | 'Amount'>
 
 /** Refuses a return that takes more than its document still has. What it took before may stay, or become less. */
 export const checkReturn = (call: Call, way: WayBack, from: TradedRow, before: TradedRow | undefined, order: Omit<TradedRow, 'SettledBy'>, lines: readonly Goods[], linesBefore: readonly Goods[]) => {
@@ -108,10 +109,13 @@ export const checkReturn = (call: Call, way: WayBack, from: TradedRow, before: T
     const [rest, now] = [most?.get(ProductID) ?? 0, taken?.get(ProductID) ?? 0]
     if (now > Math.max(rest, had?.get(ProductID) ?? 0)) refuse('【{}】最多还能退:{}', -1, ProductName, rest)
   }
-  const [now, then] = [{ ...nothing, ...order }, { ...nothing, ...before }]
+  const [now, then] = [{ ...nothing, ...order, Lines: lines }, { ...nothing, TotalPriceFinal: 0, Pay: 0, ...before, Lines: linesBefore }]
   const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice' | 'Point', limit = left[field]) => now[field] > Math.max(limit, then[field])
   if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsFor(left, now.PointTransPrice))) refuse('退回会员卡和积分的金额不能大于其支付的金额')
   if (isMore('Point')) refuse('扣回积分不能大于该单获得的积分')
+  const excess = excessOf(left, now, then)
+  if (excess === 'worth') refuse('退货金额不能大于这些货品原来的成交金额')
+  if (excess === 'paid') refuse('退回的金额不能大于退货金额')
   checkPaid(call, way, from, before, takenOffDebt(order))
 }
 

@@ -147,3 +147,16 @@ test('a delivery that is corrected to less than its deposit paid is settled', ()
 test.each([[9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10]])('%d beside 折 means %d percent', (DiscountLevel2, rate) => {
   expect(memberRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
 })
+
+test('goods of a sale come back for what they had brought, until a lower price or rate is typed', () => {
+  const terms = termsOf(member(), { isReturn: true })
+  const [hammer, saw] = [lineOf(10), { ...lineOf(100), ProductID: 2 }]
+  const sold = (line: BillLine, TotalPriceFinal: number) => ({ OrderProductID: line.ProductID, ProductID: line.ProductID, Spec: '', Price: line.price, Amount: 1, SoldAmount: 1, TotalPriceFinal })
+  const returnable = { Lines: [sold(hammer, 9), sold(saw, 90)], TotalPrice: 110, TotalPriceFinal: 99, Fees: 0, Pay: 99, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
+  const both = withCart({ ...newGoodsForm(), returnable }, [hammer, saw], terms)
+  const half = withRate(both, 50, terms)
+  const cheaper = withLines(both, [hammer, { ...saw, price: 50, goodsMoney: 50 }], terms)
+  const hammerOnly = withLines(half, [hammer], terms)
+  const worth = [both, withLines(both, [hammer], terms), cheaper, hammerOnly, withCart(hammerOnly, [hammer, saw], terms)]
+  expect(worth.map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])).toEqual([[99, 99], [9, 9], [54, 54], [5, 5], [99, 99]])
+})

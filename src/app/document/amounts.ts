@@ -1,5 +1,5 @@
 import { pointsKept } from '#model/member.ts'
-import { goesBack, pointsFor } from '#model/returns.ts'
+import { goesBack, pointsFor, returnRate, worthOf, type Returnable } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
@@ -101,6 +101,12 @@ const goingBack = ({ returnable }: GoodsForm, worth: number, kept?: Amounts) => 
   TotalPriceFinal: worth, Fees: 0, Pay: worth, CardPay: kept?.memberDebit ?? 0, PointPay: kept?.pointDebit ?? 0, PointTransPrice: kept?.deductibleAmount ?? 0, Point: 0,
 }, worth)
 
+/** What a return gives less in money than is due for its goods; an edited one only if it gives less than before. */
+export const missingBack = (form: GoodsForm, terms: Terms) => {
+  const kept = keptOf(form, terms)
+  return kept && form.realIncome >= kept.realIncome ? 0 : Math.max(0, sum([goingBack(form, form.amountReceivable, kept).Pay, -form.realIncome]))
+}
+
 /** A return takes back the points that its goods earned, as far as the customer has them. What was saved stays while it is worth the same. */
 const givenBack = (form: GoodsForm, terms: Terms): GoodsForm => {
   const { saved, typedIncome, typedPoint, returnable, amountReceivable: worth } = form
@@ -155,9 +161,26 @@ export const withinBalances = (form: GoodsForm, terms: Terms) => {
   return form.memberDebit > card || form.pointDebit > points ? settled({ ...form, typedCard: undefined }, terms) : form
 }
 
+/** Lines as their document knows them. */
+export const goodsOf = (items: readonly BillLine[]) => items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
+
+/** Goods that come back are worth what they had brought, or less once their price is lowered. */
+export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
+  const goods = goodsOf(items)
+  const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
+  const isPriced = goods.every(({ ProductID, Price }) => returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
+  const worth = worthOf(returnable, goods)
+  const amountReceivable = isPriced ? worth : Math.min(worth, twoDecimal(totalAmount * returnRate(returnable) / 100))
+  return { amountReceivable, discountRate: totalAmount ? amountReceivable / totalAmount * 100 : 100 }
+}
+
+/** The rate with which the goods of a form begin: what the customer's level gives or, if they come back, what they had in their document. */
+const usualRate = ({ returnable, memberDiscountRate }: GoodsForm, terms: Terms) => returnable ? memberDiscountRate : memberRate(terms)
+
 /** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
+  const sold = form.returnable && discountRate === form.memberDiscountRate ? asSold(form.returnable, items) : undefined
   const next = items.length ? form : { ...forAnother(form), typedIncome: undefined }
   return settled({
     ...next,
@@ -167,6 +190,7 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
     discountRate,
     // A sum that was typed for goods without a price stays theirs.
     amountReceivable: items.length && !totalAmount && !form.totalAmount ? form.amountReceivable : twoDecimal(totalAmount * discountRate / 100),
+    ...sold && { ...sold, memberDiscountRate: sold.discountRate },
     typedPoint: totalAmount === form.totalAmount ? next.typedPoint : undefined,
   }, terms)
 }
@@ -174,17 +198,17 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
 /** Takes lines as they were edited, priced anew, or without some that were struck out: the rest keeps its rate. */
 export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAt(form.discountRate, form, items, terms)
 
-/** The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, as does that of a sale whose goods come back; any other follows him. */
+/** The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, any other follows him. */
 export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const memberDiscountRate = memberRate(terms)
-  const isOwn = !form.returnable && form.discountRate === form.memberDiscountRate
+  const memberDiscountRate = usualRate(form, terms)
+  const isOwn = form.discountRate === form.memberDiscountRate
   const discountRate = isOwn ? memberDiscountRate : form.discountRate
   return withItemsAt(discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
 /** A discount was given for the goods that stood there: with further ones the rate begins anew at the customer's own. */
 export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const memberDiscountRate = memberRate(terms)
+  const memberDiscountRate = usualRate(form, terms)
   return withItemsAt(memberDiscountRate, { ...form, memberDiscountRate }, items, terms)
 }
 

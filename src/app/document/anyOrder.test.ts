@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import { returnRate, type Returnable } from '#model/returns.ts'
+import type { Returnable } from '#model/returns.ts'
 import { seeded } from '#model/seeded.fake.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -9,7 +9,7 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { due, forAnother, paidOf, pricedBySum, withCard, withFees, withIncome, withItems, withItemsAt, withLines, withMoreItems, withPoints, withRate, withReceivable } from './amounts.ts'
+import { due, forAnother, paidOf, pricedBySum, withCard, withFees, withIncome, withItems, withLines, withMoreItems, withPoints, withRate, withReceivable } from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { edited } from './lines.ts'
@@ -85,10 +85,10 @@ const giveBack = (bill: Bill): Bill => {
   if (!stored || bill.isReturn) return bill
   const { TotalPrice, TotalPriceFinal, Pay, EarnestPay = 0, CardPay, PointPay, PointTransPrice, Point, SalesOtherIncome = 0 } = stored.SalesOrder
   const returnable: Returnable = {
-    Lines: stored.SaleOrderProducts, TotalPrice, TotalPriceFinal, Fees: SalesOtherIncome, Pay: sum([Pay, EarnestPay]), CardPay, PointPay, PointTransPrice, Point,
+    Lines: stored.SaleOrderProducts.map(line => ({ ...line, SoldAmount: line.Amount })), TotalPrice, TotalPriceFinal, Fees: SalesOtherIncome, Pay: sum([Pay, EarnestPay]), CardPay, PointPay, PointTransPrice, Point,
   }
   const next: Bill = { ...bill, isReturn: true, stored: undefined, deposit: undefined, agreed: 'all' }
-  return { ...next, form: withItemsAt(returnRate(returnable), { ...newGoodsForm(), returnable }, saleForm(stored, [], []).items, termsOf(next)) }
+  return { ...next, form: withMoreItems({ ...newGoodsForm(), returnable }, saleForm(stored, [], []).items, termsOf(next)) }
 }
 
 /** Each key makes a figure of its own. */

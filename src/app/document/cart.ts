@@ -1,5 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { Returnable } from '#model/returns.ts'
+import type { ChosenUser } from '#src/app/parties/chosen.ts'
 
 type Goods = Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic' | 'BarCode' | 'Spec' | 'UnitID'>
 type GoodsPrices = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'LastPaid' | 'UnitCost'>
@@ -45,6 +46,9 @@ export interface ReturnStart {
   PurchaseOrderID?: number
   WarehouseID: number
   returnable: Returnable
+  /** Whose sale it was. */
+  OperatorID?: number
+  seller?: ChosenUser
 }
 
 declare module '#src/runtime/storageKeys.ts' {

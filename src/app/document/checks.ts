@@ -1,14 +1,14 @@
 import type { OrderLine } from '#model/document.ts'
 import { askedFor } from '#model/openAmount.ts'
-import { amountsOf } from '#model/returns.ts'
+import { amountsOf, excessOf } from '#model/returns.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { due, limitsOf } from './amounts.ts'
+import { due, goodsOf, limitsOf } from './amounts.ts'
 import type { Terms } from './terms.ts'
-import type { BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
+import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { countsOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 
 /** What speaks against saving. */
@@ -92,9 +92,21 @@ export const returnedPointsRefusal = ({ Point, returnable, isUnanswered }: Goods
   return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分') } : undefined
 }
 
+const excess = txt({ worth: '退货金额不能大于这些货品原来的成交金额', paid: '退回的金额不能大于退货金额' })
+
+/** Goods come back for no more than they had brought, and no more is given back than they are worth. An edited return keeps what it had beyond that. */
+export const excessRefusal = (form: GoodsForm, before: readonly OrderLine[] = []): Refusal | undefined => {
+  const { returnable, saved, items, isUnanswered } = form
+  if (!returnable || isUnanswered) return undefined
+  const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount }: Amounts) =>
+    ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount })
+  const found = excessOf(returnable, { ...back(form), Lines: goodsOf(items) }, saved && { ...back(saved), Lines: before })
+  return found && { text: excess[found] }
+}
+
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
   const owing = form.realIncome > form.amountReceivable && walkInRefusal(terms)
-  return sizeRefusal(form, txt('siml_ovflow折退')) ?? (owing ? { text: owing } : returnedPointsRefusal(form, terms.customer))
+  return sizeRefusal(form, txt('siml_ovflow折退')) ?? (owing ? { text: owing } : excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer))
 }
 
 /** What is bought for nothing: the person is asked about it. */

@@ -5,6 +5,7 @@ import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { PendingExpress } from '#src/app/document/sale/expressNote.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
+import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import type { Party } from '#src/app/parties/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
@@ -77,6 +78,8 @@ export interface GoodsForm extends AnyForm, Amounts {
   returnable?: Returnable
   /** All that could come back, once somebody has said what does. */
   held?: BillLine[]
+  /** Whose sale that was: what comes back of it is taken off his figures. */
+  seller?: ChosenUser
   /** The express note to be saved with it. */
   expressItem?: PendingExpress
   /** Ids of the chosen labels. */

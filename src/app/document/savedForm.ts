@@ -1,6 +1,5 @@
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
-import { returnRate, type Returnable } from '#model/returns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
 import { redirectTo } from '#src/runtime/pages.ts'
@@ -8,7 +7,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { settled, withLines } from './amounts.ts'
+import { asSold, settled, withLines } from './amounts.ts'
 import type { Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines } from './lines.ts'
@@ -46,9 +45,7 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
  * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
  * So the plainest rate counts that leads from one to the other.
  */
-const rateBetween = (total: number, final: number, returnable?: Returnable) => {
-  // Goods come back at the rate of what is left of their document.
-  if (returnable && twoDecimal(total * returnRate(returnable) / 100) === final) return returnRate(returnable)
+const rateBetween = (total: number, final: number) => {
   if (!total) return 100
   const exact = final / total * 100
   return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
@@ -57,7 +54,8 @@ const rateBetween = (total: number, final: number, returnable?: Returnable) => {
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
 export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', { returnable, ...own }: Partial<GoodsForm> = {}): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
-  const discountRate = rateBetween(TotalPrice, TotalPriceFinal, returnable)
+  const sold = returnable && asSold(returnable, items)
+  const discountRate = sold?.amountReceivable === TotalPriceFinal ? sold.discountRate : rateBetween(TotalPrice, TotalPriceFinal)
   const form = {
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
@@ -65,7 +63,7 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     Total: sum(items.map(({ count }) => count)),
     totalAmount: TotalPrice,
     discountRate,
-    memberDiscountRate: discountRate,
+    memberDiscountRate: sold?.discountRate ?? discountRate,
     amountReceivable: TotalPriceFinal,
     realIncome: order.Pay,
     Remarks: order.Desc,

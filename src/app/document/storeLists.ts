@@ -73,4 +73,8 @@ export const operatorOf = (operators: ChosenUser[], userID: number) => operators
 export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = '' }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
   [{ id: OperatorID, name: OperatorName }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
+/** Whose a new document may be. */
+export const operatorsFor = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>
+  seller ? operatorsOf(operators, { OperatorID: seller.id, OperatorName: seller.name }) : operators
+
 export const operatorName = (operators: readonly ChosenUser[], userID?: number) => operators.find(({ id }) => id === userID)?.name

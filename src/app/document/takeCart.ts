@@ -1,6 +1,7 @@
 import { labelTxt } from '#src/app/language.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
 import { withCart } from './amounts.ts'
 import type { Terms } from './terms.ts'
 import type { GoodsForm } from './forms.ts'
@@ -8,8 +9,9 @@ import { taken } from './lines.ts'
 
 /** Says at which rate a document goes on when the one that was typed ends. */
 export const tellRate = (before: GoodsForm, after: GoodsForm) => {
-  const isTold = after.discountRate !== before.discountRate && (before.items.length > 0 || before.discountRate !== 100)
-  if (isTold) showToast(`${labelTxt('折扣率')}${after.discountRate}%`)
+  const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
+  const isTold = rate !== last && (before.items.length > 0 || last !== 100)
+  if (isTold) showToast(`${labelTxt('折扣率')}${rate}%`)
   return after
 }
 

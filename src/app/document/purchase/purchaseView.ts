@@ -12,7 +12,7 @@ import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { emptyRefusal, purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
+import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Freight } from './freight.ts'
 import { supplierOf } from '#src/app/document/parties.ts'
@@ -113,4 +113,4 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
 
 /** What speaks against saving an edited purchase, or return. */
 export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier }: PurchaseView) =>
-  sizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
+  sizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? excessRefusal(saleShipment, PurchaseOrderProducts) ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)

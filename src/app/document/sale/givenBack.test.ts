@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
-import { returnRate } from '#model/returns.ts'
 import { seeded } from '#model/seeded.fake.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { withCard, withFees, withItemsAt, withMoreItems, withPoints, withRate } from '#src/app/document/amounts.ts'
+import { withCard, withFees, withMoreItems, withPoints, withRate } from '#src/app/document/amounts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { taken } from '#src/app/document/lines.ts'
@@ -35,7 +34,7 @@ test('however a sale was paid, once all of it has come back piece by piece the c
     const left = async () => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sold.Data}`)).Data?.Returnable
     for (let returnable = await left(); returnable?.Lines.length; returnable = await left()) {
       const back = returnable.Lines.slice(0, 1).map(({ Amount, Price }) => line(Math.min(Amount, 2), Price))
-      const returned = withItemsAt(returnRate(returnable), { ...newGoodsForm(), returnable, SalesOrderID: sold.Data }, taken(back), { ...terms, isReturn: true })
+      const returned = withMoreItems({ ...newGoodsForm(), returnable, SalesOrderID: sold.Data }, taken(back), { ...terms, isReturn: true })
       expect(await api('POST', '/salesreturnorderinfo', salesOrderInfo(returned, choices, true))).toMatchObject({ ret: 201 })
     }
     const after = balances()

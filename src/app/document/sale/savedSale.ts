@@ -8,7 +8,7 @@ import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import { due } from '#src/app/document/amounts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { emptyRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from '#src/app/document/checks.ts'
+import { emptyRefusal, excessRefusal, isPaidTooWell, memberRefusal, returnedPointsRefusal, sizeRefusal, stockRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { changedDate } from '#src/app/document/records.ts'
 import { feeRecord, salesOrderInfo, type SaleChoices } from './saleRecords.ts'
@@ -112,9 +112,9 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
 }
 
 /** What speaks against saving an edited return. Customers of the counter can't be given more than is due: they have no account to owe it on. */
-export const changedReturnRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
+export const changedReturnRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   const empty = emptyRefusal(form)
   if (empty) return empty
   if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款') }
-  return returnedPointsRefusal(form, customer) ?? sizeRefusal(form, txt('siml_ovflow折退'))
+  return excessRefusal(form, SaleOrderProducts) ?? returnedPointsRefusal(form, customer) ?? sizeRefusal(form, txt('siml_ovflow折退'))
 }

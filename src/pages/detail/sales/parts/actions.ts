@@ -39,7 +39,8 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
     const refusal = kind.refusal(sale)
     if (refusal) void saved.refuse(refusal)
-    const isSaved = !refusal && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
+    const question = refusal ? undefined : kind.question?.(sale)
+    const isSaved = !refusal && (!question || await showModal({ content: question })) && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
     if (isSaved) writeBack(rowOf(sale, lists))
     return isSaved
   }
@@ -75,8 +76,8 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await saved.finish(txt('删除单据成功'))
   }
 
-  const giveBack = ({ stored: { SalesOrder: { OrderID: SalesOrderID }, Returnable: returnable }, saleShipment, customer }: SaleView) => {
-    const isOpen = returnable && giveBackGoods(saleShipment, customer, { SalesOrderID, returnable }, { hover: 0, saleButtonTag: 2 })
+  const giveBack = ({ stored: { SalesOrder: { OrderID: SalesOrderID, OperatorID, OperatorName: name = '' }, Returnable: returnable }, saleShipment, customer }: SaleView) => {
+    const isOpen = returnable && giveBackGoods(saleShipment, customer, { SalesOrderID, returnable, OperatorID, seller: { id: OperatorID, name } }, { hover: 0, saleButtonTag: 2 })
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }
 

@@ -3,6 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { shortBackText } from '#src/app/document/sale/shortBack.ts'
 import type { SavedKind } from '#src/app/document/saved.ts'
 import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
@@ -19,6 +20,8 @@ export interface SaleKind {
   returnRight?: number
   read: (orderID: number) => Promise<Reply<SaleView>>
   refusal: (sale: SaleView) => Refusal | undefined
+  /** What the person is asked first, in his language. */
+  question?: (sale: SaleView) => string | undefined
   put: (sale: SalesOrderInfo) => Promise<Reply<SavedID>>
   remove: (sale: SalesOrderDeletion) => Promise<Reply>
   /** Printing saves first, also what nobody has edited. */
@@ -51,7 +54,8 @@ export const saleReturn: SaleKind = {
     remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
   },
   read: readSaleReturn,
-  refusal: each => changedReturnRefusal(each.saleShipment, saleTerms(each).customer),
+  refusal: each => changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer),
+  question: each => shortBackText(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,
   savesPrinted: true,

@@ -1,5 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import { forAnother, withCart, withFees, withIncome, withItemsAt, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { forAnother, withCart, withFees, withIncome, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { linkedDebt } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm, SettleForm } from '#src/app/document/forms.ts'
@@ -124,7 +124,7 @@ const takeCart = (bill: Billing, { cart, soldAt, isTemplate }: Handed) => {
   const terms = billTerms(bill, kind)
   const lines = taken(cart)
   if (soldAt !== undefined) {
-    Object.assign(form, withItemsAt(soldAt, form, lines, terms))
+    Object.assign(form, withMoreItems(form, lines, terms))
     // Of goods that go back to a supplier, those count that lie in their warehouse.
     if (kind.from === 'purchaseReturn') void meetGoods(bill, kind)
     return

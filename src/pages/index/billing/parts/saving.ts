@@ -7,7 +7,7 @@ import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import { accountOf, operatorOf, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorOf, operatorsFor, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { heard, isDone } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -94,8 +94,10 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     return owing ? refuse(owing) : true
   }
 
+  const staffFor = (form: Billing['forms'][Kind['form']]) => operatorsFor(lists.operators, 'items' in form ? form : {})
+
   const choicesOf = (form: Billing['forms'][Kind['form']]): Choices => ({
-    OperatorID: operatorOf(lists.operators, form.OperatorID)?.id ?? 0,
+    OperatorID: operatorOf(staffFor(form), form.OperatorID)?.id ?? 0,
     WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? form.WarehouseID : 0,
     SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
@@ -125,7 +127,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   }
 
   /** Whoever was chosen stands on the receipt of this document. */
-  const sellerOf = ({ OperatorID }: { OperatorID: number }) => OperatorID ? operatorOf(lists.operators, OperatorID)?.name : undefined
+  const sellerOf = (form: Billing['forms'][Kind['form']]) => form.OperatorID ? operatorOf(staffFor(form), form.OperatorID)?.name : undefined
 
   const save = async (kind: Kind, ending: Ending) => {
     if (isBusy) return void tell(txt('提交频率过快，请稍后再试!'))

@@ -1,4 +1,4 @@
-import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
+import { excessRefusal, purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
@@ -15,7 +15,7 @@ export const purchaseReturn: GoodsKind = {
   screen: GoodsBill,
   due: txt('折后应收'),
   paid: txt('本单实收'),
-  refusal: ({ forms }) => sizeRefusal(forms.purchaseReturn),
+  refusal: ({ forms }) => sizeRefusal(forms.purchaseReturn) ?? excessRefusal(forms.purchaseReturn),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseReturn),
   balanceRefusal: ({ forms: { purchaseReturn: form } }) => purchaseBalanceRefusal(form, form.party, true),
   prepare: ({ forms: { purchaseReturn: form } }, choices) => {

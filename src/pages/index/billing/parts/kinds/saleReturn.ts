@@ -1,5 +1,6 @@
 import { returnRefusal } from '#src/app/document/checks.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
+import { shortBackText } from '#src/app/document/sale/shortBack.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
 import { billTerms } from './terms.ts'
@@ -16,6 +17,7 @@ export const saleReturn: GoodsKind = {
   due: txt('折后应退'),
   paid: txt('本单实退'),
   refusal: bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn)),
+  question: async bill => shortBackText(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn: form } }, choices) => {
     const customer = form.party
     const info = salesOrderInfo(form, { customer, ...choices }, true)
