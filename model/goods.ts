@@ -70,6 +70,8 @@ export interface ProductPageQuery extends PageQuery {
   ProductStatus: number | ''
   /** Only these goods, joined by ",". */
   ProductIDs?: string
+  /** 1 = `Amount` is what is there for new documents, without the goods that wait to leave. */
+  Free?: Flag
 }
 
 export interface ProductPage {

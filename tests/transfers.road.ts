@@ -165,3 +165,24 @@ test('what has left one warehouse can enter the other, and the rest waits to lea
   await hears(page, '保存成功')
   expect((await state())[0]).toBe(0)
 })
+
+test('what is sold and still waits to leave is not sold again', async () => {
+  await store.ask('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  const paint = await store.addGoods({ ProductName: '防水涂料', RetailPrice: 188, InitialStock: 13, Amount: 13 })
+  const oil = await store.addGoods({ ProductName: '清漆', RetailPrice: 20, InitialStock: 5, Amount: 5 })
+  const lines = [[paint, 10], [oil, 3]] as const
+  await store.ask('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: lines.map(([{ ProductID }, Amount]) => ({ ProductID, Amount })),
+  })
+
+  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { screen, tap } = on(page)
+  await tap('选择货品')
+  await screen.getByText(/库存：3/).waitFor()
+  for (const name of ['防水涂料', '清漆']) await screen.getByRole('textbox', { name: `数量 ${name}` }).or(screen.getByRole('button', { name: `增加 ${name}` })).first().tap()
+  for (const name of ['防水涂料', '清漆']) await screen.getByRole('textbox', { name: `数量 ${name}` }).fill('4')
+  await tap('选好了')
+  await tap('确认保存')
+  const notice = page.getByRole('dialog').filter({ hasText: '库存数量不足' })
+  await notice.getByText(/【防水涂料】.*3[^]*【清漆】.*2/).waitFor()
+})

@@ -6,8 +6,8 @@ import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
 import { everyone, may } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
-import { ids, int, limits, num, paging, text } from '#server/fields.ts'
-import { asProduct, bears, found, listColumns, stock, subtree, worthOnRoad, type ProductRow } from '#server/goods/records.ts'
+import { flag, ids, int, limits, num, paging, text } from '#server/fields.ts'
+import { asProduct, bears, found, freeStock, listColumns, stock, subtree, worthOnRoad, type ProductRow } from '#server/goods/records.ts'
 import { get, post, type Call } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 
@@ -32,14 +32,14 @@ const sought = `${found('?2')}
     and (?7 = '[]' or ProductID in (select value from json_each(?7)))`
 
 /** `Zero` hides goods that keep no stock (1), those that have none (2), or both (3). */
-const matching = (hasNone: string) => `
-  select ${listColumns}, ${stock('?5 in (0, PlaceID)')} as Amount
+const matching = (hasNone: string, stockIn = stock) => `
+  select ${listColumns}, ${stockIn('?5 in (0, PlaceID)')} as Amount
   from product
   where StoreID = ?1 and ${sought}
     and not (?6 & 1 and IsZeroStock = 1)
     and not (?6 & 2 and IsZeroStock = 0 and Amount ${hasNone})`
 
-const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids })
+const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids, Free: flag })
 
 /** What the stock is worth is for the owner and store masters. */
 const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
@@ -49,7 +49,7 @@ const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0')
   const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, ProductIDs } = asked
   const values = [StoreID, folded(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, JSON.stringify(ProductIDs)]
-  const goods = matching(hasNone)
+  const goods = matching(hasNone, asked.Free ? freeStock : stock)
   const { limit, offset } = limits(asked)
   const order = orders[OrderBy]
   const Products = db.all<ProductRow>(`${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?8 offset ?9`, ...values, limit, offset).map(asProduct)
@@ -110,14 +110,14 @@ export const goodsLists = [
 
   post('/productbybarcode', text, (call, code) => {
     const row = call.db.get<ProductRow>(`
-      select ${listColumns}, ${stock()} as Amount from product where StoreID = ?1 and ${bears('?2')}
+      select ${listColumns}, ${freeStock()} as Amount from product where StoreID = ?1 and ${bears('?2')}
       order by BarCode = ?2 desc, Status desc`, call.StoreID, code.trim())
     return row ? done({ ...asProduct(row), LastPaid: lastPaid(call, row) }) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {
     const rows = db.all<ProductRow>(`
-      select ${listColumns}, ${stock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
+      select ${listColumns}, ${freeStock()} as Amount from product where StoreID = ? and ProductID in (select value from json_each(?))`, StoreID, JSON.stringify(wanted))
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 

@@ -6,10 +6,20 @@ export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: numb
 /** Goods travel with truth values where the table has numbers. */
 export const asProduct = (row: ProductRow): Product => ({ ...row, Status: Boolean(row.Status), IsMaterial: Boolean(row.IsMaterial) })
 
-/** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
-export const stock = (place = 'true') => `iif(product.IsZeroStock = 1, 0, coalesce((
+const pieces = (units: string) => `iif(product.IsZeroStock = 1, 0, (${units}) / 10000.0)`
+
+const lying = (place: string) => `coalesce((
   select sum(Units) from balance where balance.StoreID = product.StoreID and Account = 'stock' and ItemID = product.ProductID and ${place}
-), 0) / 10000.0)`
+), 0)`
+
+/** The stock of the goods in a row of `product`, in all warehouses together or in those that a condition names. */
+export const stock = (place = 'true') => pieces(lying(place))
+
+/** The same without what waits to leave, since that is promised: as much is there for new documents. */
+export const freeStock = (place = 'true') => pieces(`${lying(place)} + coalesce((
+  select sum(Rest) from (select StoreID, ProductID, WarehouseID as PlaceID, Rest from waitinggoods where Rest < 0) as leaving
+  where leaving.StoreID = product.StoreID and leaving.ProductID = product.ProductID and ${place}
+), 0)`)
 
 /** What goods are worth that have left one warehouse for another and not arrived yet: they lie in neither, but are the store's (?1). */
 export const worthOnRoad = (which: string) => `(

@@ -21,9 +21,9 @@ export interface Posting {
   RequestID?: string
 }
 
-/** What a posting did to one balance, and where that stands now. */
+/** What a posting did to one balance, and where that stands now; or to the goods that wait for the warehouse. */
 export interface Change {
-  Account: Account
+  Account: Account | 'waiting'
   ItemID: number
   PlaceID: number
   Units: number

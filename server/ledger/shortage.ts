@@ -1,6 +1,7 @@
 import { refuse } from '#server/answers.ts'
+import { freeStock } from '#server/goods/records.ts'
 import { overdrawn, type Change } from '#server/ledger/ledger.ts'
-import { toAmount, type Books } from '#server/ledger/movements.ts'
+import { toAmount, toUnits, type Books } from '#server/ledger/movements.ts'
 
 /** Refuses a document that took more goods out of a warehouse than lay there. */
 export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
@@ -9,3 +10,9 @@ export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
   const name = db.get<{ ProductName: string }>('select ProductName from product where ProductID = ?', short.ItemID)?.ProductName
   refuse('【{}】库存数量不足，当前库存为:{}', -1, name ?? '', toAmount(short.Balance - short.Units))
 }
+
+/** Refuses a document that takes, or is to take, more goods out of a warehouse than others have left: what waits to leave is promised to them. */
+export const checkFree = (books: Books, changes: readonly Change[]) => checkStock(books, changes
+  .filter(({ Account, Units }) => (Account === 'stock' || Account === 'waiting') && Units < 0)
+  .map(change => ({ ...change, Account: 'stock', Balance: toUnits(books.db.get<{ Amount: number }>(
+    `select ${freeStock('PlaceID = ?')} as Amount from product where ProductID = ?`, change.PlaceID, change.PlaceID, change.ItemID)?.Amount ?? 0) })))

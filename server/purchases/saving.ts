@@ -4,7 +4,7 @@ import { forbid } from '#server/access.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
 import type { Posting } from '#server/ledger/ledger.ts'
-import { checkStock } from '#server/ledger/shortage.ts'
+import { checkFree } from '#server/ledger/shortage.ts'
 import { purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
 import type { PurchaseRow, SentPurchase, SentPurchaseReturn } from '#server/purchases/fields.ts'
 import { linkFreight, removeFreight } from '#server/purchases/freight.ts'
@@ -45,7 +45,7 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (atCounter(order.SupplierID) && order.Pay > order.TotalPriceFinal) refuse('零散供应商不能欠款')
   if (from) checkReturn(call, purchaseBack, from, before, order, lines, linesBefore)
   storeOrder(call, purchaseReturn, OrderID, order, lines)
-  checkStock(call, bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines), before && purchaseReturnEffects(before, linesBefore)))
+  checkFree(call, bookGoods(call, posting(purchaseReturn, order, sent.RequestID), purchaseReturnEffects(order, lines), before && purchaseReturnEffects(before, linesBefore)))
   if (from) renewOpen(call, purchaseBack, from.OrderID)
 }
 

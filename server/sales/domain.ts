@@ -5,7 +5,7 @@ import { everyone, forbid, may } from '#server/access.ts'
 import { created, done, saved } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { int } from '#server/fields.ts'
-import { stock } from '#server/goods/records.ts'
+import { freeStock } from '#server/goods/records.ts'
 import { delWith, get, post, put, type Call } from '#server/http.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { openingReservations } from '#server/reserve/deliveries.ts'
@@ -30,7 +30,7 @@ const stored = (call: Call, trade: Trade) => {
   const { db, StoreID } = call
   const { SettledBy, ...order } = knownOrder<SaleRow>(call, trade, Number(call.params.order))
   const lines = db.all<SaleOrderProduct>(`
-    select line.*, MinStock, ${stock()} as TotalAmount
+    select line.*, MinStock, ${freeStock()} as TotalAmount
     from ${trade.lines} as line left join product using (StoreID, ProductID)
     where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, order.OrderID)
   const fees = trade === sale && db.get<SalesOrderInfo['SalesOtherIncomeExpend']>('select * from salesotherincomeexpend where StoreID = ? and SalesOrderID = ?', StoreID, order.OrderID)

@@ -7,7 +7,7 @@ import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
 import { overdrawn, type Change, type Posting } from '#server/ledger/ledger.ts'
-import { checkStock } from '#server/ledger/shortage.ts'
+import { checkFree } from '#server/ledger/shortage.ts'
 import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
 import { checkDelivery, depositLeft, followDelivery, reservedBy, reservedLines } from '#server/reserve/deliveries.ts'
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
@@ -32,7 +32,7 @@ const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPri
 const checkCovered = (call: Call, { PointPay }: { PointPay: number }, changes: readonly Change[]) => {
   if (overdrawn(changes, 'card')) refuse('会员卡扣款不能大于会员卡余额')
   if (PointPay && overdrawn(changes, 'points')) refuse('扣除积分不能大于剩余积分')
-  checkStock(call, changes)
+  checkFree(call, changes)
 }
 
 /** What sales and their returns have in common. */

@@ -12,7 +12,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { checkStock } from '#server/ledger/shortage.ts'
+import { checkFree, checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { holds } from '#server/search.ts'
 
@@ -90,7 +90,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
 
   const prices = madeAt(call, { OrderDate: row.OrderDate, AssembleID })
-  checkStock(call, book(call, { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, [
+  checkFree(call, book(call, { Kind: 'ZC', OrderID: AssembleID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, [
     ...used.map(({ ProductID, Amount }) => stock(ProductID, row.FromWarehouseID, -Amount)),
     ...made.map(({ ProductID, Amount }) => stock(ProductID, row.TargetWarehouseID, Amount, prices.get(ProductID))),
     account(row.SettleAccountID, -row.Expend),

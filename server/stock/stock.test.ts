@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ProductPage } from '#model/goods.ts'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
@@ -144,6 +145,36 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect([balances().stock, await waiting('/stockouts')]).toEqual([110, []])
   expect(await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 0 })).toMatchObject({ ret: 200 })
+})
+
+test('what waits to leave is promised: new documents go without it, all else by what lies there', async () => {
+  const { api, balances, goods, supplier, customer, db } = await openTestBooks()
+  const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Status: 1 })).Data)
+  const { Data: branch } = await api('POST', '/warehouse', { WarehouseName: '东郊仓', Status: 1 })
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  const sell = (Amount: number, OrderID = 0) => api(OrderID ? 'PUT' : 'POST', '/salesorderinfo', { SalesOrder: { OrderID, CustomerID: customer }, SaleOrderProducts: [{ ProductID: goods, Amount }] })
+  const stockOf = async (Free: number) => {
+    const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', { ProductIDs: String(goods), ProductTypeID: -1, ProductStatus: -1, Free })
+    return Data?.Products[0]?.Amount
+  }
+
+  expect((await sell(90)).ret).toBe(201)
+  expect([await stockOf(0), await stockOf(1)]).toEqual([100, 10])
+  const tooMuch: [string, object][] = [
+    ['/salesorderinfo', { SalesOrder: { CustomerID: customer }, SaleOrderProducts: [{ ProductID: goods, Amount: 11 }] }],
+    ['/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier }, PurchaseOrderProducts: [{ ProductID: goods, Amount: 11 }] }],
+    ['/stocktransfer', { StockTransfer: { InWarehouseID: branch }, StockTransferItems: [{ ProductID: goods, Amount: 11 }] }],
+    ['/productassemble', { data: {}, items: [{ ProductID: goods, Amount: 11, Type: 0 }, { ProductID: other, Amount: 1, Type: 1 }] }],
+  ]
+  for (const [path, body] of tooMuch) expect(await api('POST', path, body), path).toMatchObject({ ret: -1, Data: '【茶杯】库存数量不足，当前库存为:10' })
+
+  // A document has its own goods to itself, but no more than these and what is free.
+  expect([(await sell(95, 1)).ret, (await sell(101, 1)).ret, (await sell(100, 1)).ret]).toEqual([204, -1, 204])
+  // What breaks had been promised; the warehouse lets out what is left.
+  expect((await api('POST', '/scraporder', { ProductID: goods, ScrapCount: 1, ScrapTypeID: 1 })).ret).toBe(201)
+  expect((await sell(99, 1)).ret).toBe(204)
+  expect((await api('POST', '/stockinout/out', { StockInOut: { ROrderID: 1, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount: 99 }] })).ret).toBe(201)
+  expect([balances().stock, await stockOf(1), db.get('select total(Rest) as Rest from waitinggoods')]).toEqual([0, 0, { Rest: 0 }])
 })
 
 test('what is left of a document counts as a part, also when other goods of it moved whole', async () => {

@@ -8,7 +8,7 @@ import { get, post, put, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { checkStock } from '#server/ledger/shortage.ts'
+import { checkFree, checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { bookGoods, checkNotBegun, unbookGoods } from '#server/stock/twoSteps.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
@@ -81,7 +81,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
   for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
   for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
-  checkStock(call, bookGoods(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
+  checkFree(call, bookGoods(call, { Kind: 'DBD', OrderID, OrderDate: row.OrderDate, OperatorID: row.OperatorID, RequestID }, transferEffects(row, items)))
   return OrderID
 }
 

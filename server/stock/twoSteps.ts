@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { refuse } from '#server/answers.ts'
-import { book, keepsStock, movedAnew, movementsOf, reprice, unbook, type Posting } from '#server/ledger/ledger.ts'
+import { book, keepsStock, movedAnew, movementsOf, reprice, unbook, type Change, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 
@@ -21,7 +21,8 @@ export const stepTables = `
     Price real,
     primary key (StoreID, Source, ROrderID, ProductID, WarehouseID)
   ) without rowid;
-  create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;`
+  create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;
+  create index if not exists waitinggoodsLeaving on waitinggoods (StoreID, ProductID, WarehouseID, Rest) where Rest < 0;`
 
 interface Goods {
   ProductID: number
@@ -74,13 +75,21 @@ export const checkNotBegun = (books: Books, Source: PostingKind, ROrderID: numbe
   refuse('货品已出入库，请另开单据更正')
 }
 
-const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]) => {
+/** Lets goods wait in place of those that the document had waiting before; answers what that changed. */
+const wait = (books: Books, Source: PostingKind, ROrderID: number, goods: readonly Goods[]): Change[] => {
   const { db, StoreID } = books
   const before = waitingOf(books, Source, ROrderID)
-  if (isDeepStrictEqual(amountsOf(before), amountsOf(goods))) return correctPrices(books, Source, ROrderID, goods)
+  if (isDeepStrictEqual(amountsOf(before), amountsOf(goods))) {
+    correctPrices(books, Source, ROrderID, goods)
+    return []
+  }
   checkNotBegun(books, Source, ROrderID, () => refuse('货品已出入库，请先作废出入库单'))
   db.run('delete from waitinggoods where StoreID = ? and Source = ? and ROrderID = ?', StoreID, Source, ROrderID)
   for (const row of goods) db.insert('waitinggoods', { ...row, StoreID, Source, ROrderID, Rest: row.Units })
+  return goods.map(({ ProductID, WarehouseID, Units }) => {
+    const then = before.find(row => row.ProductID === ProductID && row.WarehouseID === WarehouseID)
+    return { Account: 'waiting', ItemID: ProductID, PlaceID: WarehouseID, Units: Units - (then?.Units ?? 0), Balance: Units }
+  })
 }
 
 /**
@@ -98,8 +107,8 @@ export const bookGoods = (books: Books, posting: Posting, said: readonly Movemen
   const waits = ({ Account, ItemID, Units }: Movement) => Account === 'stock' && Units !== 0 && keepsStock(books, ItemID)
   // What a transfer brings waits at its other end once it has left.
   const first = movements.filter(movement => waits(movement) && !(Kind === 'DBD' && movement.Units > 0))
-  wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))
-  return book(books, posting, movements.filter(movement => !waits(movement)))
+  const waited = wait(books, Kind, OrderID, joined(first, mainWarehouse(db, StoreID)))
+  return [...book(books, posting, movements.filter(movement => !waits(movement))), ...waited]
 }
 
 /** Takes back a deleted document, unless the warehouse confirmed some of it. */

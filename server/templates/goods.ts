@@ -7,7 +7,7 @@ import { checkVersion } from '#server/edits.ts'
 import { keepRecord, madeBefore } from '#server/entries.ts'
 import { flag, ids, int, money, num, paging, seconds, text } from '#server/fields.ts'
 import { describe } from '#server/goods/describe.ts'
-import { stock } from '#server/goods/records.ts'
+import { freeStock } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { mostTemplates } from '#server/limits.ts'
 import { pageOf } from '#server/paged.ts'
@@ -87,7 +87,7 @@ const save = (call: Call, table: Table, { ID: sentID, ...sent }: z.infer<typeof 
 
 const linesOf = ({ db, StoreID }: Call, table: Exclude<Table, 'offermodel'>, ID: number) => db.all<TemplateLine>(`
   select line.ID, line.StoreID, SalesModelID, line.ProductID, Count, Desc, Desc as Description, 0 as Price, 0 as CreatedDate, 0 as UpdateDate,
-    ProductName, ProductPic, BarCode, coalesce(nullif(line.Spec, ''), product.Spec) as Spec, product.UnitID, coalesce(UnitName, '') as unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, product.Status, ${stock()} as Amount
+    ProductName, ProductPic, BarCode, coalesce(nullif(line.Spec, ''), product.Spec) as Spec, product.UnitID, coalesce(UnitName, '') as unitName, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, UnitCost, MinStock, MaxStock, IsZeroStock, product.Status, ${freeStock()} as Amount
   from ${table}product as line join product using (StoreID, ProductID) left join unit on unit.StoreID = line.StoreID and unit.UnitID = product.UnitID
   where line.StoreID = ? and SalesModelID = ? order by line.ID`, StoreID, ID)
 

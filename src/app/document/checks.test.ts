@@ -13,8 +13,9 @@ const line = (ProductName: string, Amount: number, more: Partial<BillLine> = {})
   ({ ProductID: 1, ProductName, ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 4, price: 10, goodsMoney: 40, Amount, ...more })
 const bill = (change: Partial<GoodsForm> = {}, ...lines: BillLine[]) => ({ ...withItems(newGoodsForm(), lines.length ? lines : [line('大米', 9)], termsOf(known)), ...change })
 
-test('names the last goods of which there are too few; goods without stock are never short', () => {
-  expect(saleRefusal(bill({}, line('大米', 1), line('食盐', 2), line('送货', 0, { IsZeroStock: 1 })), termsOf(known))?.short?.ProductName).toBe('食盐')
+test('names all goods of which there are too few, each once; goods without stock are never short', () => {
+  const lines = [line('大米', 1), line('食盐', 2, { ProductID: 2 }), line('食盐', 2, { ProductID: 2, price: 0 }), line('送货', 0, { ProductID: 3, IsZeroStock: 1 }), line('面粉', 4, { ProductID: 4 })]
+  expect(saleRefusal(bill({}, ...lines), termsOf(known))?.short?.map(({ ProductName }) => ProductName)).toEqual(['大米', '食盐'])
 })
 
 test.each([

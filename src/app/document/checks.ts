@@ -14,8 +14,8 @@ import { countsOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 /** What speaks against saving. */
 export interface Refusal {
   text: string
-  /** The goods of which there are too few: named with their stock, to be acknowledged. */
-  short?: BillLine
+  /** The goods of which there are too few: all named with their stock, to be acknowledged. */
+  short?: BillLine[]
 }
 
 const newPoints = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
@@ -34,18 +34,19 @@ export const isPaidTooWell = (form: GoodsForm) => sum([form.deductibleAmount, fo
 /** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
 export const goodsShort = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
   const [counts, countsBefore] = [countsOf(items), amountsOf(before)]
-  return items.findLast(({ ProductID, Amount, IsZeroStock }) => {
+  const short = items.filter(({ ProductID, Amount, IsZeroStock }) => {
     const more = sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
     return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
   })
+  return [...new Map(short.map(line => [line.ProductID, line])).values()]
 }
 
 /** Goods of which nobody knows how many there are: while a document got no answer, it may have taken some itself. Then the server sees to it. */
 export const withoutStock = <Line extends { Amount?: number }>(items: readonly Line[]) => items.map(line => ({ ...line, Amount: undefined }))
 
 export const stockRefusal = ({ items, isUnanswered }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
-  const short = isUnanswered ? undefined : goodsShort(items, before)
-  return short && { text: txt('库存数量不足，当前库存为'), short }
+  const short = isUnanswered ? [] : goodsShort(items, before)
+  return short.length ? { text: txt('库存数量不足，当前库存为'), short } : undefined
 }
 
 /** What each line is sold for, once the bill's discount is off its price. */
@@ -122,8 +123,8 @@ export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable, is
   const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
   if (isOwing && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (realIncome > amountReceivable && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
-  const short = isReturn && !isUnanswered ? goodsShort(items, before) : undefined
-  return short && { text: txt('siml_退货大于库存'), short: { ...short, Amount: mostOf(short) } }
+  const short = isReturn && !isUnanswered ? goodsShort(items, before) : []
+  return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })) } : undefined
 }
 
 type Linked = Pick<SettleForm, 'relevanceOrderList' | 'owed'>

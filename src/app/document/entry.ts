@@ -20,7 +20,7 @@ export const forgetBalances = () => storage.remove(...wholeLists)
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const entry = useEntry(options)
   const refuse = ({ text, short }: Refusal) => short
-    ? showModal({ content: `【${short.ProductName}】${labelTxt(text, ':')}${short.Amount}`, cancel: false, confirmText: translateTxt('知道了') })
+    ? showModal({ content: short.map(({ ProductName, Amount }) => `【${ProductName}】${labelTxt(text, ':')}${Amount}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
     : entry.tell(text)
 
   /** Saves the express note of a saved sale, tells what became of both, and goes on. */

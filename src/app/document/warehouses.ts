@@ -29,9 +29,9 @@ export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
 /** Reads the warehouses in use; nothing without an answer. */
 export const readWarehouses = async () => (await readAllWarehouses()).Data?.filter(({ Status }) => Status !== 0)
 
-/** Tells what lies of each of these goods in a warehouse; nothing without an answer. */
-export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[]) => {
-  const { Data: today } = await readGoodsToday(goods, WarehouseID)
+/** Tells what lies of each of these goods in a warehouse or, if they are to leave it, what is `free`; nothing without an answer. */
+export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product, 'ProductID'>[], free = false) => {
+  const { Data: today } = await readGoodsToday(goods, WarehouseID, free)
   return today && (({ ProductID }: Pick<Product, 'ProductID'>) => today.get(ProductID)?.Amount ?? 0)
 }
 

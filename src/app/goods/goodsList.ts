@@ -17,15 +17,17 @@ interface Selection {
   warehouseID: number
   /** As in the query. */
   zero: number
+  /** What is chosen leaves the warehouse: only what is free there counts. */
+  takesStock?: boolean
   /** Also what is no longer sold. */
   withStopped?: boolean
 }
 
 const goodsList = () => {
   const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
-  return ({ warehouseID, zero, withStopped = false }: Selection, search: () => string) => useGoods(`${warehouseID} ${zero} ${withStopped}`, async (page, Name) => {
+  return ({ warehouseID, zero, takesStock = false, withStopped = false }: Selection, search: () => string) => useGoods(`${warehouseID} ${zero} ${takesStock} ${withStopped}`, async (page, Name) => {
     const reply = await httpProduct.getWarehouseGoodsList({
-      WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: withStopped ? -1 : 1, ...page,
+      WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: withStopped ? -1 : 1, Free: takesStock ? 1 : 0, ...page,
     })
     return { ...reply, Data: reply.Data?.Products }
   }, search)
@@ -36,7 +38,7 @@ export const useGoodsList = goodsList()
 
 const useAllGoods = goodsList()
 /** The same whatever their stock: among them are those that are billed often. */
-export const useOftenGoods = ({ warehouseID }: Selection, search: () => string) => useAllGoods({ warehouseID, zero: 0 }, search)
+export const useOftenGoods = ({ warehouseID, takesStock }: Selection, search: () => string) => useAllGoods({ warehouseID, takesStock, zero: 0 }, search)
 
 const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product) => a < b ? -1 : Number(a > b)
 

@@ -19,8 +19,8 @@ import { txt } from '#src/utils/written.ts'
 export const mayMove = ({ Status }: Product, right: number) => Status && may(right)
 
 /** Starts a document with goods as they are now; whoever knew them only from before hears what has become of them. */
-const startWith = (open: (goods: GoodsToday) => void) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
-  const reply = await whileLoading(translateTxt('加载中'), () => readGoodsToday([{ ProductID }]))
+const startWith = (open: (goods: GoodsToday) => void, free = false) => async ({ ProductID }: Pick<Product, 'ProductID'>) => {
+  const reply = await whileLoading(translateTxt('加载中'), () => readGoodsToday([{ ProductID }], 0, free))
   const goods = reply.Data?.get(ProductID)
   if (goods?.Status) return open(goods)
   showToast(translateTxt(!reply.Data ? troubleOf(reply) : goods ? txt('当前货品已禁用') : txt('暂无此货品')))
@@ -35,7 +35,7 @@ const openWith = (line: CartLine, summary: { count: number, money: number, price
 export const sell = startWith(goods => {
   const price = goods.RetailPrice
   openWith({ ...goods, count: 1, price }, { count: 1, money: price }, '/pages/index/billing/billing?hover=0')
-})
+}, true)
 
 export const buy = startWith(goods => {
   const price = buyingPrice(goods)

@@ -56,7 +56,7 @@ test('as many may go back as are there and went before', () => {
     return changedPurchaseRefusal({ ...purchase, saleShipment: recounted(purchase, count) })
   }
   expect(giving(12)).toBeUndefined()
-  expect(giving(13)).toMatchObject({ text: 'siml_退货大于库存', short: { Amount: 12 } })
+  expect(giving(13)).toMatchObject({ text: 'siml_退货大于库存', short: [{ Amount: 12 }] })
 })
 
 test('what the store owes without the document', () => {

@@ -50,7 +50,7 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
   const { PurchaseOrder: order, PurchaseOrderProducts: lines } = stored
   const place = warehouseOf(storage.get('warehouseList') ?? [], order.WarehouseID)?.WarehouseID ?? order.WarehouseID
   const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight, stockOf] = await Promise.all([
-    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order), isReturn ? stocksIn(place, lines) : undefined,
+    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order), isReturn ? stocksIn(place, lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {

@@ -16,7 +16,7 @@ import { isSameParty, isStoredCustomer, isStoredParty, partyID, type Party } fro
 import { transDate } from '#src/utils/dates.ts'
 import { clearForm, currentKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
-import { hasGoods, isFund, settles, type GoodsKind, type SettleKind } from './kinds/kind.ts'
+import { hasGoods, isFund, settles, takesStock, type GoodsKind, type SettleKind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
 import { sale } from './kinds/sale.ts'
@@ -107,7 +107,7 @@ const takeItem = (bill: Billing, { item }: Handed) => {
 /** The goods of a form with what the server says of them now; what they cost there was kept with it. What is off sale is bought no more, but still goes back. */
 const meetGoods = async (bill: Billing, kind: GoodsKind) => {
   const { RequestID, items, WarehouseID } = bill.forms[kind.form]
-  const { Data: today } = await readGoodsToday(items, WarehouseID)
+  const { Data: today } = await readGoodsToday(items, WarehouseID, takesStock(kind))
   const now = bill.forms[kind.form]
   if (!today || now.RequestID !== RequestID) return
   const isOffSale = ({ ProductID }: BillLine) => !kind.isReturn && today.get(ProductID)?.Status === false

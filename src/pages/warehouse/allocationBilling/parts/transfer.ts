@@ -40,7 +40,7 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
   if (!lines.length) return { text: txt('请至少添加一件货品') }
   if (lines.some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = goodsShort(lines.map(withMoney))
-  return short && { text: txt('库存不足！'), goods: short.ProductName }
+  return short.length ? { text: txt('库存不足！'), goods: short.map(({ ProductName }) => `【${ProductName}】`).join('') } : undefined
 }
 
 export const transferInfo = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({

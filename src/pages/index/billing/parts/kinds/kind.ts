@@ -64,6 +64,8 @@ export interface FundKind extends AnyKind {
 }
 
 export const isFund = (kind: Kind | undefined): kind is FundKind => kind !== undefined && 'type' in kind
+/** What it holds leaves the warehouse. */
+export const takesStock = ({ from }: GoodsKind) => from === 'sales_sale' || from === 'purchaseReturn'
 export const settles = (kind: Kind): kind is SettleKind => 'link' in kind
 export const hasGoods = (kind: Kind | undefined): kind is GoodsKind => kind !== undefined && 'from' in kind
 

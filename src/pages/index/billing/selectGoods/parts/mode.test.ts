@@ -9,6 +9,8 @@ test.each<[string, Record<string, string>, Partial<Mode>]>([
   ['a saved purchase', { type: '2', warehouseID: '2' }, { prices: 'purchase', zero: 1 }],
   ['a template', { type: '3', ischangePrice: 'true' }, { prices: undefined, countsOnly: true }],
   ['parts of goods', { from: 'assemble', fromSelectComponent: 'true' }, { prices: 'retail', countsOnly: true }],
+  ['what is put together from others', { from: 'assemble', fromSelectComponent: 'true', warehouseID: '2' }, { takesStock: true }],
+  ['what comes of it', { from: 'assemble', fromSelectComponent: 'true', warehouseID: '2', select: 'selectNewProduct' }, { takesStock: false }],
   ['an offer', { formDetail: 'true', type: '0' }, { prices: 'retail', isOffer: true, zero: 0 }],
 ])('%s', (_, options, expected) => expect(modeOf(options, true)).toMatchObject(expected))
 

@@ -46,6 +46,7 @@ export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCa
   const { from = '', fromPage, type, customerid, warehouseID } = options
   const startsOffer = options.formDetail === 'true'
   const isTransfer = fromPage === 'transfer'
+  const isUsedUp = from === 'assemble' && warehouseID !== undefined && options.select === undefined
   const column = options.ischangePrice === 'true' ? '3' : hasCart || startsOffer ? type : undefined
   const prices = priceKind(column, from, customerid !== undefined || saleOrigins.includes(from))
   return {
@@ -53,7 +54,7 @@ export const modeOf = (options: Readonly<Partial<Record<string, string>>>, hasCa
     customerID: Number(customerid ?? WalkInRetailCustomerID),
     warehouseID: Number(warehouseID ?? 0),
     zero: prices === 'purchase' ? 1 : from === 'sales_sale' || isTransfer ? 2 : 0,
-    takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn' || isTransfer,
+    takesStock: from === 'sales_sale' || fromPage === 'purchaseReturn' || isTransfer || isUsedUp,
     often: fromPage ?? from,
     isOffer: startsOffer || options.offered === 'true',
     startsOffer,
