@@ -75,6 +75,25 @@ test('a purchase corrected the next day leaves everything as if it had been ente
   expect(await books()).toEqual(corrected)
 })
 
+test('a purchase that is lowered below what has left since asks first', async () => {
+  const tile = await store.addGoods({ ProductName: '瓷砖', PurchaseCost: 5 })
+  const lines = (Amount: number) => [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '佛山陶瓷' })
+  const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPrice: 100, TotalPriceFinal: 100 }, PurchaseOrderProducts: lines(20) })
+  await store.ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID: await store.ask<number>('POST', '/customer', { Name: '老李装修队' }), TotalPrice: 40, TotalPriceFinal: 40 }, SaleOrderProducts: lines(8) })
+
+  const { page, tap, recount, answer } = await open('purchaseOrder', orderID)
+  await tap('修改')
+  await recount('瓷砖', '5')
+  await tap('确认保存')
+  await page.getByText('【瓷砖】-3').waitFor()
+  await answer('取消')
+  await recount('瓷砖', '8')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect((await store.ask<Product>('GET', `/product/${tile.ProductID}`)).Amount).toBe(0)
+})
+
 test('a purchase return takes back at most what is there', async () => {
   const salt = await store.addGoods({ ProductName: '食盐', PurchaseCost: 2, UnitCost: 2, InitialStock: 5, Amount: 5 })
   const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')

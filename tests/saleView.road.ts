@@ -113,6 +113,23 @@ test('a sale corrected the next day leaves everything as if it had been entered 
   expect(await balances()).toEqual(corrected)
 })
 
+test('a sale is marked as unpaid as long as something is owed, unless somebody has said otherwise', async () => {
+  const paint = await store.addGoods({ ProductName: '乳胶漆', RetailPrice: 260, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老李装修队' })
+  const marks = async (LabelID: string, Pay: number, correct: (form: Awaited<ReturnType<typeof open>>) => Promise<void>) => {
+    const orderID = await sell({ CustomerID, TotalPrice: 260, TotalPriceFinal: 260, Pay, LabelID }, [paint, 1])
+    const form = await open('saleOrder', orderID)
+    await form.tap('修改')
+    await correct(form)
+    await form.tap('确认保存')
+    await hears(form.page, '保存单据成功')
+    return (await store.ask<SalesOrderInfo>('GET', `/SalesOrderInfo/${orderID}`)).SalesOrder.LabelID?.replaceAll(',', '')
+  }
+  expect(await marks('6', 60, form => form.field('现金收入').fill('260'))).toBe('')
+  expect(await marks('', 260, form => form.field('现金收入').fill('0'))).toBe('6')
+  expect(await marks('', 60, form => form.field('现金收入').fill('100'))).toBe('')
+})
+
 test('a receipt is made to settle two sales, shows them, and lets them go when it is deleted', async () => {
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 60, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '好再来家常菜' })

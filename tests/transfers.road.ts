@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
+import { rightsOf } from '#server/roles.ts'
 import { hears, loseAnswer, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -167,7 +168,6 @@ test('what has left one warehouse can enter the other, and the rest waits to lea
 })
 
 test('what is sold and still waits to leave is not sold again', async () => {
-  await store.ask('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
   const paint = await store.addGoods({ ProductName: '防水涂料', RetailPrice: 188, InitialStock: 13, Amount: 13 })
   const oil = await store.addGoods({ ProductName: '清漆', RetailPrice: 20, InitialStock: 5, Amount: 5 })
   const lines = [[paint, 10], [oil, 3]] as const
@@ -185,4 +185,24 @@ test('what is sold and still waits to leave is not sold again', async () => {
   await tap('确认保存')
   const notice = page.getByRole('dialog').filter({ hasText: '库存数量不足' })
   await notice.getByText(/【防水涂料】.*3[^]*【清漆】.*2/).waitFor()
+})
+
+test('who keeps a warehouse reports what broke there, and reads what is left once somebody was faster', async () => {
+  const board = await store.addGoods({ ProductName: '石膏板', InitialStock: 20, Amount: 20 })
+  const own = store.employ('李库', 5)
+  const yard = await store.ask<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: own, Status: 1, Rank: 200 })
+  const { ProductID } = board
+  const count = (NewStockAmount: number) => store.ask('POST', '/productcheckstockpost', { ProductCheckStock: { WarehouseID: yard }, ProductCheckStockDetails: [{ ProductID, NewStockAmount }] })
+  await count(5)
+
+  const page = await store.phone(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}&warehouseID=${main}`, { ...store.signIn(own), roleStr: rightsOf(5).join(',') })
+  const { screen, tap } = on(page)
+  await screen.getByText('东郊仓(5)').waitFor()
+  await screen.getByRole('textbox', { name: '报损数量' }).fill('3')
+  await screen.getByRole('radio', { name: '破损' }).check()
+  await count(1)
+  await tap('保存')
+  await hears(page, '报损数量不能大于库存数量')
+  await screen.getByText('东郊仓(1)').waitFor()
+  expect(await screen.getByRole('textbox', { name: '报损数量' }).inputValue()).toBe('3')
 })

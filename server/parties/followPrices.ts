@@ -39,6 +39,7 @@ const changedIn = (books: Books, order: Priced, other?: Priced) => {
 /** Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`: those before it count again. */
 export const forgetPrices = (books: Books, before: Priced, now?: Priced) => {
   const { db, StoreID } = books
+  if (atCounter(before.CustomerID)) return
   for (const [ProductID] of changedIn(books, before, now)) {
     const quote = [StoreID, before.CustomerID, ProductID, nameOf(before)]
     db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? and Source = ?', ...quote)

@@ -968,6 +968,7 @@ export const languageMap: Record<string, string> = {
   '更多': 'More',
   '更多明细': 'More Details',
   '更换手机号码': 'Change Mobile Number',
+  '更正后库存为负数，是否确认保存？': 'This correction takes the stock below zero. Save it anyway?',
   '最低库存': 'Minimum Stock',
   '最低库存不能大于最高库存': 'Minimum stock cannot exceed maximum stock',
   '最后报价时间': 'Last Quotation Time',

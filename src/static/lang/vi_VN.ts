@@ -968,6 +968,7 @@ export const languageMap: Record<string, string> = {
   '更多': 'Xem thêm',
   '更多明细': 'Xem thêm chi tiết',
   '更换手机号码': 'Đổi số điện thoại',
+  '更正后库存为负数，是否确认保存？': 'Sau khi sửa, tồn kho sẽ âm, xác nhận lưu?',
   '最低库存': 'Tồn kho tối thiểu',
   '最低库存不能大于最高库存': 'Tồn kho tối thiểu không được lớn hơn tồn kho tối đa',
   '最后报价时间': 'Báo giá gần nhất',

@@ -1,6 +1,7 @@
 import { paidInMoney } from '#model/openAmount.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
+import { mayLower } from '#src/app/document/purchase/lowered.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import { changedPurchaseRefusal, purchaseTerms, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
@@ -37,6 +38,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing ? changedPurchaseRefusal(purchase) : undefined
     if (refusal) return void saved.refuse(refusal)
+    if (record.isEditing && !saved.mayBeSaved() && !await mayLower(purchase)) return
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
     writeBack(rowOf(sentPurchase(purchase).PurchaseOrder))
     await saved.finish(txt('保存单据成功'), next)

@@ -16,6 +16,9 @@ test.each([
   [{ 1: 0, 2: 8 }, 2],
   [{ 1: 0, 2: 0 }, 1],
   [{ 3: 8 }, 3],
-])('of stocks %j the loss begins in warehouse %i', (stocks, begins) => {
-  expect(likelyPlace(Object.entries(stocks).map(([WarehouseID, Amount]) => ({ WarehouseID: Number(WarehouseID), Amount })), 1)).toBe(begins)
+  [{ 1: 5, 2: 8, 7: 3 }, 7],
+  [{ 1: 5, 2: 8, 7: 0 }, 1],
+])('of stocks %j the loss begins in warehouse %i; who reports it keeps the seventh', (stocks, begins) => {
+  const places = Object.entries(stocks).map(([id, Amount]) => ({ WarehouseID: Number(id), Amount, UserID: Number(id), KeeperName: id === '7' ? '李库' : '王库' }))
+  expect(likelyPlace(places, 1, 7)).toBe(begins)
 })

@@ -1,6 +1,7 @@
 import type { Product } from '#model/goods.ts'
+import { isKeptBy } from '#model/keepers.ts'
 import { cents } from '#model/rounding.ts'
-import type { ScrapOrder } from '#model/stock.ts'
+import type { ScrapOrder, Warehouse } from '#model/stock.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -13,14 +14,15 @@ export interface LossForm {
   WarehouseID: number
 }
 
-interface Place {
-  WarehouseID: number
-  Amount: number
-}
+type Place = Pick<Warehouse, 'WarehouseID' | 'UserID' | 'KeeperName'> & { Amount: number }
 
-/** Where the loss is looked for first: where the goods were put when they were new, if any are left there, else where some lie. */
-export const likelyPlace = (places: readonly Place[], usual: number) =>
-  (places.find(({ WarehouseID, Amount }) => WarehouseID === usual && Amount > 0) ?? places.find(({ Amount }) => Amount > 0))?.WarehouseID ?? usual
+/** Where the loss is looked for first: where some lie, in a warehouse that this person keeps if there is one, and rather where the goods were put when they were new. */
+export const likelyPlace = (places: readonly Place[], usual: number, person?: number) => {
+  const lying = places.filter(({ Amount }) => Amount > 0)
+  const own = lying.filter(place => isKeptBy(place, person, false))
+  const likely = own.length ? own : lying
+  return (likely.find(({ WarehouseID }) => WarehouseID === usual) ?? likely[0])?.WarehouseID ?? usual
+}
 
 /** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
 export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>) => {
