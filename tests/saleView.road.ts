@@ -136,7 +136,7 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   const sales = [await sell({ CustomerID, TotalPriceFinal: 60, Pay: 10 }, [tea, 1]), await sell({ CustomerID, TotalPriceFinal: 120 }, [tea, 2])]
   const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
   const receiptID = await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID })
-  const unpaid = async () => (await store.ask<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID).sort()
+  const unpaid = async () => (await store.ask<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID).sort((one, other) => one - other)
 
   const receipt = await open('salePayment', receiptID)
   await receipt.tap('修改')

@@ -12,7 +12,12 @@ export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
 }
 
 /** Refuses a document that takes, or is to take, more goods out of a warehouse than others have left: what waits to leave is promised to them. */
-export const checkFree = (books: Books, changes: readonly Change[]) => checkStock(books, changes
-  .filter(({ Account, Units }) => (Account === 'stock' || Account === 'waiting') && Units < 0)
-  .map(change => ({ ...change, Account: 'stock', Balance: toUnits(books.db.get<{ Amount: number }>(
-    `select ${freeStock('PlaceID = ?')} as Amount from product where ProductID = ?`, change.PlaceID, change.PlaceID, change.ItemID)?.Amount ?? 0) })))
+export const checkFree = (books: Books, changes: readonly Change[]) => {
+  const { db, StoreID } = books
+  if (!db.get('select 1 from waitinggoods where StoreID = ? and Rest < 0', StoreID)) return checkStock(books, changes)
+  const freeIn = ({ ItemID, PlaceID }: Change) =>
+    db.get<{ Amount: number }>(`select ${freeStock('PlaceID = ?1')} as Amount from product where ProductID = ?2`, PlaceID, ItemID)?.Amount ?? 0
+  checkStock(books, changes
+    .filter(({ Account, Units }) => (Account === 'stock' || Account === 'waiting') && Units < 0)
+    .map(change => ({ ...change, Account: 'stock', Balance: toUnits(freeIn(change)) })))
+}
