@@ -80,7 +80,8 @@ test('a purchase that is lowered below what has left since asks first', async ()
   const lines = (Amount: number) => [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '佛山陶瓷' })
   const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPrice: 100, TotalPriceFinal: 100 }, PurchaseOrderProducts: lines(20) })
-  await store.ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID: await store.ask<number>('POST', '/customer', { Name: '老李装修队' }), TotalPrice: 40, TotalPriceFinal: 40 }, SaleOrderProducts: lines(8) })
+  const InWarehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '东郊仓', Status: 1, Rank: 100 })
+  await store.ask('POST', '/stocktransfer', { StockTransfer: { InWarehouseID }, StockTransferItems: [{ ProductID: tile.ProductID, Amount: 8 }] })
 
   const { page, tap, recount, answer } = await open('purchaseOrder', orderID)
   await tap('修改')
@@ -91,7 +92,7 @@ test('a purchase that is lowered below what has left since asks first', async ()
   await recount('瓷砖', '8')
   await tap('确认保存')
   await hears(page, '保存单据成功')
-  expect((await store.ask<Product>('GET', `/product/${tile.ProductID}`)).Amount).toBe(0)
+  expect((await store.ask<Product>('GET', `/product/${tile.ProductID}`)).Amount).toBe(8)
 })
 
 test('a purchase return takes back at most what is there', async () => {
