@@ -85,9 +85,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec(`
     insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
     select StoreID, Kind, OrderID, ItemID, sum(Units) from movement where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
-  // They kept the cost that their goods had when they were entered.
+  // They kept the cost that their goods had when they were entered. That of goods that keep no stock any more isn't known.
   { after: db => {
-    for (const { StoreID, ProductID } of db.all<{ StoreID: number, ProductID: number }>('select distinct StoreID, ProductID from scraporder')) renewLosses({ db, StoreID }, ProductID, '')
+    const lost = db.all<{ StoreID: number, ProductID: number }>('select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1')
+    for (const { StoreID, ProductID } of lost) renewLosses({ db, StoreID }, ProductID, '')
   } },
   // What returns took off the debt of a sale is collected no more.
   { after: db => db.exec(`

@@ -85,7 +85,7 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
 test('goods of another store bring each picture once, as long as the day\'s allowance reaches', async () => {
   const { Data: path = '' } = await post(form(png(8, 6)))
   const goods: number[] = []
-  for (const ProductName of ['茶杯', '茶壶']) goods.push(Number((await api('POST', '/product', { ProductName, ImageList: Array(50).fill(path).join(';') })).Data))
+  for (const ProductName of ['茶杯', '茶壶']) goods.push(Number((await api('POST', '/product', { ProductName, Status: true, ImageList: Array(50).fill(path).join(';') })).Data))
   const { Data: offer } = await api<{ ID: number }>('POST', '/generalize/offer', {
     GeneralizeOffer: { OfferName: '春季', IsCopy: 1 }, OfferProducts: goods.map(ProductID => ({ ProductID, ProductName: `茶${ProductID}`, OfferPrice: 9, Count: 1, Image: path })),
   })
