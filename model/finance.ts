@@ -87,6 +87,8 @@ export interface SettlementOrder extends NewEntry, Versioned {
   OperatorID: number
   /** From the server, which also names those who have left. */
   OperatorName?: string
+  /** Credit paid a part of what it settled. */
+  HasCredit?: Flag
 }
 
 /** Money received from a customer. */
@@ -95,8 +97,6 @@ export interface CollectionOrder extends SettlementOrder {
   CustomerName?: string
   /** The sales it settles, such as "12,13". */
   SalesOrderIDs?: string
-  /** Its customer's credit paid a part of them. */
-  HasCredit?: Flag
 }
 
 /** Money paid to a supplier. */

@@ -65,11 +65,11 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   const change = async (state: string) => {
     const view = await open(pageOf('weibaoxiao', claim))
     await view.choose(/^报销状态/, state)
-    await view.choose(/^账户类型/, '现金')
     await view.tap('保存')
     await hears(view.page, '保存成功')
   }
-  await change('已报销')
+  // The money leaves the shop's default account, unless another one is chosen.
+  await change('已报销(现金)')
   expect(await totals()).toEqual([0, 48.5, -48.5])
   await change('未报销')
   expect(await totals()).toEqual([48.5, 0, 0])
@@ -102,6 +102,7 @@ test('a claim that somebody else has changed is shown anew, with what was typed 
   const ID = await store.ask<number>('POST', '/expenses/invoice', { ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, Price: 20 })
   const claim = (await claims()).find(each => each.ID === ID)
   const [first, second] = [await open(pageOf('weibaoxiao', claim)), await open(pageOf('weibaoxiao', claim))]
+  await second.choose(/^账户类型/, '微信')
   await second.field('收款账户').fill('6222')
   await first.field('报销金额').fill('25')
   await first.tap('保存')

@@ -167,7 +167,6 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
   await fill('快递公司', '顺丰')
   const message = await screen.getByText('【Vantrel】').textContent()
   await tap('保存并发送')
-  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await at('billing')
   let isRead = () => {}
   const read = new Promise<void>(done => { isRead = done })

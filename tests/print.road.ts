@@ -1,6 +1,6 @@
 import type { BrowserContextOptions } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { Place, usualReceipt } from '#model/print.ts'
+import { Place, usualReceipt, type ReceiptTemplate } from '#model/print.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 import { hears, startRoad, top } from './road.ts'
@@ -84,6 +84,10 @@ test('a receipt designed on an iPhone is printed so, in one go', async () => {
   await page.locator(top).getByRole('textbox', { name: '页脚' }).fill('合作愉快')
   await button('保存').tap()
   await page.locator(`${top}[data-route="pages/print/print"]`).getByText('合作愉快').waitFor()
+  // Nothing is owed here: the next receipts still say so where something is.
+  const { Template } = road.db.get<{ Template: string }>("select Template from printtemplate where PrintType = 'PurchaseOrder'") ?? { Template: '{}' }
+  const { printContent }: ReceiptTemplate = JSON.parse(Template)
+  expect([Place.discountRate, Place.debt, Place.totalDebt].map(place => printContent[place]?.selected)).toEqual([0, 1, 1])
   await button('打印').tap()
   await hears(page, '打印成功')
   const { lines } = await printer.paper(80)

@@ -68,6 +68,7 @@ test('a purchase stays as it is while a payment settles it', async () => {
   const purchase = { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 10 }, PurchaseOrderProducts: [line(goods, 1, 10)] }
   await api('POST', '/purchaseorder', purchase)
   expect(await api('POST', '/paymentorder', { SupplierID: supplier, Pay: 10, SettleAccountID: bank, PurchaseOrderIDs: '1' })).toMatchObject({ ret: 201 })
+  expect(await api('GET', '/paymentorder/purchaseorderid/1')).toMatchObject({ ret: 200, Data: { OrderID: 1, HasCredit: 0 } })
   expect(await api('PUT', '/purchaseorder', purchase)).toMatchObject({ ret: -1, Data: '不能修改已被关联的采购单' })
   expect(await api('DELETE', '/purchaseorder', purchase)).toMatchObject({ ret: -1, Data: '不能删除已被关联的采购单' })
   await api('DELETE', '/paymentorder/1')

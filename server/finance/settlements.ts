@@ -136,10 +136,10 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay) })
 }
 
-/** Whether a receipt brought less than its sales had left open: how much of it went to each, nobody can tell. */
-export const hasCredit = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, OrderID: number): Flag => db.get(`
-  select 1 from collectionorder where StoreID = ?1 and OrderID = ?2
-    and Pay < (select round(total(OpenAmount), 2) from salesorder where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
+/** Whether a receipt or payment brought less than its documents had left open: how much of it went to each, nobody can tell. */
+export const hasCredit = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, OrderID: number, { table, settles: { source: { orders } } } = receipt): Flag => db.get(`
+  select 1 from ${table} where StoreID = ?1 and OrderID = ?2
+    and Pay < (select round(total(OpenAmount), 2) from ${orders} where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
 
 const routes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind
@@ -194,6 +194,7 @@ export const settlementRoutes = [
 
   get('/paymentorder/purchaseorderid/:order', call => {
     const row = settledBy(call, purchase)
-    return done(row ? stored<PaymentOrder>(call, payment, row) : refuse('该采购单还没有关联付款单', 404))
+    const order = row ? stored<PaymentOrder>(call, payment, row) : undefined
+    return done<PaymentOrder>(order ? { ...order, HasCredit: hasCredit(call, order.OrderID, payment) } : refuse('该采购单还没有关联付款单', 404))
   }, { right: purchase.read }),
 ]

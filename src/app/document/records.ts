@@ -1,3 +1,5 @@
+import { paidInMoney } from '#model/openAmount.ts'
+import type { Flag } from '#model/reply.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
@@ -41,6 +43,21 @@ export const headOf = (form: GoodsForm, choices: Choices) => ({
   ProductNames: form.items.map(({ ProductName }) => ProductName).join(','),
 })
 
-/** Printed lines name their unit. */
+/** Printed lines name their unit, and for labels the retail price of their goods, whatever a customer was quoted. */
 export const printedLines = <Line extends object>(lines: readonly Line[], { items }: GoodsForm) =>
-  lines.map((line, place) => ({ ...line, UnitName: items[place]?.unitName ?? '' }))
+  lines.map((line, place) => {
+    const { unitName = '', RetailPrice, oldRetailPrice = RetailPrice } = items[place] ?? {}
+    return { ...line, UnitName: unitName, RetailPrice: oldRetailPrice }
+  })
+
+/** The receipt or payment that settled a document, and what was open then. */
+export interface Settling {
+  number: string
+  HasCredit?: Flag
+  OpenAmount?: number
+}
+
+/** How a document was paid, as its paper says it. */
+export const paidOnPaper = ({ Pay }: { Pay: number }, { returned: Returned }: GoodsForm, settledBy?: Settling) => settledBy?.HasCredit
+  ? { Pay, Returned, SettledBy: settledBy.number }
+  : { Pay: paidInMoney({ Pay, OpenAmount: settledBy?.OpenAmount }, Boolean(settledBy)), Returned }

@@ -115,11 +115,17 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () =
   watch(() => record.isEditing, () => { isKept.value = false })
   keepEntries(() => record.isEditing && !isKept.value && record.hasChanges())
 
+  /** What keeps the person from changing the document now. */
+  const obstacleTo = (how: keyof SavedKind) => {
+    const { right, obstacles } = kind[how]
+    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(how === 'edit' && isUnderway()) }
+    return obstacles.find(each => stands[each])
+  }
+
   /** Whether the person may change the document now; says why not. */
   const mayChange = (how: keyof SavedKind) => {
-    const { right, obstacles, linked = '' } = kind[how]
-    const stands = { right: !may(right), link: isLinked(), stockInOut: storage.get('storeConfig')?.StockInOut === 1 && !(how === 'edit' && isUnderway()) }
-    const obstacle = obstacles.find(each => stands[each])
+    const { linked = '' } = kind[how]
+    const obstacle = obstacleTo(how)
     if (obstacle === 'right') showNoPermission()
     if (obstacle === 'link') void entry.tell(linked)
     if (obstacle === 'stockInOut') showToast(translateTxt(inOut[how]))
@@ -146,5 +152,5 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () =
     return send(call, failed)
   }
 
-  return { ...entry, mayChange, save, remove }
+  return { ...entry, obstacleTo, mayChange, save, remove }
 }

@@ -37,6 +37,10 @@ interface PrintedOrder {
   EarnestPay?: number
   SalesOtherIncome?: number
   SalesOtherExpend?: number
+  /** What its returns took off the debt. */
+  Returned?: number
+  /** The number of the receipt or payment that settled it, where credit paid a part: how much money came for this document, nobody can tell. */
+  SettledBy?: string
   SettleAccountID: number
   ExpressID?: string | 0
   Desc: string
@@ -45,8 +49,8 @@ interface PrintedOrder {
 }
 
 /** What a document leaves open. */
-export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, SalesOtherExpend = 0, Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0 }: PrintedOrder) =>
-  sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice, -EarnestPay])
+export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, SalesOtherExpend = 0, Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy }: PrintedOrder) =>
+  SettledBy ? 0 : sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice, -EarnestPay, -Returned])
 
 export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {
   BarCode?: string
@@ -56,6 +60,8 @@ export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' |
   Amount: number
   Price: number
   TotalPrice: number
+  /** For the labels of the goods. */
+  RetailPrice?: number
   Desc?: string
 }
 

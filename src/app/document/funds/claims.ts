@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { writeBack } from '#src/app/document/saved.ts'
 import { useEntry } from '#src/app/entry.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { bracketTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
@@ -19,7 +19,13 @@ export interface ClaimForm extends Omit<ExpensesInvoice, 'ExpensesTime' | 'Files
   imgArr: string[]
 }
 
-export const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
+const claimStates: Record<ExpensesInvoiceStatus, string> = txt({ 1: '已报销', 2: '未报销' })
+
+/** Where a claim was paid back, or is to be, the account that the money leaves stands beside it. */
+export const stateTxt = (state: ExpensesInvoiceStatus, account = '') => {
+  const text = translateTxt(claimStates[state])
+  return state === 1 && account ? bracketTxt(text, nameTxt(account)) : text
+}
 
 export const newClaim = (): ClaimForm => ({
   ID: 0, InvoiceNo: '', UserID: 0, UserName: '', StoreID: 0, StoreName: '', Created: 0, LastOperationTime: 0,

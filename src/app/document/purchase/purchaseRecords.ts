@@ -7,7 +7,7 @@ import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, lineOf, printedLines, type Choices } from '#src/app/document/records.ts'
+import { headOf, lineOf, paidOnPaper, printedLines, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** Without a supplier, goods come from that of the counter. */
 const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>
@@ -41,14 +41,17 @@ export const purchaseExpressFee = (form: GoodsForm, supplier: ChosenSupplier, { 
 })
 
 /** A saved purchase or return, as it is printed. */
-export const printedPurchase = (OrderID: number, { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo, form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean): PrintOrderInfo => {
+export const printedPurchase = (
+  OrderID: number, { PurchaseOrder, PurchaseOrderProducts }: PurchaseOrderInfo, form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, settledBy?: Settling,
+): PrintOrderInfo => {
   const known = isStoredParty(supplier)
-  const debt = openPayable(PurchaseOrder)
+  const debt = settledBy ? 0 : openPayable(PurchaseOrder)
   return {
     orderType: isReturn ? 'TJHD' : 'JHD',
     isReturn: isReturn ? '1' : '0',
     order: {
       ...PurchaseOrder,
+      ...paidOnPaper(PurchaseOrder, form, settledBy),
       OrderID,
       CustomerName: PurchaseOrder.SupplierName,
       discountRate: twoDecimal(form.discountRate),

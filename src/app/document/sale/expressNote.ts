@@ -50,8 +50,8 @@ export const sendExpressSms = async (note: ExpressOrder) => {
 
 /**
  * Saves the express note of a saved sale and, if it asks for it, tells the customer. A note that can't be saved
- * is offered again, since it stands nowhere else. Answers what became of the message. That the sale is saved is
- * told afterwards, or what goes on here would cover it.
+ * is offered again, since it stands nowhere else. Answers what became of the message, if there was one; nothing if the
+ * note was given up. That the sale is saved is told afterwards, or what goes on here would cover it.
  */
 export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: number) => {
   for (;;) {
@@ -60,5 +60,5 @@ export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: num
     const content = translateTxt(ret ? '保存快递单失败' : '网络异常，快递单可能已保存，重试不会重复')
     if (!await showModal({ content, confirmText: translateTxt('重试') })) return undefined
   }
-  return num === 1 ? (await sendExpressSms(note)).text : undefined
+  return num === 1 ? (await sendExpressSms(note)).text : ''
 }

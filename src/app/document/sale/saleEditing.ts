@@ -1,3 +1,4 @@
+import { Right } from '#model/rights.ts'
 import { forAnother, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import { memberRate } from '#src/app/document/terms.ts'
 import { readdressed } from './expressNote.ts'
@@ -9,6 +10,7 @@ import { feeRecord } from './saleRecords.ts'
 import { takeCart, tellRate } from '#src/app/document/takeCart.ts'
 import { feeSides } from './savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
+import { may, showNoPermission } from '#src/app/rights.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
@@ -42,8 +44,9 @@ export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/se
 
 /** Several sales may go in one parcel: a saved note is known by its sale. */
 export const editExpress = ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
-  if (saleShipment.expressItem || !SalesOrder.ExpressID) editExpressNote(saleShipment, customer)
-  else openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
+  if (!saleShipment.expressItem && SalesOrder.ExpressID) openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
+  else if (may(Right.billSales)) editExpressNote(saleShipment, customer)
+  else showNoPermission()
 }
 
 /** Another customer brings his own prices, discount and, unless one was typed, address. What was typed was agreed with whoever is only entered now. */

@@ -7,7 +7,7 @@ import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, lineOf, printedLines, type Choices } from '#src/app/document/records.ts'
+import { headOf, lineOf, paidOnPaper, printedLines, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** The same, and for whom. */
 export interface SaleChoices extends Choices {
@@ -68,14 +68,17 @@ export const salesOrderInfo = (form: GoodsForm, { customer, ...choices }: SaleCh
 }
 
 /** A saved sale or return, as it is printed. */
-export const printedSale = (OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean): PrintOrderInfo => {
+export const printedSale = (
+  OrderID: number, { SalesOrder, SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer, isReturn: boolean, settledBy?: Settling,
+): PrintOrderInfo => {
   const known = isStoredCustomer(customer)
-  const debt = isReturn ? -takenOffDebt(SalesOrder) : openAmount(SalesOrder)
+  const debt = isReturn ? -takenOffDebt(SalesOrder) : settledBy ? 0 : openAmount(SalesOrder)
   return {
     orderType: isReturn ? 'TXSD' : 'XSD',
     isReturn: isReturn ? '1' : '0',
     order: {
       ...SalesOrder,
+      ...paidOnPaper(SalesOrder, form, settledBy),
       OrderID,
       OrderDate: SalesOrder.OrderDate.replace('T', ' '),
       discountRate: twoDecimal(form.discountRate),

@@ -6,6 +6,7 @@ import { arrearsOf } from '#src/app/print/printing.ts'
 import { withItemsAt } from '#src/app/document/amounts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
+import type { Settling } from '#src/app/document/records.ts'
 import { printedSale } from './saleRecords.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
 
@@ -59,6 +60,26 @@ test('the receipt of reserved goods asks for nothing that the deposit has paid',
   const choices = { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 }
   const { order: printed } = printedSale(7, changedSale(delivered, saleForm(delivered, [], []), choices), form, customer, false)
   expect([arrearsOf(printed), printed.AccumulativeArrears]).toEqual([0, customer.Receivables])
+})
+
+test.each<[what: string, sale: Partial<SalesOrder>, settledBy: Settling | undefined, paper: object, owed: number]>([
+  ['goods that came back lower what is open', { OpenAmount: 30 }, undefined, { Pay: 50, Returned: 10 }, 30],
+  ['a receipt has paid what was open', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 }, { Pay: 80, Returned: 10 }, 0],
+  ['where credit took part, the receipt is named', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 }, { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
+])('on paper, %s', (_, sale, settledBy, paper, owed) => {
+  const returned = { ...stored, SalesOrder: { ...order, ...sale } }
+  const shown = saleForm(returned, [], [])
+  const sent = changedSale(returned, shown, { customer, OperatorID: 1, WarehouseID: 0, SettleAccountID: 1 })
+  const { order: printed } = printedSale(7, sent, shown, customerBefore(customer, returned.SalesOrder), false, settledBy)
+  expect(printed).toMatchObject({ ...paper, AccumulativeArrears: customer.Receivables })
+  expect(arrearsOf(printed)).toBe(owed)
+})
+
+test('labels for the goods of a sale bear their retail price, whatever the customer paid', () => {
+  const goods = { ProductID: 71, RetailPrice: 45, WholesalePrice: 40, AgentPrice: 38, PurchaseCost: 20, ProductName: '大米', ProductPic: '', UnitID: 1, Amount: 2, MinStock: 0, Desc: '' }
+  const shown = saleForm(stored, [goods], [])
+  const quoted = { ...shown, items: shown.items.map(item => ({ ...item, RetailPrice: 40 })) }
+  expect(printedSale(7, stored, quoted, customer, false).products[0]).toMatchObject({ Price: 40, RetailPrice: 45 })
 })
 
 test('what is left of a return gives the card what it had paid, and the rest in money', () => {

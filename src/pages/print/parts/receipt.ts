@@ -52,7 +52,7 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
     [Place.otherIncome]: isReturn || Number(order.SalesOtherIncome) === 0,
     [Place.otherExpend]: isReturn || Number(order.SalesOtherExpend) === 0,
     [Place.totalDebt]: !order.AccumulativeArrears,
-    [Place.debt]: arrears === 0,
+    [Place.debt]: isReturn || arrears === 0,
     [Place.cardPay]: !hasMembers,
     [Place.pointPay]: !hasMembers,
   }
@@ -61,8 +61,15 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
   return { ...template, printContent }
 }
 
-/** What a reservation's deposit has paid; it stands before what was paid in money, in every template. */
-export const depositOf = ({ order }: Receipt) => order.EarnestPay ? [{ name: txt('本单扣除订金'), value: plainMoney(order.EarnestPay) }] : []
+/** What else has paid a document: a reservation's deposit, its returns, and what settled it. That stands before what was paid in money, in every template. */
+export const alsoPaid = (receipt: Receipt) => {
+  const { EarnestPay, Returned, SettledBy } = receipt.order
+  return [
+    ...EarnestPay ? [{ name: txt('本单扣除订金'), value: plainMoney(EarnestPay) }] : [],
+    ...Returned ? [{ name: txt('退货抵扣'), value: plainMoney(Returned) }] : [],
+    ...SettledBy ? [{ name: isPurchase(receipt) ? txt('付款单') : txt('收款单'), value: SettledBy }] : [],
+  ]
+}
 
 /** What the entries say on the paper and in its preview alike. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({

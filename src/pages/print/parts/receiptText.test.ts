@@ -85,7 +85,6 @@ test('a purchase return on 80 mm', () => {
 折后应收：34.20
 支付金额：30.00
 结算账户：现金
-本单欠款：9.20
 累计应收欠款：19.2
 备注： \t农夫山泉矿泉水(冰的)
 放门口
@@ -130,8 +129,9 @@ test('entries that say nothing about a document stay away', () => {
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
 })
 
-test('a deposit stands before the money that was paid', () =>
-  expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20 } })).toContain('本单扣除订金：20.00\n支付金额：30.00\n'))
+test('what else has paid stands before the money', () =>
+  expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20, Returned: 5, SettledBy: 'SKD3' } }))
+    .toContain('本单扣除订金：20.00\n退货抵扣：5.00\n收款单：SKD3\n支付金额：30.00\n'))
 
 test('a sum of many millions stays in its line', () => {
   const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } }).split('\n').find(each => each.startsWith('总计'))

@@ -7,7 +7,7 @@ import { getOrderType } from '#src/utils/names.ts'
 import { plainMoney, toFixed } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { blanks, cutName, gapsOf, middle, papers, widthOf, wrapped } from './paper.ts'
-import { depositOf, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
+import { alsoPaid, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
   customer: '客户', supplier: '供应商', number: '单号', date: '日期', operator: '操作员', phone: '客户电话', address: '客户地址',
@@ -98,7 +98,7 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
     [Place.express]: order.ExpressID || say(words.none),
   }
   const list = (places: Place[]) => places.filter(shows)
-    .flatMap(place => [...place === Place.paid ? depositOf(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
+    .flatMap(place => [...place === Place.paid ? alsoPaid(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
     .map(({ name, value }) => said(name, value)).join('')
 
   const foot = isUsualFoot(printFoot) ? say(printFoot) : printable(printFoot)

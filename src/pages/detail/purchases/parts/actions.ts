@@ -1,4 +1,3 @@
-import { paidInMoney } from '#model/openAmount.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { mayLower } from '#src/app/document/purchase/lowered.ts'
@@ -29,9 +28,13 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const openPrint = (purchase: PurchaseView) => {
     const { PurchaseOrder: order, PurchaseOrderProducts } = sentPurchase(purchase)
-    const Pay = paidInMoney({ ...order, OpenAmount: purchase.stored.PurchaseOrder.OpenAmount }, purchase.relevancePayOrder !== undefined)
-    const standing = { PurchaseOrder: { ...order, Pay, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
-    printSaved(printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn), operatorName(operatorsOf(lists.operators, purchase.stored.PurchaseOrder), order.OperatorID))
+    const { stored: { PurchaseOrder: before }, relevancePayOrder: payment } = purchase
+    const settledBy = payment && { number: `FKD${payment.OrderID}`, HasCredit: payment.HasCredit, OpenAmount: before.OpenAmount }
+    const standing = { PurchaseOrder: { ...order, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
+    printSaved(
+      printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn, settledBy),
+      operatorName(operatorsOf(lists.operators, before), order.OperatorID),
+    )
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {

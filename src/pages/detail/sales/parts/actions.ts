@@ -1,10 +1,10 @@
-import { paidInMoney } from '#model/openAmount.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { meetBalances, sentSale, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
+import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
 import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -37,7 +37,8 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
-    const refusal = kind.refusal(sale)
+    // What only goes to the printer stays as it was taken.
+    const refusal = record.isEditing ? kind.refusal(sale) : undefined
     if (refusal) void saved.refuse(refusal)
     const question = refusal ? undefined : kind.question?.(sale)
     const isSaved = !refusal && (!question || await showModal({ content: question })) && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
@@ -46,15 +47,30 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   }
 
   const openPrint = (sale: SaleView) => {
-    const { SalesOrder: order, SaleOrderProducts } = sentSale(sale)
-    const Pay = paidInMoney({ ...order, OpenAmount: sale.stored.SalesOrder.OpenAmount }, sale.relevancePayOrder.length > 0)
-    const standing = { SalesOrder: { ...order, Pay }, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
-    printSaved(printedSale(order.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn), operatorName(operatorsOf(lists.operators, sale.stored.SalesOrder), order.OperatorID))
+    const { SalesOrder, SaleOrderProducts } = sentSale(sale)
+    const { stored: { SalesOrder: before }, relevancePayOrder: [receipt] } = sale
+    const standing = { SalesOrder, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
+    const settledBy = receipt && { number: `SKD${receipt.OrderID}`, HasCredit: receipt.HasCredit, OpenAmount: before.OpenAmount }
+    printSaved(
+      printedSale(SalesOrder.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn, settledBy),
+      operatorName(operatorsOf(lists.operators, before), SalesOrder.OperatorID),
+    )
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
     if (record.isEditing && !saved.mayChange('edit') || !await send(sale)) return
     await saved.finishSale(sale.saleShipment, sale.stored.SalesOrder.OrderID, next)
+  }
+
+  /** Goods are mostly sent once they are paid, when their sale is closed: its express note is saved without it. */
+  const saveNote = async ({ saleShipment, stored }: SaleView) => {
+    const { expressItem } = saleShipment
+    if (!expressItem) return
+    saleShipment.expressItem = undefined
+    const sms = await saveExpress(expressItem, stored.SalesOrder.OrderID)
+    void record.load()
+    if (sms !== undefined) await saved.tell(txt('保存成功'))
+    if (sms) await saved.tell(sms)
   }
 
   const share = async (sale: SaleView) => {
@@ -91,5 +107,5 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     await record.load()
   }
 
-  return { ...saved, edit, save, share, print, remove, giveBack, unsettle }
+  return { ...saved, edit, save, saveNote, share, print, remove, giveBack, unsettle }
 }

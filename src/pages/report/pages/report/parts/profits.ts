@@ -1,6 +1,6 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitRow } from '#model/stat.ts'
-import { labelTxt, nameTxt, translateTxt } from '#src/app/language.ts'
+import { labelTxt, nameTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -40,7 +40,7 @@ export type ProfitOf = keyof typeof profits
 export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${(Profit / TotalPrice * 100).toFixed(1)}%` : '-'
 
 export const rankedOf = ({ name, row }: Earned) => ({
-  name: translateTxt(name), sum: row.Profit, note: labelTxt('销售额') + moneyInText(row.TotalPrice), end: labelTxt('毛利率') + inText(marginOf(row)),
+  name, sum: row.Profit, note: labelTxt('销售额') + moneyInText(row.TotalPrice), end: labelTxt('毛利率') + inText(marginOf(row)),
 })
 
 /** Opens the documents of a customer, or of some goods. */
