@@ -192,3 +192,19 @@ test('the goods picker takes codes before its goods are there, and closes only w
   await tap('选好了')
   await total('10.70')
 })
+
+test('what is scanned while a question is open goes on the bill that its answer leaves', async () => {
+  const { screen, scan, answer, reads, tap } = await openTill('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
+  await scan('可乐')
+  await reads('可乐')
+  // Bought for nothing: the page asks.
+  await tap('再记一笔')
+  await scan('啤酒')
+  await answer('取消')
+  await reads('啤酒')
+  await tap('再记一笔')
+  await scan('牛奶')
+  await answer('确定')
+  await reads('牛奶')
+  expect(await screen.getByText('可乐').count()).toBe(0)
+})
