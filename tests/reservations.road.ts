@@ -128,7 +128,7 @@ test('a deleted reservation gives its deposit back', async () => {
   await confirm()
   await hears(page, '删除成功')
   await reads('列表')
-  expect(await screen.getByText('蓝天幼儿园').count()).toBe(0)
+  await expect.poll(() => screen.getByText('蓝天幼儿园').count()).toBe(0)
   expect((await cash())?.Balance).toBe(before)
 })
 
