@@ -54,6 +54,24 @@ test('new goods bring their opening stock; a copy of them has a number of its ow
   expect(original).toMatchObject({ BarCode: '6902000000018', Amount: 20 })
 })
 
+test('a unit that is added from the form of new goods is theirs, and the code of their own label stays as it is', async () => {
+  const { tap, field, screen, page, at } = await openGoods('add?upperStory=1')
+  await field('货品名称').fill('乳胶漆')
+  await field('条形码').fill('PAINT-00001-M')
+  await tap('单位')
+  await at('goods/select/selectUnit')
+  await tap('添加')
+  const sheet = page.getByRole('dialog')
+  await sheet.getByRole('textbox').fill('桶')
+  await sheet.getByRole('button', { name: '保存' }).tap()
+  await at('goods/crud/add')
+  await screen.getByText('桶', { exact: true }).waitFor()
+  await tap('保存')
+  await hears(page, '添加成功')
+  const [paint] = await found('乳胶漆')
+  expect(await goodsOf(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
+})
+
 test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales', async () => {
   const oil = await store.addGoods({ ProductName: '菜油', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
   const { tap, field, page, at } = await openGoods(`detail?id=${oil.ProductID}`)

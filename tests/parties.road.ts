@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { rightsOf } from '#server/roles.ts'
+import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -97,6 +98,23 @@ test('a new customer is entered with what a message says of him, and belongs to 
   await page.locator(top).getByRole('searchbox').fill('李雷')
   await page.locator(top).getByText('李雷', { exact: true }).waitFor()
   expect(road.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
+}, 60_000)
+
+test('a second receipt out of the same statement begins with what is still owed', async () => {
+  const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
+  const { screen, tap, at, reads } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  const receive = () => screen.getByRole('button', { name: '收款', exact: true }).tap()
+  await tap('对账单')
+  await at('index/guest/crud/checkAccount')
+  await receive()
+  await reads(/1950/)
+  await screen.getByRole('textbox', { name: /收款|实收|金额/ }).first().fill('50')
+  await tap(/保存/)
+  await at('index/guest/crud/checkAccount')
+  await reads(/1900/)
+  await receive()
+  await at('index/billing/billing')
+  await reads(/1900/)
 }, 60_000)
 
 test('suppliers come page by page, and a page that got lost comes with the next scroll', async () => {
