@@ -13,6 +13,7 @@ test.each([
   ['12.3456', 4, '12.3456'],
   ['12.', 0, '请输入整数'],
   ['1.2.3', 4, '请输入正确的数字'],
+  ['12..', 4, '请输入正确的数字'],
   ['12a', 2, '请输入正确的数字'],
   ['1e5', 2, '请输入正确的数字'],
   ['-20', 2, '请输入正确的数字'],
@@ -21,26 +22,36 @@ test.each([
   ['￥12', 2, '12'],
   ['１２。５', 2, '12.5'],
   ['1 234 567', 0, '1234567'],
+  ['1 234,567', 4, '1234.567'],
   ['12,5', 2, '12.5'],
   ['350.000.000 đ', 2, '350000000'],
   ['1.234,50 ₫', 2, '1234.50'],
-  ['12 50', 2, '请输入正确的数字'],
   ['1,23,4', 2, '请输入正确的数字'],
 ])('a field for figures takes %j with %i decimals as %j', (typed, decimals, shown) => {
-  expect(Object.values(typedFigure(typed, decimals))).toEqual([shown])
+  expect(Object.values(typedFigure(typed, decimals))[0]).toBe(shown)
 })
 
 test.each(['-', '-20.5', '−20.5', '2-'])('a debt may be a credit: %j', typed => {
-  expect(typedFigure(typed, 2, { signed: true })).toEqual(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
+  expect(typedFigure(typed, 2, { signed: true })).toMatchObject(typed === '2-' ? { refusal: '请输入正确的数字' } : { text: typed.replace('−', '-') })
 })
 
 test.each([
-  ['35.000', '35000'],
-  ['1250.000', '1250000'],
-  ['35.5', '35.5'],
-  ['0.125', '0.125'],
-])('where money has no cents, %j is taken as %j', (typed, text) => {
-  expect(typedFigure(typed, 4, { inThousands: true })).toEqual({ text })
+  ['35,000', '35.000', '35000', '35000'],
+  ['35.000', '35.000', '35.000', '35000'],
+  ['1250.000', '1250.000', '1250.000', '1250000'],
+  ['0,125', '0.125', '0.125', '0.125'],
+  ['12,3456', '12.3456', '12.3456', '12.3456'],
+  ['1,250,000', '1250000', '1250000', '1250000'],
+  ['1.250.000', '1250000', '1250000', '1250000'],
+  ['1.234,50', '1234.50', '1234.50', '1234.50'],
+  ['1 250 000', '1250000', '1250000', '1250000'],
+])('%j is %s, %s where a comma parts thousands, %s where a point does too', (typed, ...expected) => {
+  expect(['', ',', ',.'].map(parting => typedFigure(typed, 4, { parting }))).toEqual(expected.map(text => ({ text })))
+})
+
+test.each(['1,250,000', '1.250.000', '1.234,50', '1 250 000'])('every key on the way to %j can be typed', typed => {
+  const keys = [4, 2].flatMap(decimals => [...typed].map((_, last) => typedFigure(typed.slice(0, last + 1), decimals)))
+  expect(keys.filter(taken => 'refusal' in taken && !taken.onItsWay)).toEqual([])
 })
 
 test('codes, phone numbers and symbols', () => {

@@ -1,24 +1,30 @@
 import { txt } from './written.ts'
 
-/** A figure as people and other programs write it, in plain digits with a point. A single comma is the point of many keyboards. */
-const plainFigure = (typed: string) => {
+/** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
+const inGroups = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/
+
+/** A figure as people and other programs write it, in plain digits with a point. `parting` holds the marks that part thousands also where they stand alone. */
+const plainFigure = (typed: string, parting: string) => {
   const text = typed.normalize('NFKC').replace('。', '.').replace(/[−–]/, '-').replace(/[¥元₫đ]/g, '').trim()
-  if (/^-?\d{1,3}([ ,]\d{3})+(\.\d*)?$/.test(text)) return text.replace(/[ ,]/g, '')
-  if (/^-?\d{1,3}(\.\d{3})+(\.\d{3}|,\d*)$/.test(text)) return text.replaceAll('.', '').replace(',', '.')
-  return text.replace(',', '.')
+  const [, whole, mark, behind] = /^(-?\d*)([,.])(\d*)$/.exec(text) ?? []
+  if (mark) return whole + (parting.includes(mark) && /^-?[1-9]\d*[,.]\d{3}$/.test(text) ? '' : '.') + behind
+  const [, between] = inGroups.exec(text) ?? []
+  return between ? text.replaceAll(between, '').replace(',', '.') : text
 }
 
-/**
- * What a field for figures shows of what stands in it, or why it can't: nothing is left out, so that no figure becomes another one.
- * Where money has no cents, three digits behind its point are thousands.
- */
-export const typedFigure = (typed: string, decimals: number, { signed = false, inThousands = false } = {}): { text: string } | { refusal: string } => {
-  const plain = plainFigure(typed)
-  const text = inThousands ? plain.replace(/^(-?[1-9]\d*)\.(\d{3})$/, '$1$2') : plain
+export interface Refusal {
+  refusal: string
+  /** More digits may make thousands of it, as 1.234.000 of 1.234. */
+  onItsWay: boolean
+}
+
+/** What a field for figures reads in it, in plain digits, or why it can't: nothing is left out, so that no figure becomes another one. */
+export const typedFigure = (typed: string, decimals: number, { signed = false, parting = '' } = {}): { text: string } | Refusal => {
+  const text = plainFigure(typed, parting)
   const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
-  if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字') }
+  if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字'), onItsWay: false }
   if (fraction === undefined || decimals && fraction.length <= decimals + 1) return { text }
-  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数') }
+  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), onItsWay: /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
 }
 
 export const limitInt = (text: string) => text.replace(/\D/g, '')

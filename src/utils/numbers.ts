@@ -51,8 +51,10 @@ export interface LargeFigures {
   unit: number
   /** The unit's name. */
   name: string
-  /** Where large figures are everyday ones, they stand in full up to here, their digits in threes, and nobody pays in cents. */
+  /** Up to here large figures stand in full, their digits in threes. */
   inFullTo?: number
+  /** Where large figures are everyday ones, nobody pays in cents, and a point parts thousands. */
+  withoutCents?: true
 }
 
 let large: LargeFigures = { unit: 10_000, name: asWritten('万') }
@@ -60,11 +62,11 @@ let large: LargeFigures = { unit: 10_000, name: asWritten('万') }
 export const tellLargeIn = (figures: LargeFigures) => { large = figures }
 
 /** Whether money has no cents in the current language. */
-export const isMoneyWhole = () => large.inFullTo !== undefined
+export const isMoneyWhole = () => Boolean(large.withoutCents)
 
 /** A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a fraction. */
 export const inThrees = (figure: number | string) =>
-  String(figure).replace(/^-?\d+/, whole => isMoneyWhole() ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+  String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
 
 /** Money as it is typed and printed. */
 export const plainMoney = (value: number) => {
@@ -72,17 +74,19 @@ export const plainMoney = (value: number) => {
   return isMoneyWhole() && Number.isInteger(rounded) ? String(rounded) : rounded.toFixed(2)
 }
 
-const largeFigure = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0) ? inThrees(value.toFixed(0)) : changeTwoDecimal(value / large.unit) + large.name
+const inUnits = (value: number) => changeTwoDecimal(value / large.unit) + large.name
+const isInFull = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0)
 
 /** Money with two decimals, beyond 1,000,000 as the language tells large figures. */
 export const formatNumToUnit = (value: unknown) => {
   const number = leadingNumber(value)
-  return Math.abs(number) > 1_000_000 ? largeFigure(number) : changeTwoDecimal(number)
+  if (Math.abs(number) > 1_000_000 && !isInFull(number)) return inUnits(number)
+  return changeTwoDecimal(Math.abs(number) > 1_000_000 && isMoneyWhole() ? Math.round(number) : number)
 }
 
 /** A count: whole, beyond 10,000 as the language tells large figures. */
 export const formInt = (value: unknown) => {
   const whole = Math.trunc(leadingNumber(value))
   if (Number.isNaN(whole)) return ''
-  return whole > 10_000 || whole < -10_000_000 ? largeFigure(whole) : String(whole)
+  return (whole > 10_000 || whole < -10_000_000) && !isInFull(whole) ? inUnits(whole) : inThrees(whole)
 }

@@ -36,12 +36,14 @@ test('names are looked up by id, whether number or text; the last record counts'
   expect(getStaffName(0, [{ UserID: 0, UserName: '店长' }])).toBe('店长')
 })
 
-test('large figures are told in the unit of the language', () => {
-  const told = [999_999.5, 1_500_000, 4_805_207_750.4]
+test('large figures are told in the unit of the language, or in full', () => {
+  const told = [999_999.5, 1_500_000, 2_843_237.4, 4_805_207_750.4]
+  const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)].map(figure => figure.replace(/\u00A0/g, ' '))
   tellLargeIn({ unit: 1000, name: 'K' })
-  expect(told.map(formatNumToUnit)).toEqual(['999999.50', '1500.00K', '4805207.75K'])
-  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000 })
-  const figures = [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)].map(figure => figure.replace(/\u00A0/g, ' '))
-  expect(figures).toEqual(['999 999.50', '1 500 000', '4 805.21tr', '12 345', '-46 000', '-0.1234'])
+  expect(figures()).toEqual(['999999.50', '1500.00K', '2843.24K', '4805207.75K', '12.35K', '-46000.00', '-0.1234'])
+  tellLargeIn({ unit: 1000, name: 'K', inFullTo: 1_000_000_000 })
+  expect(figures()).toEqual(['999 999.50', '1 500 000.00', '2 843 237.40', '4 805 207.75K', '12 345', '-46 000.00', '-0.1234'])
+  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
+  expect(figures()).toEqual(['999 999.50', '1 500 000', '2 843 237', '4 805.21tr', '12 345', '-46 000', '-0.1234'])
   expect([46_000, 1.5].map(plainMoney)).toEqual(['46000', '1.50'])
 })
