@@ -3,10 +3,42 @@ import { defineConfig } from 'eslint/config'
 import tseslint from 'typescript-eslint'
 import vue from 'eslint-plugin-vue'
 
+/** The server's rooms, the lowest first: each may import those before it. */
+const serverRooms = [
+  'server/uploads',
+  'server/accounts',
+  'server/ledger',
+  'server/goods',
+  'server/sms',
+  'server/parties',
+  'server/trade',
+  'server/finance',
+  'server/claims',
+  'server/reserve',
+  'server/stock',
+  'server/sales',
+  'server/purchases',
+  'server/promotions',
+  'server/mall',
+  'server/print',
+  'server/stat',
+  'server/system',
+  'server/templates',
+  'server/stores',
+  'server/seed',
+]
+
+/** The files beside the server's rooms serve all of them, and know the lowest three only. */
+const besideRooms = 'server(?=/[^/]+$)'
+
+/** But for these, which put the server together. */
+const assembly = ['server/{domains,main,upgrade,testing,testPayers}.ts']
+
 /** Imports run downwards only: what each room may import beside itself. */
 const below = {
   'model': [],
   'server': ['model'],
+  ...Object.fromEntries(serverRooms.map((room, floor) => [room, ['model', besideRooms, ...serverRooms.slice(0, floor)]])),
   'src/utils': ['model'],
   'src/runtime': ['model', 'src/utils', 'src/static'],
   'src/device': ['model', 'src/utils', 'src/runtime'],
@@ -16,6 +48,20 @@ const below = {
   'src/guests': ['model', 'src/utils', 'src/runtime', 'src/app', 'src/components', 'src/static'],
   'src/pages': ['model', 'src/utils', 'src/runtime', 'src/device', 'src/datas', 'src/app', 'src/components', 'src/static'],
 }
+
+const importing = (files, rooms, ignores = []) => ({
+  files: [files],
+  ignores: ['**/*.test.ts', ...ignores],
+  rules: {
+    'no-restricted-imports': ['error', {
+      patterns: [
+        { regex: `^#(?!(${rooms.join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
+        { regex: '^\\.\\./(?!(\\.\\./)?parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
+        { regex: '^vant$', message: "Import the one control, such as 'vant/es/popup': the first visit loads no others." },
+      ],
+    }],
+  },
+})
 
 export default defineConfig(
   { ignores: ['dist', 'data', '.cache', 'node_modules', 'android', 'ios'] },
@@ -52,18 +98,7 @@ export default defineConfig(
       }],
     },
   },
-  Object.entries(below).map(([room, rooms]) => ({
-    files: [`${room}/**/*.{ts,vue}`],
-    ignores: ['**/*.test.ts'],
-    rules: {
-      'no-restricted-imports': ['error', {
-        patterns: [
-          // One page takes nothing out of another's folder.
-          { regex: `^#(?!(${[...rooms, room].filter(name => name !== 'src/pages').join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
-          { regex: '^\\.\\./(?!(\\.\\./)?parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
-          { regex: '^vant$', message: "Import the one control, such as 'vant/es/popup': the first visit loads no others." },
-        ],
-      }],
-    },
-  })),
+  // One page takes nothing out of another's folder.
+  Object.entries(below).map(([room, rooms]) => importing(`${room}/**/*.{ts,vue}`, [...rooms, room].filter(name => name !== 'src/pages'))),
+  importing('server/*.ts', ['model', besideRooms, ...serverRooms.slice(0, 3)], assembly),
 )

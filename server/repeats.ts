@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto'
 import type { Reply } from '#model/reply.ts'
-import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { isMissing, refuse } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { editedAgain, versionsIn } from '#server/edits.ts'
 import type { Entry, Made } from '#server/entries.ts'
 import { dayOf, text } from '#server/fields.ts'
 import type { Call, Route } from '#server/http.ts'
+import { day, steadyTime } from '#server/steadyTime.ts'
 
 /**
  * Answers to what changed something, for phones that never got them. `Request` is who sent which entry to which address, `Sent`

@@ -1,6 +1,6 @@
-import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
 import type { Call } from '#server/http.ts'
+import { day, steadyTime } from '#server/steadyTime.ts'
 
 export const attemptTables = `
   create table if not exists attempt (Subject text not null, At text not null);

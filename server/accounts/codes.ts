@@ -1,10 +1,10 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { forgive, hadEnough, lineOf, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
-import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
 import { refuse } from '#server/answers.ts'
 import type { Call } from '#server/http.ts'
+import { day, steadyTime } from '#server/steadyTime.ts'
 
 export const codeTables = `
   create table if not exists imagecode (

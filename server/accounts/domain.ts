@@ -4,10 +4,10 @@ import { phoneTables } from '#server/accounts/phones.ts'
 import { profileRoutes } from '#server/accounts/profile.ts'
 import { sessionTables } from '#server/accounts/sessions.ts'
 import { signInRoutes } from '#server/accounts/signIn.ts'
-import { clockTable } from '#server/accounts/steadyTime.ts'
 import { userTables } from '#server/accounts/users.ts'
 import { weChatRoutes } from '#server/accounts/weChat.ts'
 import type { Domain } from '#server/domain.ts'
+import { clockTable } from '#server/steadyTime.ts'
 
 export const accounts: Domain = {
   tables: clockTable + sessionTables + userTables + phoneTables + codeTables + attemptTables,

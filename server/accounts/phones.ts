@@ -1,7 +1,7 @@
 import { hashOf } from '#server/accounts/secrets.ts'
-import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Call } from '#server/http.ts'
 import { mostPhones } from '#server/limits.ts'
+import { day, steadyTime } from '#server/steadyTime.ts'
 
 export const phoneTables = `
   create table if not exists phone (

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import type { Role } from '#model/user.ts'
 import { hashOf } from '#server/accounts/secrets.ts'
-import { day, steadyTime } from '#server/accounts/steadyTime.ts'
 import type { Db } from '#server/db.ts'
 import { mostPhones } from '#server/limits.ts'
 import { masterRole, rightsOf } from '#server/roles.ts'
+import { day, steadyTime } from '#server/steadyTime.ts'
 
 /** Who calls, in which store, with which rights. */
 export interface Caller {

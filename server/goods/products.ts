@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Product } from '#model/goods.ts'
 import { Right } from '#model/rights.ts'
 import { everyone, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
@@ -11,7 +12,6 @@ import { del, get, post, put, type Call } from '#server/http.ts'
 import { initials } from '#server/initials.ts'
 import { warehouseOf } from '#server/ledger/named.ts'
 import { openingBalance, openingCost, openingStock, reopen } from '#server/ledger/opening.ts'
-import { introduction } from '#server/promotions/offered.ts'
 
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
@@ -71,6 +71,15 @@ const stored = ({ db, StoreID }: Call, ProductID: number) => db.get<ProductRow>(
   left join unit on unit.UnitID = product.UnitID and unit.StoreID = product.StoreID
   left join producttype on producttype.ProductTypeID = product.ProductTypeID and producttype.StoreID = product.StoreID
   where product.StoreID = ? and product.ProductID = ?`, StoreID, ProductID) ?? refuse('该货品不存在或已被删除', 404)
+
+/** What the caller's store may know of another store's goods: the introduction of those that it was offered. */
+const introduction = ({ db, StoreID }: Call, ProductID: number) =>
+  db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
+    select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product join store using (StoreID)
+    where ProductID = ?2 and store.Status = 1 and exists (
+      select 1 from generalizereceive as received where received.StoreID = ?1 and (
+        exists (select 1 from generalize where ID = GeneralizeOfferID and ProductID = ?2)
+        or exists (select 1 from offerproduct where offerproduct.GeneralizeOfferID = received.GeneralizeOfferID and ProductID = ?2)))`, StoreID, ProductID)
 
 export const productRoutes = [
   get('/product/:product', call => {

@@ -47,12 +47,3 @@ export const receive = ({ db, StoreID, now }: Call, GeneralizeOfferID: number) =
   if (!StoreID || StoreID === sender || db.get('select 1 from generalizereceive where StoreID = ? and GeneralizeOfferID = ?', StoreID, GeneralizeOfferID)) return
   db.insert('generalizereceive', { ID: newID(), StoreID, GeneralizeOfferID, Created: seconds(now) })
 }
-
-/** What the caller's store may know of another store's goods: the introduction of those that it was offered. */
-export const introduction = ({ db, StoreID }: Call, ProductID: number) =>
-  db.get<Pick<Product, 'ProductID' | 'ProductName' | 'Spec' | 'ProductPic' | 'ImageList' | 'Introduce'>>(`
-    select ProductID, ProductName, Spec, ProductPic, ImageList, Introduce from product join store using (StoreID)
-    where ProductID = ?2 and store.Status = 1 and exists (
-      select 1 from generalizereceive as received where received.StoreID = ?1 and (
-        exists (select 1 from generalize where ID = GeneralizeOfferID and ProductID = ?2)
-        or exists (select 1 from offerproduct where offerproduct.GeneralizeOfferID = received.GeneralizeOfferID and ProductID = ?2)))`, StoreID, ProductID)

@@ -4,11 +4,11 @@ import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
 import { checkOpen } from '#server/access.ts'
 import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { hashPassword, matches } from '#server/accounts/passwords.ts'
-import { day } from '#server/accounts/steadyTime.ts'
 import { done, refuse } from '#server/answers.ts'
 import { flag, int, stamp, text } from '#server/fields.ts'
 import { hasCredit } from '#server/finance/settlements.ts'
 import { post, type Call } from '#server/http.ts'
+import { day } from '#server/steadyTime.ts'
 import { knownOrder, sale, salesReturn } from '#server/trade/orders.ts'
 
 export const shareTables = `

@@ -12,9 +12,9 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { checkFree, checkStock } from '#server/ledger/shortage.ts'
 import { pageOf, within } from '#server/paged.ts'
 import { holds } from '#server/search.ts'
+import { checkFree, checkStock } from '#server/stock/shortage.ts'
 
 /** Goods put together from others, or taken apart. */
 export const assemblyTables = `

@@ -4,11 +4,10 @@ import { checkRoutes, checkTables } from '#server/stock/checks.ts'
 import { confirmationRoutes, confirmationTables } from '#server/stock/confirmations.ts'
 import { lossRoutes, lossTables, seedLossReasons } from '#server/stock/losses.ts'
 import { transferRoutes, transferTables } from '#server/stock/transfers.ts'
-import { stepTables } from '#server/stock/twoSteps.ts'
 
 /** Documents that move goods without selling or buying them. */
 export const stockDocuments: Domain = {
-  tables: checkTables + lossTables + transferTables + assemblyTables + stepTables + confirmationTables,
+  tables: checkTables + lossTables + transferTables + assemblyTables + confirmationTables,
   seeds: { lossReasons: seedLossReasons },
   routes: [...checkRoutes, ...lossRoutes, ...transferRoutes, ...assemblyRoutes, ...confirmationRoutes],
 }

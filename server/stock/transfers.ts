@@ -8,9 +8,9 @@ import { get, post, put, type Call } from '#server/http.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { checkFree, checkStock } from '#server/ledger/shortage.ts'
+import { bookGoods, checkNotBegun, unbookGoods } from '#server/ledger/twoSteps.ts'
 import { pageOf, within } from '#server/paged.ts'
-import { bookGoods, checkNotBegun, unbookGoods } from '#server/stock/twoSteps.ts'
+import { checkFree, checkStock } from '#server/stock/shortage.ts'
 import { checkKeeper } from '#server/stock/warehouses.ts'
 
 /** Goods that move between warehouses. `Status` 0 is a voided transfer. */

@@ -2,6 +2,7 @@ import type { Domain } from '#server/domain.ts'
 import { seedTable } from '#server/seeds.ts'
 import { invitationRoutes } from '#server/stores/invitations.ts'
 import { storeNoticeRoutes } from '#server/stores/notices.ts'
+import { ownAccountRoutes } from '#server/stores/ownAccount.ts'
 import { storeRoutes } from '#server/stores/records.ts'
 import { storeSettingRoutes } from '#server/stores/settings.ts'
 import { staffRoutes } from '#server/stores/staff.ts'
@@ -10,5 +11,5 @@ import { visitorRoutes } from '#server/stores/visitors.ts'
 
 export const stores: Domain = {
   tables: storeTables + seedTable,
-  routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes, ...visitorRoutes],
+  routes: [...storeRoutes, ...staffRoutes, ...invitationRoutes, ...storeSettingRoutes, ...storeNoticeRoutes, ...visitorRoutes, ...ownAccountRoutes],
 }

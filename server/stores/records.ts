@@ -8,10 +8,10 @@ import { created, done, refuse, saved } from '#server/answers.ts'
 import type { Db } from '#server/db.ts'
 import { edited, oldValues } from '#server/edits.ts'
 import { madeBefore, note } from '#server/entries.ts'
-import { eraseStore } from '#server/erase.ts'
 import { int, text, written } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { plant } from '#server/seeds.ts'
+import { eraseStore } from '#server/stores/erase.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
 /** The default store first, then those that are open: the app enters the first. */

@@ -6,11 +6,11 @@ import type { StoreConfig, StoreSetting } from '#model/store.ts'
 import { everyone, may, operatorSeen } from '#server/access.ts'
 import { done, refuse } from '#server/answers.ts'
 import { flag, text } from '#server/fields.ts'
-import { get, post } from '#server/http.ts'
 import { worthOnRoad } from '#server/goods/records.ts'
+import { get, post } from '#server/http.ts'
+import { isWaiting } from '#server/ledger/twoSteps.ts'
 import { ownerSeen } from '#server/reserve/deliveries.ts'
 import { smsLeft } from '#server/sms/storeSms.ts'
-import { isWaiting } from '#server/stock/twoSteps.ts'
 
 /**
  * The store at a glance, counted as the lists behind it show it: of the goods those on sale, and of customers (?2) and reservations (?3)

@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import type { SystemNotice } from '#model/store.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { day } from '#server/accounts/steadyTime.ts'
 import { created, done, refuse } from '#server/answers.ts'
 import type { Domain } from '#server/domain.ts'
 import { note, takeBack } from '#server/entries.ts'
@@ -9,6 +8,7 @@ import { paging, seconds, stamp, textUpTo } from '#server/fields.ts'
 import { get, post } from '#server/http.ts'
 import { pageOf } from '#server/paged.ts'
 import { answerTables } from '#server/repeats.ts'
+import { day } from '#server/steadyTime.ts'
 import { areas, expressCompanies, industries } from '#server/system/lists.ts'
 
 const tables = `${answerTables}

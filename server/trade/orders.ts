@@ -4,7 +4,7 @@ import { refuse } from '#server/answers.ts'
 import { checkVersion, versionOf } from '#server/edits.ts'
 import type { Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
-import { unbookGoods } from '#server/stock/twoSteps.ts'
+import { unbookGoods } from '#server/ledger/twoSteps.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface Trade {

@@ -1,0 +1,45 @@
+import { z } from 'zod'
+import { closeAccount } from '#server/accounts/closing.ts'
+import { spendProof } from '#server/accounts/codes.ts'
+import { ownPassword } from '#server/accounts/profile.ts'
+import { endOtherSessions } from '#server/accounts/sessions.ts'
+import { readMobile } from '#server/accounts/signIn.ts'
+import { accountByMobile } from '#server/accounts/users.ts'
+import { done, refuse, saved } from '#server/answers.ts'
+import { text } from '#server/fields.ts'
+import { del, put } from '#server/http.ts'
+import { keepKnown } from '#server/parties/suppliers.ts'
+import { eraseStore } from '#server/stores/erase.ts'
+import { removePictures } from '#server/uploads/pictures.ts'
+
+/** What people change of their own account that stores have to go along with. */
+export const ownAccountRoutes = [
+  put('/user/mobile', z.object({ Guid: text, NewMobile: text, Password: text }), async (call, { Guid, NewMobile, Password }) => {
+    readMobile(NewMobile)
+    await ownPassword(call, Password)
+    return call.db.transaction(() => {
+      if (accountByMobile(call.db, NewMobile)) refuse('该号码已经注册过', 203)
+      spendProof(call, Guid, 'changeNumber', NewMobile)
+      keepKnown(call)
+      call.db.update('user', { Mobile: NewMobile }, { UserID: call.UserID })
+      endOtherSessions(call.db, call.UserID, call.token)
+      return saved()
+    })
+  }, { waits: true, storeless: true }),
+
+  del('/user/account/cancellation/:digest', async call => {
+    const { IsDemo } = await ownPassword(call, call.params.digest ?? '')
+    if (IsDemo) refuse('体验账号不能注销', 203)
+    const { db, UserID } = call
+    return db.transaction(() => {
+      const others = db.get('select 1 from storeuser join store using (StoreID) where Creator = ? and UserID <> ? and IsValid = 1', UserID, UserID)
+      if (others) refuse('您的店铺还有其他员工，请先在员工管理中删除他们', 203)
+      for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) eraseStore(call, StoreID)
+      removePictures(call, 0, UserID)
+      db.run('delete from storeuser where UserID = ?', UserID)
+      endOtherSessions(db, UserID)
+      closeAccount(db, UserID)
+      return done()
+    })
+  }, { waits: true, storeless: true }),
+]
