@@ -24,7 +24,7 @@ const openWorld = async () => {
 
   const neighbour = addUser(db, { UserName: '赵老板' })
   const neighbours = signIn(neighbour, createStore(db, neighbour, { ShopName: '街角茶馆' }, {}))
-  const tea = await neighbours('POST', '/product', { ProductName: '茶叶' })
+  const tea = await neighbours('POST', '/product', { ProductName: '茶叶', Status: 1 })
   const { Data } = await neighbours<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '茶' }, OfferProducts: [{ ProductID: tea.Data, OfferPrice: 7, Count: 1 }] })
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})
 
