@@ -137,6 +137,8 @@ test('half a kilo that was lost reads as such; open claims of last year stand th
   await reads('2023-4')
   await reads('1笔 ￥12.00')
   await tap('全部')
+  // No days are chosen yet.
+  await page.getByRole('button', { name: '开始时间', exact: true }).waitFor()
   await page.getByRole('button', { name: '今日' }).tap()
   await reads('无记录')
   await tap('2024-05-15 到 2024-05-15')

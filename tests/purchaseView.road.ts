@@ -172,6 +172,7 @@ test('what a supplier\'s own store has delivered becomes a purchase, and the res
   const open = () => store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}&SupplierName=瓷器坊`)
   const page = await open()
   const screen = page.locator(top)
+  await screen.getByText(`XSDD${orderID}`).waitFor()
   await screen.getByRole('button', { name: '确认保存' }).tap()
   await hears(page, '请选择是否到货')
   await screen.getByRole('switch', { name: '是否到货' }).tap()

@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
+import { apiRoot } from '#server/app.ts'
 import { press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -82,6 +83,35 @@ test('two sales and a return come to the same on every page', async () => {
   await page.goBack()
   await screen.getByRole('tab', { name: '货品统计' }).tap()
   await reads('当前页 销售总金额￥90')
+})
+
+test('the goods that sold best are read from the first page, and never from one that is gone', async () => {
+  const sell = async (place: number) => {
+    const { ProductID } = await store.addGoods({ ProductName: `瓷碗${place}号`, RetailPrice: 10, Amount: 1 })
+    const worth = 100 - place
+    return store.ask<number>('POST', '/salesorderinfo', {
+      SalesOrder: { CustomerID: 1, OrderDate: '2016-03-05', TotalPriceFinal: worth, Pay: worth, SettleAccountID: 1 },
+      SaleOrderProducts: [{ ProductID, Amount: 1, Price: worth, TotalPrice: worth, TotalPriceFinal: worth }],
+    })
+  }
+  const sales = []
+  for (const place of [1, 2, 3, 4, 5, 6, 7]) sales.push(await sell(place))
+  const { page, tap, reads } = await open('/pages/login/userProtocol/secret')
+  await page.clock.setFixedTime('2016-03-05T12:00:00')
+  await page.goto(`${road.url}/#${reports}/goodsCount/goodsCount`)
+  await reads('瓷碗1号')
+  await tap('下一页')
+  await reads('瓷碗7号')
+  await page.locator(top).getByRole('tab', { name: '本月' }).tap()
+  await reads('瓷碗1号')
+
+  await tap('下一页')
+  await reads('瓷碗7号')
+  await road.server.inject({
+    method: 'DELETE', url: `${apiRoot}/salesorder/${store.owner.token}`, payload: { SalesOrder: { OrderID: sales.at(-1) }, SaleOrderProducts: [] },
+  })
+  await page.reload()
+  await reads('瓷碗1号')
 })
 
 test('the ranking of customers turns back over the year, by a swipe and by the arrows', async () => {

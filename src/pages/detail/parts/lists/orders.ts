@@ -29,8 +29,8 @@ type SumQuery = ReturnType<typeof sumQueryOf>
 interface OrderKind<Row extends Order> extends Pick<DocumentList, 'text' | 'add' | 'labels'> {
   code: string
   view: Path
-  /** What opens in place of the view. */
-  otherView?: (row: Row) => Url | undefined
+  /** Rows that stand for another kind of document, numbered in another shop. */
+  other?: (row: Row) => { code: string, view: Url } | undefined
   of: 'customer' | 'supplier'
   /** Goods stand under their days, money in one list with its moments. */
   moves: 'goods' | 'money'
@@ -63,7 +63,7 @@ const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StartDate, EndDate, IsA
   return { OperatorID, UserID: OperatorID, OrderID, SupplierName, Name: SupplierName, IsArrival, Start, End, StartDate: Start, EndDate: End }
 }
 
-const orderList = <Row extends Order>({ code, view, otherView, of, moves, sign = 1, tag, read, sum, ...list }: OrderKind<Row>): DocumentList => {
+const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, tag, read, sum, ...list }: OrderKind<Row>): DocumentList => {
   const { seeAll, hint, nobody } = parties[of]
   const isGoods = moves === 'goods'
   const row = drawing<Row>(order => ({
@@ -71,10 +71,10 @@ const orderList = <Row extends Order>({ code, view, otherView, of, moves, sign =
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
     title: nameTxt(order.CustomerName || textOverflow(order.SupplierName, 15) || nobody),
     tag: tag?.(order),
-    notes: [`${code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
+    notes: [`${other?.(order)?.code ?? code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,
     aside: paidWith(order),
-  }), order => otherView?.(order) ?? pageUrl(view, { orderID: order.OrderID }))
+  }), order => other?.(order)?.view ?? pageUrl(view, { orderID: order.OrderID }))
 
   const readSum = async (query: Query) => {
     const { Data } = await sum(sumQueryOf(query))
@@ -110,8 +110,9 @@ const arrivals = [{ value: 1, text: txt('已到货') }, { value: 0, text: txt('�
 
 export const purchases = orderList({
   text: txt('采购单'), code: 'JHD', view: '/pages/detail/purchases/purchaseOrder/purchaseOrder', of: 'supplier', moves: 'goods', add: bill(Right.purchase, 1, 1),
-  otherView: ({ IsReserveOrder, OrderID, StoreID, SupplierName }) =>
-    IsReserveOrder === 1 ? pageUrl('/pages/detail/purchases/purchaseOrder/purchaseReserveOrder', { orderID: OrderID, StoreID, SupplierName }) : undefined,
+  other: ({ IsReserveOrder, OrderID, StoreID, SupplierName }) => IsReserveOrder === 1
+    ? { code: 'XSDD', view: pageUrl('/pages/detail/purchases/purchaseOrder/purchaseReserveOrder', { orderID: OrderID, StoreID, SupplierName }) }
+    : undefined,
   labels: { read: async () => arrivals },
   tag: ({ IsArrival }) => IsArrival === 0 ? { kind: 'plain', text: txt('未到货') } : { kind: 'info', text: txt('已到货') },
   read: httpPurchaseOrder.getPurchaseOrderPageList, sum: httpPurchaseOrder.getPurchaseOrderDataSummarizing,
