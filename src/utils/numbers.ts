@@ -77,12 +77,17 @@ export const plainMoney = (value: number) => {
 const inUnits = (value: number) => changeTwoDecimal(value / large.unit) + large.name
 const isInFull = (value: number) => Math.abs(value) <= (large.inFullTo ?? 0)
 
-/** Money with two decimals, beyond 1,000,000 as the language tells large figures. */
-export const formatNumToUnit = (value: unknown) => {
+/** A quantity with two decimals, beyond 1,000,000 as the language tells large figures. */
+export const countToUnit = (value: unknown) => {
   const number = leadingNumber(value)
-  if (Math.abs(number) > 1_000_000 && !isInFull(number)) return inUnits(number)
-  return changeTwoDecimal(Math.abs(number) > 1_000_000 && isMoneyWhole() ? Math.round(number) : number)
+  return Math.abs(number) > 1_000_000 && !isInFull(number) ? inUnits(number) : changeTwoDecimal(number)
 }
+
+/** Where nobody pays in cents, sums from 10,000 on have none: they come from what was reckoned, such as costs and profits. */
+export const withoutOddCents = (value: number) => isMoneyWhole() && Math.abs(value) >= 10_000 ? Math.round(value) : value
+
+/** Money, told in the same way. */
+export const formatNumToUnit = (value: unknown) => countToUnit(withoutOddCents(leadingNumber(value)))
 
 /** A count: whole, beyond 10,000 as the language tells large figures. */
 export const formInt = (value: unknown) => {

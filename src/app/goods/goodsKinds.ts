@@ -7,7 +7,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { changeTwoDecimal, decimalCount, formatNumToUnit, inThrees, toFixed, twoDecimal } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, countToUnit, decimalCount, formatNumToUnit, inThrees, toFixed, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What a row says of its goods. */
@@ -44,7 +44,7 @@ const isOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus'
 const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
 
 /** Goods that are weighed keep their grams. */
-const stockTxt = (amount: number) => decimalCount(amount) > 2 ? String(toFixed(amount, 4)) : formatNumToUnit(amount)
+const stockTxt = (amount: number) => decimalCount(amount) > 2 ? inThrees(toFixed(amount, 4)) : countToUnit(amount)
 
 const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
   text: translateTxt('库存'),

@@ -41,7 +41,10 @@ export const papers: Record<'1' | '2', Paper> = {
 
 export const blanks = (count = 0) => ' '.repeat(count)
 /** Chinese characters are twice as wide as Latin ones. */
-export const widthOf = (text: string) => text.replace(/[^\x20-\x7e]/g, '  ').length
+export const widthOf = (text: string) => text.replace(/[^\x20-\x7e\u00a0]/g, '  ').length
+
+/** The least room between two figures: one blank stands within those whose digits are in threes. */
+export const roomBetween = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1
 
 /** The blanks that put a text in the middle. Chinese ones have a table. */
 export const middle = (text: string, { width }: Paper, table?: Blanks) =>
@@ -59,10 +62,11 @@ export const cutName = (name: string, { columns, nameLength }: Paper) => {
 
 /** The blanks behind the cells of a row, whose last one is an amount. Where the paper is too narrow the columns give way; `fits` says whether that is enough. */
 export const gapsOf = (cells: readonly string[], { width, columns }: Paper) => {
-  const wanted = [columns.name, columns.quantity, columns.price].map((column, place) => Math.max(1, column - widthOf(cells[place] ?? '')))
+  const least = [1, roomBetween(cells), roomBetween(cells)]
+  const wanted = [columns.name, columns.quantity, columns.price].map((column, place) => Math.max(least[place] ?? 1, column - widthOf(cells[place] ?? '')))
   let excess = widthOf(cells.join('')) + sum(wanted) - width
-  const gaps = wanted.reduceRight<number[]>((behind, gap) => {
-    const less = Math.min(gap - 1, Math.max(0, excess))
+  const gaps = wanted.reduceRight<number[]>((behind, gap, place) => {
+    const less = Math.min(gap - (least[place] ?? 1), Math.max(0, excess))
     excess -= less
     return [gap - less, ...behind]
   }, [])

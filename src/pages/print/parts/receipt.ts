@@ -3,7 +3,7 @@ import type { MemberSetting } from '#model/member.ts'
 import { Place, usualReceipt, type PrintType, type ReceiptTemplate } from '#model/print.ts'
 import type { Store } from '#model/store.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
-import { plainMoney } from '#src/utils/numbers.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A document with all that its receipt says. */
@@ -65,22 +65,22 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
 export const alsoPaid = (receipt: Receipt) => {
   const { EarnestPay, Returned, SettledBy } = receipt.order
   return [
-    ...EarnestPay ? [{ name: txt('本单扣除订金'), value: plainMoney(EarnestPay) }] : [],
-    ...Returned ? [{ name: txt('退货抵扣'), value: plainMoney(Returned) }] : [],
+    ...EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(EarnestPay) }] : [],
+    ...Returned ? [{ name: txt('退货抵扣'), value: changeTwoDecimal(Returned) }] : [],
     ...SettledBy ? [{ name: isPurchase(receipt) ? txt('付款单') : txt('收款单'), value: SettledBy }] : [],
   ]
 }
 
 /** What the entries say on the paper and in its preview alike. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({
-  [Place.discounted]: plainMoney(order.TotalPriceFinal),
-  [Place.otherIncome]: plainMoney(order.SalesOtherIncome ?? 0),
-  [Place.otherExpend]: plainMoney(order.SalesOtherExpend ?? 0),
-  [Place.cardPay]: plainMoney(order.CardPay ?? 0),
-  [Place.pointPay]: plainMoney(order.PointTransPrice ?? 0),
-  [Place.paid]: plainMoney(order.Pay ?? 0),
+  [Place.discounted]: changeTwoDecimal(order.TotalPriceFinal),
+  [Place.otherIncome]: changeTwoDecimal(order.SalesOtherIncome ?? 0),
+  [Place.otherExpend]: changeTwoDecimal(order.SalesOtherExpend ?? 0),
+  [Place.cardPay]: changeTwoDecimal(order.CardPay ?? 0),
+  [Place.pointPay]: changeTwoDecimal(order.PointTransPrice ?? 0),
+  [Place.paid]: changeTwoDecimal(order.Pay ?? 0),
   [Place.account]: accountName,
-  [Place.debt]: plainMoney(arrears),
+  [Place.debt]: changeTwoDecimal(arrears),
   [Place.printTime]: currentDate,
   [Place.storePhone]: storeInfo?.Tel ?? '',
   [Place.storeAddress]: storeInfo?.Address ?? '',

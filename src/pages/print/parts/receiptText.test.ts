@@ -142,18 +142,21 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
   await speak('vi_VN')
   const pepper = { ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5 }
   const rice = { ...water, ProductName: 'Gạo thơm Jasmine Long An loại 1 bao 25kg', Amount: 2, UnitName: '袋', Price: 312000, TotalPrice: 624000 }
-  const lines = text({ ...sale, order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 }, products: [pepper, rice] }).replace(/[\t\r]/g, '').split('\n')
+  const lines = text({ ...sale, order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 }, products: [pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }] }).replace(/[\t\r]/g, '').split('\n')
   await speak('zh_CN')
   const table = lines.findIndex(line => line.startsWith('---'))
   expect(lines.slice(1, 3)).toEqual(['            Don ban', 'Khach hang: Khach le'])
-  expect(lines.slice(table + 1, table + 7)).toEqual([
+  expect(lines.slice(table + 1, table + 9)).toEqual([
     'San pham',
     '      So luong Don gia Tong tien',
     'Tieu Phu Quoc',
-    '      12.355 kg 223500 2761342.5',
-    'Gao thom   2 tui  312000 624000',
+    ' 12.355 kg  223 500  2 761 342.5',
+    'Gao thom 2 tui  312 000  624 000',
     'Jasmine Long An loai 1 bao 25kg',
+    'Tieu Phu Quoc',
+    '      120.5 kg 1234500 148757250',
   ])
+  expect(lines).toContain('Phai thu sau giam: 3 385 342.50')
   expect(lines.filter(line => line.length > 32)).toEqual([])
   expect(lines.filter(Boolean).at(-1)?.trim()).toBe('Hen gap lai quy khach!')
 })

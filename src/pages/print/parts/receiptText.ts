@@ -4,9 +4,9 @@ import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt }
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
-import { plainMoney, toFixed } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, inThrees, toFixed } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { blanks, cutName, gapsOf, middle, papers, widthOf, wrapped } from './paper.ts'
+import { blanks, cutName, gapsOf, middle, papers, roomBetween, widthOf, wrapped } from './paper.ts'
 import { alsoPaid, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
@@ -65,9 +65,11 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
       + (contact.join('') || '\n')
   }
 
-  /** A row of the table. A name that leaves its figures no room gets a line of its own. */
-  const row = (name: string, figures: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
+  /** A row of the table. A name that leaves its figures no room gets a line of its own; where even that is too narrow, their digits stand together. */
+  const row = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
     const { start, rest } = cutName(name, paper)
+    const parted = [quantity, ...sums.map(inThrees)]
+    const figures = gapsOf(['', ...parted], paper).fits ? parted : [quantity, ...sums]
     const beside = gapsOf([start, ...figures], paper)
     const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], gapsOf(['', ...figures], paper)]
     const line = cells.map((cell, place) => place < gaps.length ? `${cell}${place ? behindFigure : '\t'}${gaps[place]}\t` : `${cell}\n`).join('')
@@ -79,10 +81,10 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
 
   const table = () => {
     const [before, between] = paper.totals
-    const [total, count, amount] = [say(words.total), String(toFixed(order.Count, 4)), plainMoney(order.TotalPrice)]
+    const [total, count, amount] = [say(words.total), String(toFixed(order.Count, 4)), changeTwoDecimal(order.TotalPrice)]
     // Large sums move to the left: the line is not to wrap.
     const free = paper.width - widthOf(total + count + amount)
-    const gap = Math.max(1, Math.min(between, free - before))
+    const gap = Math.max(roomBetween([amount]), Math.min(between, free - before))
     const totals = [total, blanks(Math.max(1, Math.min(before, free - gap))), count, blanks(gap), amount]
     const columnHead = row(say(words.goods), [say(words.quantity), say(words.price), say(words.amount)], '')
     return `${divider}${columnHead}${products.map(goodsRow).join('')}${divider}${totals.join('\t')}\n\n`
@@ -93,7 +95,7 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
     ...valuesOf(receipt),
     [Place.account]: named(receipt.accountName),
     [Place.discountRate]: `${order.discountRate ?? 100}%`,
-    [Place.totalDebt]: String(order.AccumulativeArrears ?? ''),
+    [Place.totalDebt]: inThrees(order.AccumulativeArrears ?? ''),
     [Place.remark]: remarks.join('') + order.Desc,
     [Place.express]: order.ExpressID || say(words.none),
   }
@@ -102,7 +104,9 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
     .map(({ name, value }) => said(name, value)).join('')
 
   const foot = isUsualFoot(printFoot) ? say(printFoot) : printable(printFoot)
-  return head() + table()
+  const text = head() + table()
     + list(entries) + (isPurchase(receipt) ? '' : divider) + list(storeEntries)
     + `\t${middle(foot, paper, isSpaced ? undefined : paper.footer)}\t\r${foot}\n\n\n`
+  // Printers know only one blank.
+  return text.replaceAll('\u00a0', ' ')
 }
