@@ -1,5 +1,6 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { hands } from './hands.ts'
@@ -56,4 +57,47 @@ test.concurrent.for<[string, Case[], shown: string]>([
       await expect.poll(() => saved(ProductName)).toMatchObject({ RetailPrice, Amount })
     }
   }
+})
+
+test.concurrent.for([
+  { Language: 'zh_CN', typed: ['35,000', '1,250', '99,5', '43,000'], discounted: '43531.25', sold: { Price: 35_000, Amount: 1.25 }, TotalPriceFinal: 43_000 },
+  { Language: 'en_US', typed: ['35,000', '1,250', '99,5', '43,000'], discounted: '43 531.25', sold: { Price: 35_000, Amount: 1.25 }, TotalPriceFinal: 43_000 },
+  { Language: 'vi_VN', typed: ['35.000', '1.250', '99,5', '43.000.000'], discounted: '43 531 250', sold: { Price: 35_000, Amount: 1250 }, TotalPriceFinal: 43_000_000 },
+])('a sale at the counter in $Language', { timeout: 120_000 }, async ({ Language, typed: [price = '', count = '', rate = '', due = ''], discounted, sold, TotalPriceFinal }, { expect }) => {
+  const word = say(Language)
+  const { ProductID, ProductName } = await store.addGoods({ ProductName: `Mango ${Language}`, RetailPrice: 30_000, Amount: 5000, InitialStock: 5000 })
+  const { page, screen, tap, field } = hands(await store.phone('/pages/index/billing/billing?hover=0', { ...store.owner, Language }))
+  await tap(word('选择货品'))
+  await screen.locator('.entry', { hasText: ProductName }).getByRole('button', { name: word('增加') }).tap()
+  await tap(word('选好了'))
+  await tap(new RegExp(`^${ProductName}`))
+  const editor = page.getByRole('dialog', { name: ProductName })
+  for (const [name, text] of [['单价', price], ['数量', count]] as const) {
+    await editor.getByRole('textbox', { name: word(name) }).focus()
+    await page.keyboard.type(text)
+  }
+  await editor.getByRole('button', { name: word('保存') }).tap()
+  await field(word('折扣率')).focus()
+  await page.keyboard.type(rate)
+  await expect.poll(async () => plain(await field(word('折后应收')).inputValue())).toBe(discounted)
+  await field(word('折后应收')).focus()
+  await page.keyboard.type(due)
+  await tap(word('确认保存'))
+  const order = () => road.db.get<{ OrderID: number }>('select OrderID from saleorderproduct where ProductID = ?', ProductID)?.OrderID
+  await expect.poll(order).toBeDefined()
+  expect(await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${order()}`)).toMatchObject({ SalesOrder: { TotalPriceFinal, Pay: TotalPriceFinal }, SaleOrderProducts: [sold] })
+})
+
+test('a fraction that is corrected in Vietnamese doesn\'t turn into thousands', async () => {
+  const Language = 'vi_VN'
+  const { ProductID } = await store.addGoods({ ProductName: 'Gạo', RetailPrice: 33333.3333, WholesalePrice: 33333.3333 })
+  const { page, field, tap } = hands(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`, { ...store.owner, Language }))
+  const word = say(Language)
+  await tap(word('编辑'))
+  await field(word('批发价')).focus()
+  await field(word('零售价')).focus()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Backspace')
+  await tap(word('保存'))
+  await expect.poll(() => store.ask('GET', `/product/${ProductID}`)).toMatchObject({ RetailPrice: 33333.3, WholesalePrice: 33333.3333 })
 })
