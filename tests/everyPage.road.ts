@@ -4,18 +4,13 @@ import { routes } from '#src/runtime/routes.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
+import { fillLargeShop } from './largeShop.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
 const store = openStore(road)
-const { ProductID } = await store.addGoods({ ProductName: 'Tea', RetailPrice: 4800, Amount: 1_000_000 })
-// Reports tell of large amounts.
-const CustomerID = await store.ask<number>('POST', '/customer', { Name: 'Bob' })
-await store.ask('POST', '/salesorderinfo', {
-  SalesOrder: { CustomerID, OperatorID: store.owner.userId, TotalPrice: 576_000, TotalPriceFinal: 576_000, Pay: 0, SettleAccountID: 1 },
-  SaleOrderProducts: [{ ProductID, Amount: 120, Price: 4800, TotalPrice: 576_000, TotalPriceFinal: 576_000 }],
-})
+const { cooler } = await fillLargeShop(store)
 
 /** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
 const asWritten = [
@@ -51,31 +46,43 @@ const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((s
   return faults
 }, known)
 
-/** Amounts that run over two lines, or out of sight where nothing scrolls, on a phone with large letters. */
-const tornFigures = (page: Page) => page.locator(top).evaluate(screen => {
+/** Amounts and days that run over two lines, words that are torn, and whatever runs out of sight where nothing scrolls. */
+const torn = (page: Page) => page.locator(top).evaluate(screen => {
   const faults: string[] = []
-  document.documentElement.style.fontSize = '130%'
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   const range = document.createRange()
+  const linesOf = (text: Node, start: number, length: number) => {
+    range.setStart(text, start)
+    range.setEnd(text, start + length)
+    return new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size
+  }
   while (texts.nextNode()) {
     const { currentNode: text } = texts
-    for (const { 0: figure, index } of text.textContent?.matchAll(/[￥¥]?-?\d+\.\d+/g) ?? []) {
-      range.setStart(text, index)
-      range.setEnd(text, index + figure.length)
+    const around = text.parentElement
+    if (!around || around.closest('.visually-hidden, svg, [lang^="zh"]:not(html)')) continue
+    // Nobody breaks a word of a few letters, however narrow its place.
+    for (const { 0: word, index } of text.textContent?.matchAll(/[\p{Script=Latin}\p{M}]{2,9}/gu) ?? []) {
+      if (linesOf(text, index, word.length) > 1) faults.push(`torn: ${word}`)
+    }
+    for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+/g) ?? []) {
+      if (linesOf(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
       const { left, right, width } = range.getBoundingClientRect()
       if (!width) continue
-      if (new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size > 1) faults.push(`torn: ${figure}`)
-      for (let around = text.parentElement; around && around !== screen.parentElement; around = around.parentElement) {
-        const { overflowX, display } = getComputedStyle(around)
+      for (let box = around; box !== screen.parentElement && box.parentElement; box = box.parentElement) {
+        const { overflowX, display } = getComputedStyle(box)
         if (/auto|scroll/.test(overflowX)) break
-        const box = around.getBoundingClientRect()
-        if (overflowX !== 'visible' && display !== 'contents' && (left < box.left - 1 || right > box.right + 1)) faults.push(`cut: ${figure}`)
+        const edge = box.getBoundingClientRect()
+        if ((overflowX !== 'visible' || box.matches('.card')) && display !== 'contents' && (left < edge.left - 1 || right > edge.right + 1)) faults.push(`cut: ${figure}`)
       }
     }
   }
-  document.documentElement.style.fontSize = ''
+  const title = screen.querySelector('h1')
+  const bar = title?.parentElement
+  if (title && bar && title.offsetHeight > bar.offsetHeight) faults.push(`higher than its bar: ${title.textContent}`)
   return faults
 })
+
+const enlarge = (page: Page, letters: string) => page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
 const languages = Object.entries({ en_US: english, vi_VN: vietnamese, zh_UEY: uyghur })
@@ -90,14 +97,18 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
     await phone.evaluate(path => { location.hash = `#/${path}` }, path)
     await phone.locator(`${top}[data-route="${path}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
-    faults.push(...[...await illegible(phone, known), ...await tornFigures(phone)].map(fault => `${path}: ${fault}`))
+    const found = await illegible(phone, known)
+    await enlarge(phone, '130%')
+    found.push(...await illegible(phone, known), ...await torn(phone))
+    await enlarge(phone, '')
+    faults.push(...[...new Set(found)].map(fault => `${path}: ${fault}`))
   }
   expect(faults).toEqual([])
-}, 300_000)
+}, 600_000)
 
 test('a table too wide for its phone cuts no figure', async () => {
   const phone = await store.phone('/pages/report/pages/report/goodsCount/goodsCount', store.owner, { viewport: { width: 320, height: 568 } })
   const table = phone.locator(top).getByRole('table').last()
-  await table.getByText('576000').first().waitFor()
+  await table.getByText(cooler.ProductName.slice(0, 8)).first().waitFor()
   await expect.poll(() => table.evaluate(({ parentElement: card }) => card && card.scrollWidth - card.clientWidth)).toBe(0)
 })

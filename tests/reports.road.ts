@@ -156,3 +156,13 @@ test('the week of New Year, and days that are chosen by hand, are the same days 
   await pick('结束时间 2021-01-01', 0, '2020')
   await expect.poll(figures).toEqual(['￥0.00', '0笔'])
 })
+
+test('from a report that does not arrive the tabs lead on', async () => {
+  const { page, tap, reads } = await open('/pages/index/index')
+  await reads('今日销售')
+  await page.route('**/assets/profitStat-*.js', file => file.abort())
+  await page.evaluate(address => { location.hash = `#${address}/profitStat/profitStat` }, reports)
+  await reads('网络异常，请稍后再试')
+  await tap('单据')
+  await reads('销售单')
+})
