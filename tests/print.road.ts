@@ -95,3 +95,15 @@ test('a receipt designed on an iPhone is printed so, in one go', async () => {
   expect(lines.join()).not.toContain('折扣率')
   expect(lines.filter(Boolean).at(-1)?.trim()).toBe('合作愉快')
 })
+
+test('settings that could not be read are not replaced by those that every store begins with', async () => {
+  const page = await store.phone('/pages/print/print', { ...store.owner, printOrderInfo: sale })
+  const settings = page.locator(top).getByRole('button', { name: '设置' })
+  await page.route('**/print/template/**', call => call.abort())
+  await page.reload()
+  await settings.tap()
+  await hears(page, '网络异常')
+  await page.unroute('**/print/template/**')
+  await settings.tap()
+  await page.locator(`${top}[data-route="pages/print/printSetting"]`).waitFor()
+})
