@@ -5,7 +5,8 @@ const slip = 500
 export const steadyTaps = () => {
   let last = { place: -1, time: 0 }
   return (place: number) => {
-    const isMeant = place !== last.place || Date.now() - last.time >= slip
+    // A phone's clock may be set back meanwhile: that holds up no tap.
+    const isMeant = place !== last.place || Math.abs(Date.now() - last.time) >= slip
     // Who taps on steadily gets on: only taps that counted are held against the next one.
     if (isMeant) last = { place, time: Date.now() }
     return isMeant
