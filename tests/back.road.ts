@@ -46,8 +46,12 @@ const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
   await screen.getByRole('button', { name: '登录', exact: true }).tap()
 }
 
+const scanner = '**/ScannerView*'
+
 const signedIn = async (person: typeof owner) => {
   const page = await road.phone()
+  // The phone has only just started: the scanner, which it brings last, is still to come.
+  await page.route(scanner, call => call.abort())
   await page.goto(road.url)
   await signIn(page, person)
   await hands(page).at('index/index')
@@ -193,6 +197,7 @@ test('a begun bill outlives an update of the server, and goes on with its new fi
   await tap('确认保存')
   await hears(page, '可能已保存')
   update()
+  await page.unroute(scanner)
   // The files of the scanner are gone: the app starts anew, and the next tap finds it.
   const isAnew = page.waitForEvent('load')
   await tap('扫码')
