@@ -26,7 +26,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
     // What no answer came for may have left the stock already: the server knows.
-    if (delivery.sale === 'unanswered') return true
+    if (delivery.form.isUnanswered) return true
     const { items } = delivery.form
     const reply = await whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID)))
     if (reply.ret !== 200) {
@@ -72,9 +72,9 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
     heard(delivery.form, reply)
-    delivery.sale = isDone(reply) ? 'saved' : reply.ret ? delivery.sale : 'unanswered'
+    delivery.isSaved = isDone(reply)
     // Whoever goes back sees what is still to be delivered then.
-    if (delivery.sale || reply.ret === -409) storage.set('isEditBack', true)
+    if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
       void tell(unsavedText(reply))
       return reply.ret ? lookAgain(reply.ret === -409) : undefined

@@ -17,8 +17,8 @@ export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
   form: GoodsForm
   /** The form before anything was typed. */
   start: GoodsForm
-  /** What is known of the sale: it is saved, or it went to the store server and no answer came. */
-  sale?: 'saved' | 'unanswered'
+  /** Its sale is saved. */
+  isSaved?: boolean
 }
 
 const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: [], RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0 }
