@@ -83,6 +83,9 @@ export const countToUnit = (value: unknown) => {
   return Math.abs(number) > 1_000_000 && !isInFull(number) ? inUnits(number) : changeTwoDecimal(number)
 }
 
+/** The same of goods that may be weighed: they keep their grams. */
+export const weighedToUnit = (value: number) => decimalCount(value) > 2 ? inThrees(toFixed(value, 4)) : countToUnit(value)
+
 /** Where nobody pays in cents, sums from 10,000 on have none: they come from what was reckoned, such as costs and profits. */
 export const withoutOddCents = (value: number) => isMoneyWhole() && Math.abs(value) >= 10_000 ? Math.round(value) : value
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
-import { changeTwoDecimal, countToUnit, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, countToUnit, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn, weighedToUnit } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
@@ -9,6 +9,8 @@ test.each([
   [formatNumToUnit('1500000'), '150.00万'],
   [formatNumToUnit(-2_000_000), '-200.00万'],
   [formatNumToUnit(''), ''],
+  [weighedToUnit(1.535), '1.535'],
+  [weighedToUnit(1_500_000), '150.00万'],
   [formInt(12_345), '1.23万'],
   [formInt('10000.9箱'), '10000'],
   [formInt(-50_000), '-50000'],

@@ -7,7 +7,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { changeTwoDecimal, countToUnit, decimalCount, formatNumToUnit, inThrees, toFixed, twoDecimal } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, formatNumToUnit, inThrees, toFixed, twoDecimal, weighedToUnit } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What a row says of its goods. */
@@ -43,12 +43,9 @@ export interface GoodsListKind {
 const isOn = (key: 'hideStock' | 'zeroStock' | 'hidePrice' | 'showProductStatus') => storage.get(key) === true
 const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${formatNumToUnit(value)}` })
 
-/** Goods that are weighed keep their grams. */
-const stockTxt = (amount: number) => decimalCount(amount) > 2 ? inThrees(toFixed(amount, 4)) : countToUnit(amount)
-
 const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
   text: translateTxt('库存'),
-  figure: quantityTxt(stockTxt(goods.Amount), unitName),
+  figure: quantityTxt(weighedToUnit(goods.Amount), unitName),
   kind: isOutside(goods) ? 'over' : undefined,
   aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
 }
@@ -66,7 +63,7 @@ export const catalogue: GoodsListKind = {
   selection: () => ({ Zero: (isOn('hideStock') ? 2 : 0) + (isOn('zeroStock') ? 1 : 0), ProductStatus: isOn('showProductStatus') ? -1 : 1 }),
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
-    const worth = may() ? [`(${joinTxt('总库存', stockTxt(StockAmount))} ${apartTxt(`￥${formatNumToUnit(TotalCost)}`)})`] : []
+    const worth = may() ? [`(${joinTxt('总库存', weighedToUnit(StockAmount))} ${apartTxt(`￥${formatNumToUnit(TotalCost)}`)})`] : []
     return joinTxt(fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count), ...worth)
   },
   facts: () => {
