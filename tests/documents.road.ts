@@ -73,9 +73,12 @@ const readThrough = async (page: Page) => {
   let isAll = false
   while (!isAll) {
     isAll = await list.getByText('没有更多了').isVisible() && await rows.last().evaluate(row => row.classList.contains('last'))
-    for (const [place, text] of await rows.evaluateAll(rows => rows.map(row => [row.getAttribute('data-index') ?? '', /XSD\d+/.exec(row.textContent)?.[0] ?? ''] as const))) found.set(place, text)
-    // What comes next follows a row that was read, however slowly the phone draws.
-    await rows.last().evaluate(row => row.scrollIntoView())
+    // Reading and going on are one step: rows drawn in between would be passed unread.
+    const read = await rows.evaluateAll(rows => {
+      rows.at(-1)?.scrollIntoView()
+      return rows.map(row => [row.getAttribute('data-index') ?? '', /XSD\d+/.exec(row.textContent)?.[0] ?? ''] as const)
+    })
+    for (const [place, text] of read) found.set(place, text)
   }
   return [...found.values()]
 }
