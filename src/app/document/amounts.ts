@@ -174,9 +174,6 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   return { amountReceivable, discountRate: totalAmount ? amountReceivable / totalAmount * 100 : 100 }
 }
 
-/** The rate with which the goods of a form begin: what the customer's level gives or, if they come back, what they had in their document. */
-const usualRate = ({ returnable, memberDiscountRate }: GoodsForm, terms: Terms) => returnable ? memberDiscountRate : memberRate(terms)
-
 /** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
@@ -198,19 +195,19 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
 /** Takes lines as they were edited, priced anew, or without some that were struck out: the rest keeps its rate. */
 export const withLines = (form: GoodsForm, items: BillLine[], terms: Terms) => withItemsAt(form.discountRate, form, items, terms)
 
-/** The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, any other follows him. */
+/**
+ * The same lines for another customer, or once it is known what his level gives. A rate that was typed stays, any other follows him;
+ * goods that come back keep that of their document.
+ */
 export const withItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const memberDiscountRate = usualRate(form, terms)
+  const memberDiscountRate = form.returnable ? form.memberDiscountRate : memberRate(terms)
   const isOwn = form.discountRate === form.memberDiscountRate
-  const discountRate = isOwn ? memberDiscountRate : form.discountRate
-  return withItemsAt(discountRate, { ...form, memberDiscountRate }, items, terms)
+  return withItemsAt(isOwn ? memberDiscountRate : form.discountRate, { ...form, memberDiscountRate }, items, terms)
 }
 
 /** A discount was given for the goods that stood there: with further ones the rate begins anew at the customer's own. */
-export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) => {
-  const memberDiscountRate = usualRate(form, terms)
-  return withItemsAt(memberDiscountRate, { ...form, memberDiscountRate }, items, terms)
-}
+export const withMoreItems = (form: GoodsForm, items: BillLine[], terms: Terms) =>
+  withItems({ ...form, discountRate: form.memberDiscountRate }, items, terms)
 
 /** The lines as the goods picker hands them back: with more of any goods than before, or as they were edited there. */
 export const withCart = (form: GoodsForm, items: BillLine[], terms: Terms) => {

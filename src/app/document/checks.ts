@@ -1,6 +1,6 @@
 import type { OrderLine } from '#model/document.ts'
 import { askedFor } from '#model/openAmount.ts'
-import { amountsOf, excessOf } from '#model/returns.ts'
+import { excessOf } from '#model/returns.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -9,7 +9,7 @@ import { txt } from '#src/utils/written.ts'
 import { due, goodsOf, limitsOf } from './amounts.ts'
 import type { Terms } from './terms.ts'
 import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
-import { countsOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
+import { changeOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 
 /** What speaks against saving. */
 export interface Refusal {
@@ -33,11 +33,8 @@ export const isPaidTooWell = (form: GoodsForm) => sum([form.deductibleAmount, fo
 
 /** Goods of which the stock doesn't cover what leaves it now, less what the document took `before` it was edited. */
 export const goodsShort = (items: readonly BillLine[], before: readonly OrderLine[] = []) => {
-  const [counts, countsBefore] = [countsOf(items), amountsOf(before)]
-  const short = items.filter(({ ProductID, Amount, IsZeroStock }) => {
-    const more = sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
-    return !IsZeroStock && Amount !== undefined && more > Math.max(0, Amount)
-  })
+  const moreOf = changeOf(items, before)
+  const short = items.filter(({ ProductID, Amount, IsZeroStock }) => !IsZeroStock && Amount !== undefined && moreOf(ProductID) > Math.max(0, Amount))
   return [...new Map(short.map(line => [line.ProductID, line])).values()]
 }
 

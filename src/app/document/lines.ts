@@ -1,4 +1,6 @@
 import { listPrices, type CustomerOffer } from '#model/customer.ts'
+import type { OrderLine } from '#model/document.ts'
+import { amountsOf } from '#model/returns.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -93,6 +95,12 @@ export const countsOf = (lines: readonly SourceLine[]) => {
   const counts = new Map<number, number>()
   for (const { ProductID, count } of lines) counts.set(ProductID, sum([counts.get(ProductID), count]))
   return counts
+}
+
+/** How many more of some goods a document holds than `before` it was edited; below zero there are fewer. */
+export const changeOf = (items: readonly SourceLine[], before: readonly OrderLine[]) => {
+  const [counts, countsBefore] = [countsOf(items), amountsOf(before)]
+  return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
 
 /** One more of the scanned goods, with the stock they have now. */

@@ -67,6 +67,9 @@ export const accountOf = (accounts: SettleAccount[], accountID: number) =>
 export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
   warehouses.find(({ WarehouseID, IsMain }) => warehouseID ? WarehouseID === warehouseID : IsMain)
 
+/** The number of the warehouse that a document names, the main one too. */
+export const placeOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) => warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
+
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 
 /** Whose a saved document may be: whose it is, though he has left the staff, and for those who enter documents in the name of others whoever works here. */

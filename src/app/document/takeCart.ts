@@ -1,11 +1,14 @@
+import type { CustomerOffer } from '#model/customer.ts'
+import type { CartLine } from '#src/app/document/cart.ts'
 import { labelTxt } from '#src/app/language.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { withCart } from './amounts.ts'
+import { withCart, withMoreItems } from './amounts.ts'
 import type { Terms } from './terms.ts'
 import type { GoodsForm } from './forms.ts'
-import { taken } from './lines.ts'
+import { buyingPrice, pricedFor, scanned, taken } from './lines.ts'
 
 /** Says at which rate a document goes on when the one that was typed ends. */
 export const tellRate = (before: GoodsForm, after: GoodsForm) => {
@@ -13,6 +16,12 @@ export const tellRate = (before: GoodsForm, after: GoodsForm) => {
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
   if (isTold) showToast(`${labelTxt('折扣率')}${rate}%`)
   return after
+}
+
+/** The form with one more of the goods that were scanned, at the price of whoever buys them. Without a buyer the shop buys them itself. */
+export const takeGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
+  const items = scanned(form.items, buyer ? goods : { ...goods, price: buyingPrice(goods) })
+  return tellRate(form, withMoreItems(form, buyer ? pricedFor(buyer, items, offers) : items, terms))
 }
 
 /** The form with the cart that the goods picker has handed back. */

@@ -19,10 +19,11 @@ export interface Terms {
 
 const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
 
-const member = ({ customer, memberSetting }: Terms) => customer?.MemberLevel && memberSetting ? { ...customer, level: customer.MemberLevel, setting: memberSetting } : undefined
+/** What the store gives its members, if the customer is one. */
+const settingFor = ({ customer, memberSetting }: Terms) => customer?.MemberLevel ? memberSetting : undefined
 
-export const hasMemberDiscount = (terms: Terms) => member(terms)?.setting.ISDiscount === true
-export const hasPoints = (terms: Terms) => member(terms)?.setting.ISPoint === true
+export const hasMemberDiscount = (terms: Terms) => settingFor(terms)?.ISDiscount === true
+export const hasPoints = (terms: Terms) => settingFor(terms)?.ISPoint === true
 
 /** What the store typed beside 折 in percent: 9.5, 95 and 0.95 all mean 95 %, and 0 is no discount. */
 const percentOf = (typed: number) => {
@@ -32,30 +33,30 @@ const percentOf = (typed: number) => {
 
 /** The rate of the customer's level, in percent. */
 export const memberRate = (terms: Terms) => {
-  const found = member(terms)
-  return found && hasMemberDiscount(terms) ? twoDecimal(percentOf(found.setting[levels[found.level]])) : 100
+  const [level, setting] = [terms.customer?.MemberLevel, settingFor(terms)]
+  return level && setting?.ISDiscount ? twoDecimal(percentOf(setting[levels[level]])) : 100
 }
 
 export const memberPoints = ({ customer }: Terms) => Math.max(0, customer?.MemberPoints ?? 0)
 
 /** Points for an amount. */
 export const pointsOn = (amount: number, terms: Terms) => {
-  const found = hasPoints(terms) ? member(terms) : undefined
-  return found ? pointsEarned(amount, found.setting) : 0
+  const setting = settingFor(terms)
+  return setting?.ISPoint ? pointsEarned(amount, setting) : 0
 }
 
 /** As many points as pay for an amount, within what the customer has and one sale may use. */
 export const pointsToUse = (amount: number, terms: Terms) => {
-  const found = hasPoints(terms) ? member(terms) : undefined
-  if (!found?.setting.PointPay) return 0
-  const { PointPay, PointMax } = found.setting
+  const setting = settingFor(terms)
+  if (!setting?.ISPoint || !setting.PointPay) return 0
+  const { PointPay, PointMax } = setting
   const wished = terms.exactPoints ? Math.trunc(multiplication(amount, PointPay)) : Math.trunc(amount) * PointPay
   const most = Math.min(memberPoints(terms), PointMax)
   return wished <= most ? wished : Math.trunc(most / PointPay) * PointPay
 }
 
 export const pointsMoney = (points: number, terms: Terms) => {
-  const PointPay = member(terms)?.setting.PointPay
+  const PointPay = settingFor(terms)?.PointPay
   if (!PointPay) return 0
   return terms.exactPoints ? twoDecimal(points / PointPay) : Math.trunc(points / PointPay)
 }

@@ -1,20 +1,16 @@
-import { amountsOf } from '#model/returns.ts'
-import { countsOf } from '#src/app/document/lines.ts'
-import { warehouseOf } from '#src/app/document/storeLists.ts'
+import { changeOf } from '#src/app/document/lines.ts'
+import { placeOf } from '#src/app/document/storeLists.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import type { PurchaseView } from './purchaseView.ts'
 
 /** Whether the person goes on although a corrected purchase brings less than has left its warehouse since. Without an answer about the stock he isn't asked. */
 export const mayLower = async ({ isReturn, stored: { PurchaseOrder: order, PurchaseOrderProducts: lines }, saleShipment: { items } }: PurchaseView) => {
   if (isReturn || order.IsArrival === 0) return true
-  const [before, now] = [amountsOf(lines), countsOf(items)]
-  const moreOf = (ProductID: number) => sum([now.get(ProductID), -(before.get(ProductID) ?? 0)])
-  const place = warehouseOf(storage.get('warehouseList') ?? [], order.WarehouseID)?.WarehouseID ?? order.WarehouseID
-  const { Data: today } = await readGoodsToday(lines.filter(({ ProductID }) => moreOf(ProductID) < 0), place)
+  const moreOf = changeOf(items, lines)
+  const { Data: today } = await readGoodsToday(lines.filter(({ ProductID }) => moreOf(ProductID) < 0), placeOf(order.WarehouseID))
   const short = [...today?.values() ?? []]
     .map(({ ProductID, ProductName, Amount, IsZeroStock }) => ({ ProductName, Amount: IsZeroStock ? 0 : sum([Amount, moreOf(ProductID)]) }))
     .filter(({ Amount }) => Amount < 0)

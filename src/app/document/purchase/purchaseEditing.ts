@@ -1,11 +1,10 @@
 import { storage } from '#src/runtime/storage.ts'
-import { withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { buyingPrice, scanned } from '#src/app/document/lines.ts'
 import { chooseGoods } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
-import { takeCart, tellRate } from '#src/app/document/takeCart.ts'
+import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {
@@ -16,9 +15,7 @@ export const pickForPurchase = ({ saleShipment, isReturn }: PurchaseView) =>
   chooseGoods(saleShipment, { from: 'purchase', fromPage: isReturn ? 'purchaseReturn' : 'purchaseShipment', type: 2 })
 
 export const scanIntoPurchase = (purchase: PurchaseView, code: string) => scanProduct(code, goods => {
-  const { saleShipment } = purchase
-  const items = scanned(saleShipment.items, { ...goods, price: buyingPrice(goods) })
-  purchase.saleShipment = tellRate(saleShipment, withMoreItems(saleShipment, items, purchaseTerms(purchase)))
+  purchase.saleShipment = takeGoods(purchase.saleShipment, goods, purchaseTerms(purchase))
 })
 
 /** Takes what the pickers have handed over since the page was last seen. */

@@ -19,7 +19,7 @@ import { supplierOf } from '#src/app/document/parties.ts'
 import { purchaseOrderInfo } from './purchaseRecords.ts'
 import { changedDate } from '#src/app/document/records.ts'
 import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
-import { accountOf, warehouseOf } from '#src/app/document/storeLists.ts'
+import { accountOf, placeOf } from '#src/app/document/storeLists.ts'
 import { stocksIn } from '#src/app/document/warehouses.ts'
 
 /** A saved purchase, or a purchase return, that is looked at or edited. */
@@ -48,9 +48,8 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
   const { Data: stored } = reply
   if (reply.ret !== 200 || !stored) return refused(reply)
   const { PurchaseOrder: order, PurchaseOrderProducts: lines } = stored
-  const place = warehouseOf(storage.get('warehouseList') ?? [], order.WarehouseID)?.WarehouseID ?? order.WarehouseID
   const [{ Data: units = [] }, { Data: goods = [] }, supplier, freight, stockOf] = await Promise.all([
-    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order), isReturn ? stocksIn(place, lines, true) : undefined,
+    httpProduct.getUnits(), httpProduct.postProductPrice(lines.map(({ ProductID }) => ProductID)), supplierOf(order), freightOf(order), isReturn ? stocksIn(placeOf(order.WarehouseID), lines, true) : undefined,
   ])
   if (!supplier || !freight) return { ret: 0 }
   const items = lines.map(line => {

@@ -3,11 +3,11 @@ import { forAnother, withFees, withItems, withLines, withMoreItems } from '#src/
 import { memberRate } from '#src/app/document/terms.ts'
 import { readdressed } from './expressNote.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { pricedFor, scanned, unpriced } from '#src/app/document/lines.ts'
+import { pricedFor, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from './offers.ts'
 import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from './saleRecords.ts'
-import { takeCart, tellRate } from '#src/app/document/takeCart.ts'
+import { takeCart, takeGoods, tellRate } from '#src/app/document/takeCart.ts'
 import { feeSides } from './savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -20,8 +20,8 @@ export const setItems = (sale: SaleView, items: BillLine[]) => {
   sale.saleShipment = withLines(sale.saleShipment, items, saleTerms(sale))
 }
 
-/** Prices goods for the customer, at the rate of his level, and once more when his quotes arrive. */
-const price = async (sale: SaleView, items: BillLine[], take = withMoreItems) => {
+/** Prices goods for the customer, and once more when his quotes arrive. */
+const price = async (sale: SaleView, items: BillLine[], take: typeof withItems) => {
   const { customer } = sale
   const set = (priced: BillLine[]) => { sale.saleShipment = tellRate(sale.saleShipment, take(sale.saleShipment, priced, saleTerms(sale))) }
   set(pricedFor(customer, items))
@@ -30,8 +30,7 @@ const price = async (sale: SaleView, items: BillLine[], take = withMoreItems) =>
 }
 
 export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, (goods, offers) => {
-  const { saleShipment, customer } = sale
-  sale.saleShipment = tellRate(saleShipment, withMoreItems(saleShipment, pricedFor(customer, scanned(saleShipment.items, goods), offers), saleTerms(sale)))
+  sale.saleShipment = takeGoods(sale.saleShipment, goods, saleTerms(sale), sale.customer, offers)
 }, { customer: sale.customer })
 
 export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>

@@ -7,7 +7,7 @@ import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
-import { accountOf, operatorOf, operatorsFor, readAccounts, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, operatorOf, operatorsFor, placeOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { heard, isDone } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -98,7 +98,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const choicesOf = (form: Billing['forms'][Kind['form']]): Choices => ({
     OperatorID: operatorOf(staffFor(form), form.OperatorID)?.id ?? 0,
-    WarehouseID: 'WarehouseID' in form ? warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? form.WarehouseID : 0,
+    WarehouseID: 'WarehouseID' in form ? placeOf(form.WarehouseID, lists.warehouses) : 0,
     SettleAccountID: accountOf(lists.accounts, form.buttonAccount)?.SettleAccountID ?? 0,
   })
 

@@ -1,7 +1,7 @@
-import { withLines, withMoreItems } from '#src/app/document/amounts.ts'
-import { broughtBack, buyingPrice, pricedFor, scanned } from '#src/app/document/lines.ts'
-import { tellRate } from '#src/app/document/takeCart.ts'
+import { withLines } from '#src/app/document/amounts.ts'
+import { broughtBack } from '#src/app/document/lines.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
+import { takeGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Billing } from './forms.ts'
@@ -23,8 +23,6 @@ export const scanIntoBill = (bill: Billing, kind: GoodsKind, code: string) => {
   if (returnable) return scanBack(bill, kind, code)
   return scanProduct(code, (goods, offers) => {
     const form = bill.forms[kind.form]
-    const buyer = buyerOf(bill, kind)
-    const items = scanned(form.items, buyer ? goods : { ...goods, price: buyingPrice(goods) })
-    Object.assign(form, tellRate(form, withMoreItems(form, buyer ? pricedFor(buyer, items, offers) : items, billTerms(bill, kind))))
+    Object.assign(form, takeGoods(form, goods, billTerms(bill, kind), buyerOf(bill, kind), offers))
   }, { customer: 'SupplierID' in party ? undefined : party, ...kind.form === 'pageItem' ? txt({ found: '扫码成功', missing: '暂无此货品' }) : {} })
 }

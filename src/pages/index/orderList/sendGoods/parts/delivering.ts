@@ -4,7 +4,7 @@ import { stockRefusal } from '#src/app/document/checks.ts'
 import { deliveryTerms } from '#src/app/document/reserve/delivery.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { customerOf } from '#src/app/document/parties.ts'
-import { accountOf, warehouseOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { heard, isDone } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
@@ -67,7 +67,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     const { form, accountId } = delivery
     const sale = deliveredSale(delivery, {
       OperatorID: form.OperatorID,
-      WarehouseID: warehouseOf(lists.warehouses, form.WarehouseID)?.WarehouseID ?? form.WarehouseID,
+      WarehouseID: placeOf(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
     const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
