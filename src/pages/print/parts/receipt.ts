@@ -61,8 +61,8 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
   return { ...template, printContent }
 }
 
-/** What else has paid a document: a reservation's deposit, its returns, and what settled it. That stands before what was paid in money, in every template. */
-export const alsoPaid = (receipt: Receipt) => {
+/** What else has paid a document: a reservation's deposit, its returns, and what settled it. */
+const alsoPaid = (receipt: Receipt) => {
   const { EarnestPay, Returned, SettledBy } = receipt.order
   return [
     ...EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(EarnestPay) }] : [],
@@ -70,6 +70,10 @@ export const alsoPaid = (receipt: Receipt) => {
     ...SettledBy ? [{ name: isPurchase(receipt) ? txt('付款单') : txt('收款单'), value: SettledBy }] : [],
   ]
 }
+
+/** Entries of a template with what they say. What else has paid stands before what was paid in money, in every template. */
+export const entriesOf = (receipt: Receipt, { printContent }: ReceiptTemplate, places: readonly Place[], values: Partial<Record<Place, string>>) =>
+  places.flatMap(place => [...place === Place.paid ? alsoPaid(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
 
 /** What the entries say on the paper and in its preview alike. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({

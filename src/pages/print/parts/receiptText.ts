@@ -7,7 +7,7 @@ import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, inThrees, toFixed } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { blanks, cutName, gapsOf, middle, papers, roomBetween, widthOf, wrapped } from './paper.ts'
-import { alsoPaid, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
+import { entriesOf, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
   customer: '客户', supplier: '供应商', number: '单号', date: '日期', operator: '操作员', phone: '客户电话', address: '客户地址',
@@ -34,7 +34,8 @@ interface Printer {
  * The receipt as the server's conversion to printer bytes takes it: blanks fill the columns; tabs part the fields and
  * never reach the paper, nor do the eight blanks in front of a text that goes out in pieces.
  */
-export const receiptText = (receipt: Receipt, { printContent, printFoot }: ReceiptTemplate, printer: Printer) => {
+export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer: Printer) => {
+  const { printContent, printFoot } = template
   const { order, products, storeInfo } = receipt
   const paper = papers[printer.paper]
   const shows = (place: Place) => Boolean(printContent[place]?.selected)
@@ -99,9 +100,7 @@ export const receiptText = (receipt: Receipt, { printContent, printFoot }: Recei
     [Place.remark]: remarks.join('') + order.Desc,
     [Place.express]: order.ExpressID || say(words.none),
   }
-  const list = (places: Place[]) => places.filter(shows)
-    .flatMap(place => [...place === Place.paid ? alsoPaid(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
-    .map(({ name, value }) => said(name, value)).join('')
+  const list = (places: Place[]) => entriesOf(receipt, template, places.filter(shows), values).map(({ name, value }) => said(name, value)).join('')
 
   const foot = isUsualFoot(printFoot) ? say(printFoot) : printable(printFoot)
   const text = head() + table()
