@@ -33,8 +33,6 @@ export interface CartSummary {
   money: number
   /** The price of the goods that were changed last. */
   price?: number
-  /** What the goods of a saved document were sold for, in percent of their prices: they come back at the same. */
-  discountRate?: number
 }
 
 /** What a document held from which goods come back. */

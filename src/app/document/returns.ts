@@ -1,5 +1,5 @@
 import type { OrderLine } from '#model/document.ts'
-import { amountsOf, returnRate, type Returnable } from '#model/returns.ts'
+import { amountsOf, type Returnable } from '#model/returns.ts'
 import type { ButtonTag, Hover } from '#src/app/document/billingWays.ts'
 import type { ReturnStart, SourceLine } from '#src/app/document/cart.ts'
 import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
@@ -36,7 +36,7 @@ export const giveBackGoods = (form: GoodsForm, party: Party, start: Omit<ReturnS
   const { returnable } = start
   const lines = linesLeft(form.items, returnable)
   if (!lines.length) return false
-  storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice, discountRate: returnRate(returnable) })
+  storage.set('shopping', { count: sum(lines.map(({ count }) => count)), money: returnable.TotalPrice })
   storage.set('shoppingArr', lines)
   storage.set('returnStart', { ...start, WarehouseID: returnWarehouse(form.WarehouseID) })
   if (!('SupplierID' in party)) storage.set('guestInfo', party)

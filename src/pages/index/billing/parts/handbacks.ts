@@ -21,6 +21,7 @@ const handedOver = (): Handed => {
   const sales = storage.take('relevanceOrderArr')
   const purchases = storage.take('relevancePurchasePayArr')
   const kept = storage.take('templatevalue')
+  storage.remove('shopping')
   return {
     scanned: storage.take('barCodeProduct'),
     customer: storage.take('guestInfo'),
@@ -28,7 +29,6 @@ const handedOver = (): Handed => {
     wasChosen: storage.take('billingSource') === 'customer',
     item: storage.take('otherItem'),
     cart: storage.take('shoppingArr'),
-    soldAt: storage.take('shopping')?.discountRate,
     isTemplate: [storage.take('salesTemplateID'), storage.take('reserveTemplateID')].some(id => id !== undefined),
     otherIncome: storage.take('otherIncome'),
     otherExpend: storage.take('otherExpend'),

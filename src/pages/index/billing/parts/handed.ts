@@ -35,8 +35,6 @@ export interface Handed extends Pick<GoodsForm, 'otherIncome' | 'otherExpend' | 
   /** What an income or an expense is booked under. */
   item?: ItemType
   cart?: CartLine[]
-  /** What the goods of the cart were sold for: they come back. */
-  soldAt?: number
   isTemplate?: boolean
   /** The unpaid documents that were offered for a receipt or a payment, and whose they are. */
   sales?: { of: number, rows?: DebtRow[], owed?: number }
@@ -117,13 +115,13 @@ const meetGoods = async (bill: Billing, kind: GoodsKind) => {
   else now.items = lines
 }
 
-const takeCart = (bill: Billing, { cart, soldAt, isTemplate }: Handed) => {
+const takeCart = (bill: Billing, { cart, isTemplate }: Handed) => {
   const kind = currentKind(bill)
   if (!cart || !hasGoods(kind)) return
   const form = bill.forms[kind.form]
   const terms = billTerms(bill, kind)
   const lines = taken(cart)
-  if (soldAt !== undefined) {
+  if (form.returnable) {
     Object.assign(form, withMoreItems(form, lines, terms))
     // Of goods that go back to a supplier, those count that lie in their warehouse.
     if (kind.from === 'purchaseReturn') void meetGoods(bill, kind)
