@@ -23,7 +23,7 @@ export const onCode = (take: TakeCode) => {
 }
 
 const takerOn = (page: Page) => takers.findLast(taker => taker.page === page)?.take
-export const takesCodes = (page = currentPage()) => page !== undefined && takerOn(page) !== undefined
+export const takesCodes = () => takers.some(({ page }) => isOnTop(page))
 
 /** A code, or a press on a button that came after one. */
 interface Turn {

@@ -166,13 +166,13 @@ export const leavePages = (url: Url, left = copy(standing())) => {
   reLaunch(url)
 }
 
-/** Opens the pages that wait for whoever goes on in this store, else its first one. Whose role has changed meanwhile gets back only what he had begun. */
-export const returnToPages = (first: Url) => {
+/** Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile gets back only what he had begun. */
+export const returnToPages = () => {
   const now = worker()
   const kept = waiting.find(each => isFor(each, now))
   waiting = waiting.filter(each => each !== kept)
   const hasRole = kept?.rights === now.rights
   const pages = kept ? reopened({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
-  showPages(hasRole && pages.length ? pages : [openPage(first), ...pages])
+  showPages(hasRole && pages.length ? pages : [openPage('/pages/index/index'), ...pages])
   void tell(kept?.lost)
 }

@@ -74,7 +74,7 @@ export const switchStore = async (StoreID: number) => {
   keepRights(rights)
   void httpStore.putStoreDefault(StoreID)
   // No page of the store that was left stays below.
-  returnToPages('/pages/index/index')
+  returnToPages()
 }
 
 interface WeChatOptions {
@@ -144,5 +144,5 @@ export const openLanding = (toUrl?: string) => {
   const landings: Partial<Record<string, Url>> = { 1: '/pages/goods/goodsDirectTrain', 2: '/pages/index/guest/guestDirectTrain' }
   const landing = landings[toUrl ?? '']
   if (landing) reLaunch(landing)
-  else returnToPages('/pages/index/index')
+  else returnToPages()
 }
