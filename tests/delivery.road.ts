@@ -216,7 +216,7 @@ test('the counter pays in full; when no answer comes the entry stays, and a seco
   expect((await store.ask<Product>('GET', `/product/${rice.ProductID}`)).Amount).toBe(0)
 })
 
-test('two people deliver the same order: the second one hears of it and delivers the rest, and what is left of the deposit goes back', async () => {
+test('two people deliver the same order: the second one hears of it and delivers the rest, the third one goes back, and what is left of the deposit goes back', async () => {
   const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 20 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
   const line = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
@@ -243,8 +243,14 @@ test('two people deliver the same order: the second one hears of it and delivers
   await hears(second.page, '单据刚被其他人修改过')
   await second.reads('￥30.00 × 6')
   await second.field('折扣率').fill('50')
+  const third = await openList()
+  await third.deliver('老张小吃店', '啤酒')
   await second.tap('发货')
   await second.at('orderList')
+  // Nothing is left for the third one: he sees what became of the order.
+  await third.tap('发货')
+  await hears(third.page, '该订单已全部发货')
+  await third.at('crud/orderInfo')
   expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 90, EarnestPay: 90, Desc: '送到后门' }, { TotalPriceFinal: 120, EarnestPay: 120, OrderDate: expect.stringContaining(transDate()) }])
   expect(await books(orderID, CustomerID, beer)).toEqual({ ...before, Status: 2, RemainEarnestMoney: 90, Amount: 8 })
 

@@ -26,6 +26,7 @@ export interface Delivery {
   Version?: number
   customer: ChosenCustomer
   memberSetting?: MemberSetting
+  /** All its goods, and how many of each go out. */
   list: ReservedLine[]
   /** What earlier deliveries have left of the deposit. */
   RemainEarnestMoney: number
@@ -53,6 +54,12 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
     OrderProductID, ProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, unitName: getUnitName(UnitID, units),
     RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock, count, price: Price, Description: Desc,
   })
+}
+
+/** All that is still to be delivered of a reserved line. */
+export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
+  const waitSend = pendingOf(line)
+  return { ...reservedLine(line, waitSend, units), waitSend }
 }
 
 /** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */

@@ -1,7 +1,8 @@
+import type { Unit } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { pendingOf, reservedLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { refused } from '#src/datas/http.ts'
@@ -24,9 +25,9 @@ export interface Reservation {
   sales: SalesOrder[]
 }
 
-const chosenLine = (line: ReserveOrderProduct, units: Parameters<typeof reservedLine>[2]): ChosenLine => {
-  const waitSend = pendingOf(line)
-  return { ...reservedLine(line, waitSend, units), ordered: line.Amount, waitSend, isChecked: waitSend > 0 }
+const chosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
+  const pending = pendingLine(line, units)
+  return { ...pending, ordered: line.Amount, isChecked: pending.waitSend > 0 }
 }
 
 export const readReservation = async (orderID: number): Promise<Reply<Reservation>> => {

@@ -1,7 +1,7 @@
 import { owedOf, withinBalances } from '#src/app/document/amounts.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { stockRefusal } from '#src/app/document/checks.ts'
-import { deliveryTerms } from '#src/app/document/reserve/delivery.ts'
+import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
@@ -21,7 +21,7 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
-  const { tell, fits, refuse, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
+  const { tell, fits, refuse, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
@@ -50,7 +50,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
 
   /** After a refusal: the customer was served elsewhere, or somebody has delivered or changed the reservation meanwhile. Shows what he has, and what is left to deliver. */
   const lookAgain = async (isOvertaken: boolean) => {
-    const { Data } = isOvertaken ? await httpReserveOrder.getReserveOrderInfo(delivery.orderId) : {}
+    const [{ Data }, { Data: units = [] }] = isOvertaken ? await Promise.all([httpReserveOrder.getReserveOrderInfo(delivery.orderId), httpProduct.getUnits()]) : [{}, {}]
     // What got no answer may have been paid and delivered itself: what was typed stays.
     if (delivery.form.isUnanswered) {
       if (Data) delivery.Version = Data.ReserveOrder.Version
@@ -58,7 +58,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     }
     const { CustomerID, Name: CustomerName } = delivery.customer
     delivery.customer = await customerOf({ CustomerID, CustomerName }) ?? delivery.customer
-    if (Data) Object.assign(delivery, overtaken(delivery, Data))
+    if (Data) Object.assign(delivery, overtaken(delivery, Data.ReserveOrder, Data.ReserveOrderProducts.map(line => pendingLine(line, units))))
     delivery.form = withinBalances(delivery.form, deliveryTerms(delivery))
   }
 
@@ -77,7 +77,10 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
       void tell(unsavedText(reply))
-      return reply.ret ? lookAgain(reply.ret === -409) : undefined
+      if (reply.ret) await lookAgain(reply.ret === -409)
+      // Others have delivered all of it: the reservation shows what became of it.
+      if (!delivery.form.items.length) await finish(unsavedText(reply))
+      return
     }
     forgetBalances()
     // Past the reservation.

@@ -39,20 +39,17 @@ test.each<[string, DeliveryForm, string | undefined]>([
   ['just below too much', delivery(0, known, [line(99_999_999.99)]), 'siml_实收小于应收'],
 ])('a delivery %s', (_, sent, text) => expect(wayOf(sent)).toBe(text))
 
-test('what somebody else has delivered meanwhile isn\'t delivered again; what was typed stays, and all else is as it was agreed since', () => {
-  const sent = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)])
+test('what somebody else has delivered meanwhile isn\'t delivered again, what he added goes along; what was typed stays, and all else is as it was agreed since', () => {
+  const sent = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3), { ...line(7, 9, 4), count: 0 }])
   const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
-  const now = (OrderProductID: number, Amount: number, SendedAmount: number, Price: number) => ({ OrderProductID, Amount, SendedAmount, Price, Desc: '冷藏' })
-  const today = {
-    ReserveOrder: { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 },
-    ReserveOrderProducts: [now(1, 6, 4, 12), now(2, 3, 3, 5), now(3, 4, 0, 6)],
-  }
-  const next = overtaken(typed, today)
+  const order = { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 }
+  const today = [line(12, 2, 1), line(5, 0, 2), line(6, 4, 3), line(7, 9, 4), line(3, 5, 5)].map(now => ({ ...now, Description: '冷藏' }))
+  const next = overtaken(typed, order, today)
   expect(next.form).toMatchObject({
-    Remarks: '送到后门', OperatorID: 7, EarnestPay: 10, items: [{ price: 9, count: 2, Description: '冷藏' }, { price: 6, count: 7 }], amountReceivable: 60,
+    Remarks: '送到后门', OperatorID: 7, EarnestPay: 10, items: [{ price: 9, count: 2, Description: '冷藏' }, { price: 6, count: 7 }, { price: 3, count: 5 }], amountReceivable: 75,
   })
   expect(deliveredSale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
-  expect(overtaken(overtaken(sent, today), { ...today, ReserveOrder: { ...today.ReserveOrder, Desc: '周六送' } }).form.Remarks).toBe('周六送')
+  expect(overtaken(overtaken(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
 })
 
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {

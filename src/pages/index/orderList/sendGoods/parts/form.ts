@@ -1,8 +1,8 @@
-import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import type { ReserveOrder } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { withItemsAt, withLines } from '#src/app/document/amounts.ts'
 import { memberRate } from '#src/app/document/terms.ts'
-import { deliveryTerms, pendingOf, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { deliveryTerms, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import { salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
@@ -27,36 +27,36 @@ const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: []
 export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing): DeliveryForm => {
   const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list, terms)
+  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list.filter(({ count }) => count), terms)
   return { ...delivery, form, start: copy(form) }
 }
 
-interface ReservationToday {
-  ReserveOrder: Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'SettleAccountID'>
-  ReserveOrderProducts: Pick<ReserveOrderProduct, 'OrderProductID' | 'Amount' | 'SendedAmount' | 'Price' | 'Desc'>[]
-}
+type OrderToday = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'SettleAccountID'>
 
 /** What a reservation says of a line, and of itself, until somebody types something else. */
 const agreed = ({ price, Description = '' }: BillLine) => ({ price, Description })
 const standing = ({ Remarks, OperatorID }: GoodsForm) => ({ Remarks, OperatorID })
 
-/** What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again, and what nobody typed is as it was agreed since. */
-export const overtaken = (delivery: DeliveryForm, { ReserveOrder, ReserveOrderProducts }: ReservationToday): DeliveryForm => {
-  const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID } = ReserveOrder
-  const today = delivery.list.map((line): ReservedLine => {
-    const now = ReserveOrderProducts.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return now ? { ...line, waitSend: pendingOf(now), price: now.Price, Description: now.Desc } : { ...line, waitSend: 0 }
-  })
-  const items = delivery.form.items.flatMap(line => {
-    const place = delivery.list.findIndex(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    const [before, now] = [delivery.list[place], today[place]]
+/** The line of a reservation from which these goods come. A line that was struck out leaves its number to the next one. */
+const lineOf = ({ OrderProductID, ProductID }: BillLine, lines: readonly ReservedLine[]) =>
+  lines.find(line => line.OrderProductID === OrderProductID && line.ProductID === ProductID)
+
+/**
+ * What was typed, on the reservation as others have left it: what they delivered meanwhile isn't delivered again, what they added
+ * goes along, and what nobody typed is as it was agreed since.
+ */
+export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: ReservedLine[]): DeliveryForm => {
+  const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID } = order
+  const typed = delivery.form.items.flatMap(line => {
+    const [before, now] = [lineOf(line, delivery.list), lineOf(line, today)]
     if (!before || !now) return []
     const count = line.count === before.waitSend ? now.waitSend : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
     return count ? [withMoney({ ...line, count, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
   })
+  const added = today.filter(line => line.count && !lineOf(line, delivery.list))
   const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
   const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
-  return { ...next, form: withLines(form, items, deliveryTerms(next)) }
+  return { ...next, form: withLines(form, [...typed, ...added], deliveryTerms(next)) }
 }
 
 /** The sale that delivers the goods. */
