@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { OtherIncome, SettleAccount } from '#model/finance.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -9,19 +10,11 @@ const store = openStore(road)
 const pages = '/pages/personal/pages/personal/account'
 
 const open = async (address: string) => {
-  const page = await store.phone(address)
-  const screen = page.locator(top)
-  const button = (name: string | RegExp) => screen.getByRole('button', { name }).first()
+  const phone = hands(await store.phone(address))
   return {
-    page,
-    screen,
-    button,
-    tap: (name: string | RegExp) => press(button(name)),
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
+    ...phone,
     /** What the list of accounts shows, its sum first. */
-    figures: async () => (await screen.locator('.figures dd, .balance').allInnerTexts()).map(Number),
+    figures: async () => (await phone.screen.locator('.figures dd, .balance').allInnerTexts()).map(Number),
   }
 }
 

@@ -3,21 +3,16 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product, ProductPage } from '#model/goods.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { hears, loseAnswer, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
 const hand = (page: Page) => {
-  const screen = page.locator(top)
-  return {
-    screen,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    field: (name: string) => screen.getByRole('textbox', { name, exact: true }),
-    agree: () => page.getByRole('button', { name: '确定' }).last().tap(),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-  }
+  const own = hands(page)
+  return { ...own, field: (name: string) => own.screen.getByRole('textbox', { name, exact: true }) }
 }
 
 test('a gift box is made of its parts and taken apart again; who sold it can no longer void it', async () => {
@@ -28,7 +23,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
 
   const page = await store.phone(`/pages/goods/crud/detail?id=${box.ProductID}`)
-  const { screen, tap, field, agree, at } = hand(page)
+  const { screen, tap, field, confirm, at } = hand(page)
   await tap(/^货品组件/)
   await tap('选择货品')
   await tap('增加 龙井')
@@ -61,7 +56,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
     await page.reload()
     await tap(/茶礼盒/)
     await tap('作废')
-    await agree()
+    await confirm()
   }
   await open()
   await hears(page, '已作废')
@@ -90,7 +85,7 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   const keeper = store.employ('阿强', 2)
   const warehouses = () => store.ask<Warehouse[]>('GET', '/warehouses')
   const page = await store.phone('/pages/warehouse/warehouse')
-  const { screen, tap, field, agree, at } = hand(page)
+  const { screen, tap, field, confirm, at } = hand(page)
   await tap('创建仓库')
   await field('仓库名称').fill('主仓库')
   await tap('保存')
@@ -109,12 +104,12 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
   const rice = await store.addGoods({ ProductName: '大米', Amount: 8, UnitCost: 3, WarehouseID: back?.WarehouseID })
   await tap(/^后街仓库/)
   await tap('删除')
-  await agree()
+  await confirm()
   await hears(page, '仓库已有业务数据，不能删除')
   await screen.getByRole('switch').tap()
   await tap('保存')
   await page.getByText('仓库里还有货品，停用后不能再出货和调拨，是否停用？').waitFor()
-  await agree()
+  await confirm()
   await hears(page, '保存成功')
   await at('warehouse/warehouse')
   await screen.getByText('停用').waitFor()

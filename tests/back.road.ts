@@ -8,7 +8,7 @@ import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
-import { hands } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -61,16 +61,11 @@ const signedIn = async (person: typeof owner) => {
 /** A phone with a sale begun: two pieces of tea for 张三, and a remark. */
 const begin = async (person: typeof owner) => {
   const page = await signedIn(person)
-  const { screen, tap, field } = hands(page)
+  const { tap, pick, chooseParty, field } = handsAtTill(page)
   await tap('开单')
   await tap('出货')
-  await tap('选择货品')
-  const row = (text: string) => screen.locator('.entry', { hasText: text })
-  await row(tea.ProductName).getByRole('button', { name: '增加' }).tap()
-  await row(tea.ProductName).getByRole('textbox', { name: '数量' }).fill('2')
-  await tap('选好了')
-  await tap(/^客户/)
-  await row('张三').getByRole('button').tap()
+  await pick(tea.ProductName, '2')
+  await chooseParty('张三')
   await field('备注').fill('送到后门')
   return page
 }

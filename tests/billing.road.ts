@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { hands } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -12,40 +12,17 @@ const retail = await store.ask<number>('POST', '/customer', { Name: '李四', Cu
 const wholesale = await store.ask<number>('POST', '/customer', { Name: '张三', CustomerType: 1 })
 
 const openBill = async (query: string) => {
-  const bill = hands(await store.phone(`/pages/index/billing/billing?${query}`))
-  const { page, screen, tap, at } = bill
-  const row = (text: string) => screen.locator('.entry', { hasText: text })
-  return {
-    ...bill,
-    tab: (name: string) => screen.getByRole('tab', { name, exact: true }).tap(),
-    choose: async (name: string) => {
-      await tap(/^客户/)
-      await row(name).getByRole('button').first().tap()
-      await at('index/billing/billing')
-    },
-    pick: async (name: string, count: string) => {
-      await tap('选择货品')
-      await row(name).getByRole('button', { name: '增加' }).tap()
-      await row(name).getByRole('textbox', { name: '数量' }).fill(count)
-      await tap('选好了')
-      await at('index/billing/billing')
-    },
-    editLine: async (name: string, what: string, text: string) => {
-      await tap(new RegExp(`^${name}`))
-      const editor = page.getByRole('dialog', { name })
-      await editor.getByRole('textbox', { name: what }).fill(text)
-      await editor.getByRole('button', { name: '保存' }).tap()
-    },
-  }
+  const bill = handsAtTill(await store.phone(`/pages/index/billing/billing?${query}`))
+  return { ...bill, tab: (name: string) => bill.screen.getByRole('tab', { name, exact: true }).tap() }
 }
 
 test('who serves others while he enters an order comes back to it, with its customer and its prices', async () => {
-  const { page, choose, pick, editLine, tab, tap, reads, type, at } = await openBill('hover=4')
-  await choose('李四')
+  const { page, chooseParty, pick, editLine, tab, tap, reads, type, at } = await openBill('hover=4')
+  await chooseParty('李四')
   await pick('茶壶', '5')
   await editLine('茶壶', '单价', '88')
   await tab('销售')
-  await choose('张三')
+  await chooseParty('张三')
   await pick('茶杯', '1')
   await reads('￥16.00')
   await tap('打印')
@@ -64,13 +41,13 @@ test('who serves others while he enters an order comes back to it, with its cust
 })
 
 test('who gets no answer and then names the customer is asked which sale he means', async () => {
-  const { page, pick, choose, tap, reads } = await openBill('hover=0&saleButtonTag=1')
+  const { page, pick, chooseParty, tap, reads } = await openBill('hover=0&saleButtonTag=1')
   const sales = () => road.db.all('select CustomerID, Pay from salesorder where OrderID > 1')
   await pick('茶杯', '40')
   await loseAnswer(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await hears(page, '再次保存不会重复')
-  await choose('张三')
+  await chooseParty('张三')
   await page.reload()
   await reads('￥640.00')
   await tap('再记一笔')
@@ -95,7 +72,7 @@ test('a receipt that got no answer is held against what was owed before it, on a
     await hears(page, '保存单据成功')
   }
   const bill = await openBill('hover=0&saleButtonTag=3')
-  await bill.choose('王五')
+  await bill.chooseParty('王五')
   await saveTwice(bill, '300')
   expect(await owes()).toBe(200)
   const receipt = hands(await store.phone('/pages/detail/sales/salePayment/salePayment?orderID=1'))

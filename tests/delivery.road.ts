@@ -6,7 +6,8 @@ import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { hears, loseAnswer, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -32,18 +33,12 @@ const books = async (orderID: number, CustomerID: number, { ProductID }: Product
 
 /** A phone with the list of reservations, from which goods go out. */
 const openList = async () => {
-  const page = await store.phone('/pages/index/orderList/orderList')
-  const screen = page.locator(top)
-  const at = (path: string) => page.locator(`${top}[data-route="pages/index/orderList/${path}"]`).waitFor()
-  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
+  const phone = hands(await store.phone('/pages/index/orderList/orderList'))
+  const { page, tap } = phone
+  const at = (path: string) => phone.at(`index/orderList/${path}`)
   return {
-    page,
-    screen,
+    ...phone,
     at,
-    tap,
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
-    answer: (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).tap(),
     /** Opens the delivery of so many. */
     deliver: async (customer: string, goods: string, count?: number) => {
       await tap(new RegExp(customer))

@@ -3,22 +3,16 @@ import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
 const open = async (address: string) => {
-  const page = await store.phone(address)
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    field: (name: string | RegExp) => screen.getByRole('textbox', { name }).first(),
-    confirm: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
-  }
+  const phone = hands(await store.phone(address))
+  return { ...phone, field: (name: string | RegExp) => phone.screen.getByRole('textbox', { name }).first() }
 }
 
 test('a credit stays one while it is edited, and an account may be below zero', async () => {

@@ -1,21 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
 const openGoods = async (query: string) => {
-  const page = await store.phone(`/pages/goods/crud/${query}`)
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string) => press(screen.getByRole('button', { name }).first()),
-    field: (name: string) => screen.getByRole('textbox', { name, exact: true }),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-  }
+  const phone = hands(await store.phone(`/pages/goods/crud/${query}`))
+  return { ...phone, field: (name: string) => phone.screen.getByRole('textbox', { name, exact: true }) }
 }
 
 const goodsOf = (ProductID: number) => store.ask<Product>('GET', `/product/${ProductID}`)

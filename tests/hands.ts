@@ -16,10 +16,39 @@ export const hands = (page: Page) => {
     /** A field by its label; `type` finds it by what it shows while it is empty. */
     field: (name: string) => screen.getByRole('textbox', { name }),
     type: (placeholder: string, text: string) => screen.getByPlaceholder(placeholder, { exact: true }).fill(text),
+    /** A row of a list, by what it says. */
+    row: (text: string) => screen.locator('.entry', { hasText: text }),
     reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
     at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
     /** Answers the question that is open. */
     answer,
     confirm: () => answer('确定'),
+  }
+}
+
+/** The same where documents are entered. */
+export const handsAtTill = (page: Page) => {
+  const own = hands(page)
+  const { tap, row, at } = own
+  return {
+    ...own,
+    chooseParty: async (name: string) => {
+      await tap(/^(客户|供应商)/)
+      await row(name).getByRole('button').first().tap()
+      await at('index/billing/billing')
+    },
+    pick: async (name: string, count: string) => {
+      await tap('选择货品')
+      await row(name).getByRole('button', { name: '增加' }).tap()
+      await row(name).getByRole('textbox', { name: '数量' }).fill(count)
+      await tap('选好了')
+      await at('index/billing/billing')
+    },
+    editLine: async (name: string, what: string, text: string) => {
+      await tap(new RegExp(`^${name}`))
+      const editor = page.getByRole('dialog', { name })
+      await editor.getByRole('textbox', { name: what }).fill(text)
+      await editor.getByRole('button', { name: '保存' }).tap()
+    },
   }
 }

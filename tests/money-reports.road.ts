@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { ScrapType } from '#model/stock.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -10,16 +11,12 @@ const store = openStore(road)
 const reports = '/pages/report/pages/report'
 
 const open = async (url: string, person?: Parameters<typeof store.phone>[1]) => {
-  const page = await store.phone(url, person)
-  const screen = page.locator(top)
+  const phone = hands(await store.phone(url, person))
   return {
-    page,
-    reads: async (...texts: (string | RegExp)[]) => {
-      for (const text of texts) await screen.getByText(text).first().waitFor()
-    },
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    tab: (name: string) => screen.getByRole('tab', { name }).tap(),
-    back: () => screen.getByRole('button', { name: '返回' }).tap(),
+    ...phone,
+    reads: async (...texts: (string | RegExp)[]) => { for (const text of texts) await phone.reads(text) },
+    tab: (name: string) => phone.screen.getByRole('tab', { name }).tap(),
+    back: () => phone.tap('返回'),
   }
 }
 

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { OtherExpenditure, SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { handsAtTill } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -11,31 +12,20 @@ const store = openStore(road)
 const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts')).find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance
 
 const openBill = async (hover: 3 | 4) => {
-  const page = await store.phone(`/pages/index/billing/billing?hover=${hover}`)
-  const screen = page.locator(top)
+  const bill = handsAtTill(await store.phone(`/pages/index/billing/billing?hover=${hover}`))
   // However slow the machine is: only the test lets time go on.
   let now = Date.now()
-  const wait = () => page.clock.setFixedTime(now += 5000)
+  const wait = () => bill.page.clock.setFixedTime(now += 5000)
   await wait()
-  return {
-    page,
-    screen,
-    wait,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    field: (name: string) => screen.getByRole('textbox', { name }),
-    row: (text: string) => screen.locator('.entry', { hasText: text }),
-  }
+  return { ...bill, wait }
 }
 
 test('goods are reserved with a deposit, which is all that moves', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '月饼礼盒', RetailPrice: 8, WholesalePrice: 7, PurchaseCost: 5, InitialStock: 2, Amount: 2 })
   await store.ask('POST', '/customer', { Name: '周建华', CustomerType: 0 })
-  const { page, screen, wait, tap, field, row } = await openBill(4)
+  const { page, screen, wait, tap, field, pick, chooseParty, at } = await openBill(4)
 
-  await tap('选择货品')
-  await row('月饼礼盒').getByRole('button', { name: '增加' }).tap()
-  await row('月饼礼盒').getByRole('textbox', { name: '数量' }).fill('6')
-  await tap('选好了')
+  await pick('月饼礼盒', '6')
   await field('订金').fill('50')
   await tap('再记一笔')
   await hears(page, '定金不能大于总金额')
@@ -43,13 +33,12 @@ test('goods are reserved with a deposit, which is all that moves', async () => {
   await wait()
   await tap('再记一笔')
   await hears(page, '客户不能为空')
-  await tap(/^客户/)
-  await row('周建华').getByRole('button').tap()
+  await chooseParty('周建华')
   await screen.getByText('￥48.00').first().waitFor()
   expect(await field('订金').inputValue()).toBe('20.00')
   await wait()
   await tap('打印')
-  await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
+  await at('print/print')
 
   expect(await cash()).toBe(20)
   expect((await store.ask<Product>('GET', `/product/${ProductID}`)).Amount).toBe(2)

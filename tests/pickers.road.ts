@@ -1,24 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { rightsOf } from '#server/roles.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { handsAtTill } from './hands.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
 const openBill = async (button: 1 | 3, { hover = 0, person = store.owner }: { hover?: number, person?: Parameters<typeof store.phone>[1] } = {}) => {
-  const page = await store.phone(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person)
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
-    /** A row of a list, by what it says. */
-    row: (text: string) => screen.locator('.entry', { hasText: text }),
-    at: (route: string) => page.locator(`${top}[data-route="pages/index/billing/${route}"]`).waitFor(),
-  }
+  return handsAtTill(await store.phone(`/pages/index/billing/billing?hover=${hover}&saleButtonTag=${button}`, person))
 }
 
 test('goods of a category, goods found by their initials and a customer\'s quote come together on a bill', async () => {
@@ -53,7 +44,7 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   await cart.getByRole('button', { name: '增加' }).last().tap()
   await cart.getByRole('button', { name: '选好了' }).tap()
 
-  await at('billing')
+  await at('index/billing/billing')
   await reads(/矿泉水 330ml/)
   await reads(/24/)
   await reads('￥132.00')
@@ -122,23 +113,21 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
   await move('/salesreturnorderinfo', 2, large)
   const owed = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
 
-  const { page, screen, tap, reads, row, at } = await openBill(3)
-  await tap(/^客户/)
-  await row('李记饭店').getByRole('button').tap()
+  const { page, screen, tap, reads, chooseParty, at } = await openBill(3)
+  await chooseParty('李记饭店')
   await tap('添加关联销售单')
   await screen.getByRole('checkbox', { name: `XSD${middle}` }).check()
   await tap(new RegExp(`XSD${large}`))
   await reads('￥60.00')
   await tap('确认关联')
 
-  await at('billing')
+  await at('index/billing/billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
   await tap('再记一笔')
   await hears(page, '保存单据成功')
   expect(await owed()).toBe(3)
 
-  await tap(/^客户/)
-  await row('李记饭店').getByRole('button').tap()
+  await chooseParty('李记饭店')
   await tap('添加关联销售单')
   await screen.getByRole('checkbox', { name: `XSD${small}` }).waitFor()
   expect(await screen.getByRole('checkbox', { name: /^XSD/ }).count()).toBe(1)
@@ -147,27 +136,24 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
 test('a sale takes along its fees and its parcel, and the customer reads what the note showed', async () => {
   await store.ask('POST', '/customer', { Name: '陈小姐', Mobile: '13912345678', CustomerType: 0 })
   await store.addGoods({ ProductName: '花瓶', RetailPrice: 80, InitialStock: 100, Amount: 100 })
-  const { page, screen, tap, row, at } = await openBill(1)
+  const { page, screen, tap, chooseParty, pick, at } = await openBill(1)
   const fill = (name: string, text: string) => screen.getByRole('textbox', { name }).fill(text)
 
-  await tap(/^客户/)
-  await row('陈小姐').getByRole('button').tap()
-  await tap('选择货品')
-  await row('花瓶').getByRole('button', { name: '增加' }).tap()
-  await tap('选好了')
+  await chooseParty('陈小姐')
+  await pick('花瓶', '1')
 
   await tap(/^其他收入/)
   await fill('货运费', '10')
   await fill('包装费', '5.5')
   await tap('保存')
-  await at('billing')
+  await at('index/billing/billing')
 
   await tap(/^快递单/)
   await fill('快递单号', 'SF123')
   await fill('快递公司', '顺丰')
   const message = await screen.getByText('【Vantrel】').textContent()
   await tap('保存并发送')
-  await at('billing')
+  await at('index/billing/billing')
   let isRead = () => {}
   const read = new Promise<void>(done => { isRead = done })
   await page.route('**/sms/**', async route => {

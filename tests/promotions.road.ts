@@ -8,17 +8,12 @@ import { apiRoot } from '#server/app.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { readCode } from './codes.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
 const store = openStore(road)
-
-const ways = (page: Page) => ({
-  tap: (name: string | RegExp) => press(page.locator(top).getByRole('button', { name }).first()),
-  fill: (name: string, text: string) => page.locator(top).getByLabel(name).fill(text),
-  at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-})
 
 /** Takes the place of the phone's own sharing; the window's name holds the address. */
 const catchLink = (page: Page) => page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
@@ -46,14 +41,14 @@ test('six pieces at 9.00 become one promotion, with a poster whose code leads to
   const ProductName = '不锈钢保温杯大容量家用办公两用带茶隔礼盒装送杯刷一把'
   const { ProductID } = await store.addGoods({ ProductName, RetailPrice: 12, Introduce: '当季新品，保温十二小时。', ImageList: await upload('docs/screens.jpg') })
   const page = await store.phone(`/pages/goods/crud/detail?id=${ProductID}`)
-  const { tap, fill, at } = ways(page)
+  const { tap, field, at } = hands(page)
   await page.getByRole('tab', { name: '货品详情' }).tap()
   await tap('单品推广')
   await page.getByRole('tab', { name: '自定义' }).tap()
   await tap('保存')
   await hears(page, '请输入商品报价')
-  await fill('商品报价', '9')
-  await fill('报价数量', '6')
+  await field('商品报价').fill('9')
+  await field('报价数量').fill('6')
   await page.locator(top).getByRole('button', { name: '保存' }).dblclick()
   await at('goods/crud/shareOffer')
 
@@ -72,7 +67,7 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   await store.addGoods({ ProductName: '茶壶', RetailPrice: 88 })
   const page = await store.phone('/pages/goods/goods')
-  const { tap, at } = ways(page)
+  const { tap, at } = hands(page)
   await page.getByRole('article').filter({ hasText: '茶杯' }).getByRole('button', { name: '推广' }).tap()
   await at('index/billing/selectGoods/selectGoods')
   await tap('增加 茶壶')
@@ -99,10 +94,10 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   expect((await ask('/order', { GeneralizeOfferOrder: { GeneralizeOfferID: Data.GeneralizeOffer.ID }, OfferOrderProducts: [{ ID: cup?.ID, Price: 9, Count: 6 }] })).ret).toBe(201)
 
   const documents = await store.phone('/pages/detail/detail?index=4')
-  const list = ways(documents)
+  const list = hands(documents)
   await documents.getByRole('tab', { name: '发出推广' }).tap()
   await list.tap(/^晨光百货/)
-  await list.fill('报价名称', '新春报价')
+  await list.field('报价名称').fill('新春报价')
   await list.tap('删除 茶壶')
   await list.tap('继续转发')
   await list.at('goods/quotation/sendQuotation')
@@ -129,7 +124,7 @@ test('a received offer is ordered once from the list of documents, where the ord
   const { person, ask } = openBuyer('糖水铺')
   await ask(`/receive/${ID}`, {})
   const page = await store.phone('/pages/detail/detail?index=4', person)
-  const { tap, at } = ways(page)
+  const { tap, at } = hands(page)
   await tap(/^元宵报价/)
   await at('detail/offer/receiveOffer/receiveOffer')
   await tap('增加 茶杯')

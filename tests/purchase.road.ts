@@ -5,6 +5,7 @@ import type { DebtPurchaseOrder } from '#model/purchase.ts'
 import { Right } from '#model/rights.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { apiRoot } from '#server/app.ts'
+import { handsAtTill } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -22,29 +23,15 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   }
   const unpaid = async () => (await store.ask<DebtPurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: SupplierID, Page: 1, PageSize: 20 })).map(({ OrderID }) => OrderID)
 
-  const page = await store.phone('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1')
-  const screen = page.locator(top)
-  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
-  const field = (name: string) => screen.getByRole('textbox', { name })
-  const row = (text: string) => screen.locator('.entry', { hasText: text })
+  const { page, screen, tap, field, at, chooseParty, pick, editLine } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=1&&purchaseButtonTag=1'))
   // However slow the machine is: only the test lets time go on.
   let now = Date.now()
   const wait = () => page.clock.setFixedTime(now += 5000)
   await wait()
-  const pick = async (count: string, price: string) => {
-    await tap('选择货品')
-    await row('茶叶').getByRole('button', { name: '增加' }).tap()
-    await row('茶叶').getByRole('textbox', { name: '数量' }).fill(count)
-    await tap('选好了')
-    await tap(/^茶叶/)
-    const editor = page.getByRole('dialog', { name: '茶叶' })
-    await editor.getByRole('textbox', { name: '单价' }).fill(price)
-    await editor.getByRole('button', { name: '保存' }).tap()
-  }
 
-  await tap(/^供应商/)
-  await row('山里茶农').getByRole('button').tap()
-  await pick('12', '2.5')
+  await chooseParty('山里茶农')
+  await pick('茶叶', '12')
+  await editLine('茶叶', '单价', '2.5')
   await field('本单实付').fill('18')
   await tap(/^运费支出/)
   const freight = page.getByRole('dialog', { name: '运费支出' })
@@ -76,10 +63,11 @@ test('goods are bought on credit with their freight, paid off, and go back in pa
   await expect.poll(async () => [await books(), await unpaid()]).toMatchObject([{ owed: 0, cash: -30 }, []])
 
   await screen.getByRole('tab', { name: '退货' }).tap()
-  await pick('5', '2.5')
+  await pick('茶叶', '5')
+  await editLine('茶叶', '单价', '2.5')
   await field('本单实收').fill('0')
   await tap('打印')
-  await page.locator(`${top}[data-route="pages/print/print"]`).waitFor()
+  await at('print/print')
   expect(await books()).toMatchObject({ Amount: 15, owed: -12.5, cash: -30 })
 })
 

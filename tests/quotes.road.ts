@@ -1,6 +1,7 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
@@ -9,23 +10,15 @@ const store = openStore(await startRoad())
 const pages = '/pages/personal/pages/personal'
 
 const hand = (page: Page) => {
-  const screen = page.locator(top)
-  const button = (name: string | RegExp) => screen.getByRole('button', { name }).first()
-  const dialog = page.getByRole('dialog')
-  const confirm = (name: string) => dialog.getByRole('button', { name }).tap()
+  const own = hands(page)
   return {
-    page,
-    screen,
-    button,
-    confirm,
-    tap: (name: string | RegExp) => press(button(name)),
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
+    ...own,
     at: (route: string) => page.locator(`${top}[data-route$="/${route}"]`).waitFor(),
     quote: async (goods: string, price: string) => {
-      await button(new RegExp(`^${goods}`)).tap()
-      await dialog.getByRole('textbox', { name: '报价' }).fill(price)
-      await confirm('保存')
-      await screen.locator('.entry', { hasText: goods }).getByText(`￥${price}`).waitFor()
+      await own.tap(new RegExp(`^${goods}`))
+      await page.getByRole('dialog').getByRole('textbox', { name: '报价' }).fill(price)
+      await own.answer('保存')
+      await own.row(goods).getByText(`￥${price}`).waitFor()
     },
   }
 }
@@ -40,14 +33,14 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await addGoods('可乐', 3.5)
   await addGoods('茶', 60)
   const customer = await addCustomer('张记小吃')
-  const { page, screen, tap, quote, confirm, reads, at } = await open(`${pages}/templateManage/CustomerOffer/CustomerOffer`)
+  const { page, screen, tap, quote, answer, reads, at } = await open(`${pages}/templateManage/CustomerOffer/CustomerOffer`)
   await tap('添加报价模板')
   await quote('可乐', '3.20')
   await quote('茶', '48.00')
   await tap('保存')
   await screen.getByRole('textbox', { name: '模板名称' }).fill('老客户价')
   await tap('保存')
-  await confirm('保存')
+  await answer('保存')
   await hears(page, '保存模板成功')
   await tap(/^老客户价/)
   await tap('使用模板')
@@ -56,7 +49,7 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await tap('新增')
   await reads('￥48.00')
   await tap('保存')
-  await confirm('保存')
+  await answer('保存')
   await hears(page, '保存成功')
   await tap(/^可乐.*￥3.20/)
   await at('detail')
@@ -65,12 +58,12 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await bill.tap(/^客户/)
   await bill.screen.locator('.entry', { hasText: '张记小吃' }).getByRole('button').tap()
   await bill.tap('选择货品')
-  for (const goods of ['可乐', '茶']) await bill.screen.locator('.entry', { hasText: goods }).getByRole('button', { name: '增加' }).tap()
+  for (const goods of ['可乐', '茶']) await bill.row(goods).getByRole('button', { name: '增加' }).tap()
   await bill.tap('选好了')
   await bill.reads('总计金额￥51.20')
   await bill.tap(/^可乐/)
   await bill.page.getByRole('dialog', { name: '可乐' }).getByRole('textbox', { name: '单价' }).first().fill('3')
-  await bill.confirm('保存')
+  await bill.answer('保存')
   await bill.tap('确认保存')
   await hears(bill.page, '保存单据成功')
   expect(await quotes(customer)).toEqual({ 可乐: 3, 茶: 48 })
@@ -79,10 +72,10 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await reads('￥3.00')
   await reads('￥3.20')
   await tap(/￥3.00/)
-  await confirm('删除')
+  await answer('删除')
   await hears(page, '删除成功')
   await tap(/￥3.20/)
-  await confirm('删除')
+  await answer('删除')
   await hears(page, '报价详情至少保留一个')
   expect(await quotes(customer)).toEqual({ 可乐: 3.2, 茶: 48 })
 })
@@ -93,7 +86,7 @@ test('no quote gets lost by a search, by pages that were not read, or without an
   const customer = await addCustomer('李记批发')
   const last = goods.slice(-3).map(({ ProductID, ProductName }) => ({ ProductID, ProductName, Offer: 5 }))
   const templateID = await store.ask<number>('POST', '/model/offer', { OfferModel: { ModelName: '尾货' }, OfferModelProductList: last })
-  const { page, screen, button, tap, quote, confirm, reads, at } = await open(`${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${customer}&name=李记批发&templateID=${templateID}`)
+  const { page, screen, button, tap, quote, answer, reads, at } = await open(`${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${customer}&name=李记批发&templateID=${templateID}`)
   await reads('货59')
   await tap('添加货品')
   await quote('货10', '1.10')
@@ -108,7 +101,7 @@ test('no quote gets lost by a search, by pages that were not read, or without an
 
   await page.route('**/customerofferpost/*', call => call.abort(), { times: 1 })
   await tap('保存')
-  await confirm('保存')
+  await answer('保存')
   await hears(page, '网络异常')
   await tap('保存')
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).dblclick()

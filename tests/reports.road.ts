@@ -2,7 +2,8 @@ import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import { apiRoot } from '#server/app.ts'
-import { press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -25,15 +26,8 @@ const trade = async (...sales: [OrderDate: string, amount: number, CustomerName?
 }
 
 const open = async (address: string, person = store.owner) => {
-  const page = await store.phone(address, person)
-  const screen = page.locator(top)
-  return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
-    figures: () => screen.locator('.figures dd').allInnerTexts(),
-  }
+  const phone = hands(await store.phone(address, person))
+  return { ...phone, figures: () => phone.screen.locator('.figures dd').allInnerTexts() }
 }
 
 const rows = (screen: Locator) => screen.locator('.rank').allInnerTexts().then(texts => texts.map(text => text.replace(/\s+/g, ' ')))

@@ -2,42 +2,14 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
+import { handsAtTill } from './hands.ts'
 import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 
-const openBill = async () => {
-  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
-  const screen = page.locator(top)
-  const tap = (name: string | RegExp) => screen.getByRole('button', { name }).first().tap()
-  const field = (name: string) => screen.getByRole('textbox', { name })
-  const row = (text: string) => screen.locator('.entry', { hasText: text })
-  return {
-    page,
-    tap,
-    field,
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
-    at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-    pick: async ({ ProductName }: Product, count: string) => {
-      await tap('选择货品')
-      await row(ProductName).getByRole('button', { name: '增加' }).tap()
-      await row(ProductName).getByRole('textbox', { name: '数量' }).fill(count)
-      await tap('选好了')
-    },
-    chooseCustomer: async (name: string) => {
-      await tap(/^客户/)
-      await row(name).getByRole('button').tap()
-    },
-    editLine: async (name: string, what: string, text: string) => {
-      await tap(new RegExp(`^${name}`))
-      const editor = page.getByRole('dialog', { name })
-      await editor.getByRole('textbox', { name: what }).fill(text)
-      await editor.getByRole('button', { name: '保存' }).tap()
-    },
-  }
-}
+const openBill = async () => handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
 const cash = async () => (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? NaN
 const stockOf = async ({ ProductID }: Product) => (await store.ask<Product>('GET', `/product/${ProductID}`)).Amount
 
@@ -45,7 +17,7 @@ test('a sale with a discount is saved, moves stock and cash, and goes on to be p
   const apples = await store.addGoods({ ProductName: '苹果', RetailPrice: 12.5, InitialStock: 10, Amount: 10 })
   const before = await cash()
   const { page, pick, field, reads, tap, at } = await openBill()
-  await pick(apples, '2')
+  await pick(apples.ProductName, '2')
   await reads('总计金额￥25.00')
   await field('折扣率').fill('90')
   expect(await field('折后应收').inputValue()).toBe('22.50')
@@ -61,7 +33,7 @@ test('extra fees are paid with a sale to the counter', async () => {
   const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 99.9, InitialStock: 10, Amount: 10 })
   const before = await cash()
   const { page, pick, field, tap, at } = await openBill()
-  await pick(rice, '1')
+  await pick(rice.ProductName, '1')
   await tap(/^其他收入/)
   await field('货运费').fill('10')
   await field('包装费').pressSequentially('0.5')
@@ -80,7 +52,7 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   const { page, pick, editLine, field, tap } = await openBill()
   // Time stands still: a refusal on the phone begins no pause.
   await page.clock.setFixedTime(Date.now())
-  await pick(salt, '6')
+  await pick(salt.ProductName, '6')
   await tap('确认保存')
   await page.getByText('【食盐】库存数量不足，当前库存为:5').waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
@@ -106,10 +78,10 @@ test('a customer brings his quoted price; one typed by hand outlives other pages
   const oil = await store.addGoods({ ProductName: '食用油', RetailPrice: 60, WholesalePrice: 55, InitialStock: 10, Amount: 10 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张记小卖部', CustomerType: 0 })
   await store.ask('POST', '/customer/offer', { ProductID: oil.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
-  const { page, pick, chooseCustomer, editLine, reads, tap, at } = await openBill()
-  await pick(oil, '1')
+  const { page, pick, chooseParty, editLine, reads, tap, at } = await openBill()
+  await pick(oil.ProductName, '1')
   await reads('总计金额￥60.00')
-  await chooseCustomer('张记小卖部')
+  await chooseParty('张记小卖部')
   await reads('总计金额￥48.00')
   await editLine('食用油', '单价', '50')
   await tap(/^其他支出/)
@@ -124,9 +96,9 @@ test('what a customer owes is not paid by a correction, and goods without a pric
   const [paint, tape] = [await store.addGoods({ ProductName: '油漆', RetailPrice: 100, Amount: 10, InitialStock: 10 }), await store.addGoods({ ProductName: '胶带', Amount: 10, InitialStock: 10 })]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老李装修队' })
   const before = await cash()
-  const { page, pick, chooseCustomer, editLine, field, tap } = await openBill()
-  await chooseCustomer('老李装修队')
-  await pick(paint, '1')
+  const { page, pick, chooseParty, editLine, field, tap } = await openBill()
+  await chooseParty('老李装修队')
+  await pick(paint.ProductName, '1')
   await field('现金收入').fill('0')
   await editLine('油漆', '数量', '2')
   expect(await field('现金收入').inputValue()).toBe('0.00')
@@ -138,7 +110,7 @@ test('what a customer owes is not paid by a correction, and goods without a pric
   expect(await cash()).toBe(before + 30)
   expect(await store.ask('GET', `/customer/${CustomerID}`)).toMatchObject({ Receivables: 165 })
 
-  await pick(tape, '4')
+  await pick(tape.ProductName, '4')
   await field('折后应收').fill('50')
   // Some phones leave the field where it is.
   await page.locator(top).getByRole('button', { name: '再记一笔' }).evaluate((button: HTMLElement) => { button.click() })
@@ -151,23 +123,23 @@ test('a discount ends with further goods, and the next person in the queue sees 
   const [pot, cup] = [await store.addGoods({ ProductName: '茶壶', RetailPrice: 100, Amount: 10 }), await store.addGoods({ ProductName: '茶杯', RetailPrice: 90, Amount: 10 })]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 3 })
   openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 500)
-  const { page, pick, chooseCustomer, field, tap, at } = await openBill()
+  const { page, pick, chooseParty, field, tap, at } = await openBill()
   const named = page.locator(`${top} .page-foot`)
-  await pick(pot, '1')
+  await pick(pot.ProductName, '1')
   await field('折后应收').fill('99')
   await tap('添加')
   await page.locator(`${top} .entry`, { hasText: cup.ProductName }).getByRole('button', { name: '增加' }).tap()
   await tap('选好了')
   await hears(page, '折扣率：100%')
   await named.getByText('￥190.00').waitFor()
-  await chooseCustomer('赵敏')
+  await chooseParty('赵敏')
   await at('index/billing/billing')
   await tap(/^账户/)
   await tap(/^微信/)
   await tap('再记一笔')
   await hears(page, '保存单据成功')
 
-  await pick(cup, '1')
+  await pick(cup.ProductName, '1')
   for (const name of ['赵敏', '微信']) await named.getByRole('button', { name }).waitFor()
   await named.getByRole('button', { name: /会员卡扣款.*81.00/ }).tap()
   await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)

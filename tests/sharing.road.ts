@@ -5,7 +5,8 @@ import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/amounts.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { readCode } from './codes.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
@@ -24,17 +25,11 @@ const shownCode = async (page: Page) => {
   return readCode(Buffer.from(drawn.split(',')[1] ?? '', 'base64'))
 }
 
-const ways = (page: Page) => ({
-  tap: (name: string | RegExp) => press(page.locator(top).getByRole('button', { name }).first()),
-  answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap(),
-  at: (route: string) => page.locator(`${top}[data-route="pages/${route}"]`).waitFor(),
-})
-
 test('a sale is billed and shared by a code; its customer reads it on a phone that never saw the app, once he knows the password', async () => {
   const rice = await store.addGoods({ ProductName: '东北长粒香米', RetailPrice: 35.9, InitialStock: 9, Amount: 9 })
   const { ProductName } = rice
   const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
-  const { tap, answer, at } = ways(page)
+  const { tap, answer, at } = hands(page)
   await tap('选择货品')
   await page.locator(top).getByRole('button', { name: `增加 ${ProductName}` }).tap()
   await tap('选好了')
@@ -76,7 +71,7 @@ test('a link without a password opens at once, until the sale is deleted', async
   const OrderID = await sell(await store.addGoods({ ProductName: '食盐', RetailPrice: 2.5, Amount: 5 }))
   const page = await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await page.evaluate(() => { navigator.share = async ({ url } = {}) => { document.title = url ?? '' } })
-  const { tap, answer, at } = ways(page)
+  const { tap, answer, at } = hands(page)
   await tap('转发')
   await at('share/shareSalesOrder')
   await tap('分享好友')
@@ -99,7 +94,7 @@ test('a long sale with long names becomes one picture on the phone', async () =>
     store.addGoods({ ProductName: `${names[at % 2]}${at + 1}`, Spec: at % 3 ? '1.2L' : '45cm×100只，每卷独立包装', RetailPrice: 8.5 + at, Amount: 5 })))
   const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await sell(...goods)}`)
   const saving = page.waitForEvent('download')
-  await ways(page).tap('保存手机')
+  await hands(page).tap('保存手机')
   const picture = readFileSync(await (await saving).path())
   await hears(page, '保存成功')
   // As wide as the phone, and high enough for 30 names of which half take three lines.
@@ -114,7 +109,7 @@ test('a long sale with long names becomes one picture on the phone', async () =>
 test('an order of the mall is shipped once, and its customer gets the number without blanks', async () => {
   placeMallOrders(road.db, store.StoreID, new Date())
   const page = await store.phone('/pages/personal/pages/myshop/detail')
-  const { tap, at } = ways(page)
+  const { tap, at } = hands(page)
   const sent: string[] = []
   page.on('request', request => { if (request.url().includes('sendproduct')) sent.push(request.postData() ?? '') })
   await tap('发货')

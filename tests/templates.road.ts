@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TemplateHeader } from '#model/template.ts'
-import { hears, loseAnswer, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const store = openStore(await startRoad())
@@ -8,21 +9,16 @@ const store = openStore(await startRoad())
 const manage = '/pages/personal/pages/personal/templateManage'
 
 const openPage = async (...opening: Parameters<typeof store.phone>) => {
-  const page = await store.phone(...opening)
-  const screen = page.locator(top)
+  const phone = hands(await store.phone(...opening))
+  const { row, tap } = phone
   return {
-    page,
-    screen,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
-    reads: (text: string) => screen.getByText(text).first().waitFor(),
+    ...phone,
     choose: async (counts: Record<string, string>) => {
       for (const [name, count] of Object.entries(counts)) {
-        const row = screen.locator('.entry', { hasText: name })
-        await row.getByRole('button', { name: '增加' }).tap()
-        await row.getByRole('textbox', { name: '数量' }).fill(count)
+        await row(name).getByRole('button', { name: '增加' }).tap()
+        await row(name).getByRole('textbox', { name: '数量' }).fill(count)
       }
-      await screen.getByRole('button', { name: '选好了' }).tap()
+      await tap('选好了')
     },
   }
 }
@@ -84,7 +80,7 @@ test('a sale is kept as a template and called up for a customer, at his prices a
 
 test('a template is put together, changed and billed at once', async () => {
   for (const [ProductName, RetailPrice] of [['大米', 30], ['菜油', 52.5], ['食盐', 2]] as const) await store.addGoods({ ProductName, RetailPrice, InitialStock: 50, Amount: 50 })
-  const { page, screen, tap, agree, reads, choose } = await openPage(`${manage}/templateManage`)
+  const { page, screen, tap, confirm, reads, choose } = await openPage(`${manage}/templateManage`)
   await tap('客户报价')
   await page.getByRole('dialog').getByText('销售出货').tap()
   await tap('添加销售模板')
@@ -115,10 +111,10 @@ test('a template is put together, changed and billed at once', async () => {
   await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
   await loseAnswer(page, '**/model/sales/*')
   await tap('开单')
-  await agree()
+  await confirm()
   await hears(page, '网络异常')
   await tap('开单')
-  await agree()
+  await confirm()
   // 4 × 52.50 + 5 × 30 + 3 × 2
   await reads('总计金额￥366.00')
   expect(await screen.getByRole('textbox', { name: '现金收入' }).inputValue()).toBe('386.00')
@@ -154,7 +150,7 @@ test('a template for reservations keeps each quantity as it was typed, and what 
   await second.tap('填入我的修改')
   expect(await second.screen.getByPlaceholder('请输入模板名称').inputValue()).toBe('茶楼二店')
   await second.tap('开单')
-  await second.agree()
+  await second.confirm()
   await second.reads('总计金额￥250.00')
 })
 

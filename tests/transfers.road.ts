@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { rightsOf } from '#server/roles.ts'
-import { hears, loseAnswer, press, startRoad, top } from './road.ts'
+import { hands } from './hands.ts'
+import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -26,19 +27,11 @@ const state = async () => {
   return [await lying(main), await lying(branch), accounts.find(({ SettleAccountName }) => SettleAccountName === '现金')?.Balance]
 }
 
-const on = (page: Page) => {
-  const screen = page.locator(top)
-  return {
-    screen,
-    tap: (name: string | RegExp) => press(screen.getByRole('button', { name }).first()),
-    choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap(),
-    agree: () => page.getByRole('dialog').getByRole('button', { name: '确定' }).tap(),
-  }
-}
+const on = (page: Page) => ({ ...hands(page), choose: (text: string) => page.getByRole('dialog').last().getByText(text, { exact: true }).tap() })
 
 test('goods go to another warehouse for a fee, and come back when the transfer is voided', async () => {
   const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail')
-  const { screen, tap, choose, agree } = on(page)
+  const { screen, tap, choose, confirm } = on(page)
   await tap('调拨开单')
   await tap('选择货品')
   await hears(page, '请选择调出仓库')
@@ -74,7 +67,7 @@ test('goods go to another warehouse for a fee, and come back when the transfer i
 
   await screen.getByRole('button', { name: /^主仓库 → 城东分店/ }).tap()
   await tap('作废')
-  await agree()
+  await confirm()
   await hears(page, '已作废')
   await screen.getByText('无记录').waitFor()
   expect(await state()).toEqual([12, 0, 0])
@@ -84,7 +77,7 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   const owner = on(await store.phone('/pages/warehouse/warehouseSetting/warehouseSetting'))
   const toggle = owner.screen.getByRole('switch')
   await toggle.tap()
-  await owner.agree()
+  await owner.confirm()
   await expect.poll(() => road.db.get('select StockInOut from store where StoreID = ?', store.StoreID)).toEqual({ StockInOut: 1 })
 
   const line = { ProductID: cups.ProductID, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 20 }
