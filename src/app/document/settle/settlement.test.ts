@@ -14,12 +14,13 @@ test('what somebody else collected or settled meanwhile is named, and the receip
   })
 })
 
-test.each<[string, DebtRow[], DebtRow[], number]>([
-  ['an amount that was typed for no sale in particular stays', [], [row(1, 100, false)], 70],
-  ['what is linked sets it', [], [row(1, 100)], 100],
-  ['and takes it away again', [row(1, 100)], [row(1, 100, false)], 0],
-])('%s', (_, before, after, amount) => {
-  const form = { ...newSettleForm(), totalAmount: 70, relevanceOrderList: before }
+test.each<[string, DebtRow[], number, DebtRow[], number]>([
+  ['an amount that was typed for no sale in particular stays', [], 70, [row(1, 100, false)], 70],
+  ['what is linked sets it', [], 70, [row(1, 100)], 100],
+  ['and takes it away again', [row(1, 100)], 100, [row(1, 100, false)], 0],
+  ['but not what was typed in its place', [row(1, 100)], 70, [row(1, 100, false)], 70],
+])('%s', (_, before, totalAmount, after, amount) => {
+  const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
 })

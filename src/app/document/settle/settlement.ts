@@ -70,13 +70,16 @@ export const mergedSettlement = <P extends Party>(today: Settlement<P>, { loaded
   salePayment: withChanges(today.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })
 
+/** The amount follows what is linked; once nothing is, one that was typed stays. */
+export const withDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
+  const next = { ...form, ...debts }
+  const isTyped = form.totalAmount !== linkedDebt(form)
+  return { ...next, totalAmount: linkedDebt(next) || (isTyped ? form.totalAmount : 0) }
+}
+
 /** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed?: number) => {
-  if (!relevanceOrderList) return
-  const before = linkedDebt(form)
-  Object.assign(form, { relevanceOrderList, debtParty, owed })
-  // An amount that was typed for no document in particular stays.
-  if (before || linkedDebt(form)) form.totalAmount = linkedDebt(form)
+  if (relevanceOrderList) Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))
 }
 
 /** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */

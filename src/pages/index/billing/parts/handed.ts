@@ -1,14 +1,13 @@
 import type { Product } from '#model/goods.ts'
 import { forAnother, withCart, withFees, withIncome, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { linkedDebt } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm, SettleForm } from '#src/app/document/forms.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
 import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
 import { readdressed } from '#src/app/document/sale/expressNote.ts'
 import { tellOffSale } from '#src/app/document/scanning.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
-import { linkDebts } from '#src/app/document/settle/settlement.ts'
+import { linkDebts, withDebts } from '#src/app/document/settle/settlement.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
@@ -56,9 +55,7 @@ const takeScanned = (bill: Billing, { scanned }: Handed) => {
 
 /** What was linked belongs to one party, and so does the amount that it came to. */
 const forgetDebts = (form: SettleForm, party: Party) => {
-  if (form.debtParty === partyID(party)) return
-  if (linkedDebt(form)) form.totalAmount = 0
-  Object.assign(form, { relevanceOrderList: [], debtParty: 0, owed: undefined })
+  if (form.debtParty !== partyID(party)) Object.assign(form, withDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }))
 }
 
 /** A new customer brings his own prices, discount, card and points. */
