@@ -107,3 +107,13 @@ test('settings that could not be read are not replaced by those that every store
   await settings.tap()
   await page.locator(`${top}[data-route="pages/print/printSetting"]`).waitFor()
 })
+
+test('the figures of a receipt stand side by side, however large the sums and the letters are', async () => {
+  const products = sale.products.map(line => ({ ...line, Price: 12_345_678.5, TotalPrice: 24_691_357 }))
+  const page = await store.phone('/pages/print/print', { ...store.owner, Language: 'en_US', printOrderInfo: { ...sale, products } }, { viewport: { width: 360, height: 740 } })
+  await page.evaluate(() => { document.documentElement.style.fontSize = '200%' })
+  const table = page.locator(top).getByRole('table')
+  await table.getByText('357.00').waitFor()
+  await expect.poll(() => table.locator('tbody td').evaluateAll(cells => cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
+  expect(await page.locator(`${top} main`).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+})
