@@ -88,7 +88,7 @@ export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal'>, goo
   Math.max(0, Math.min(left.TotalPriceFinal, cents(brought(left.Lines) - brought(withoutGoods(left.Lines, goods)))))
 
 /** A return that is looked at: what it takes, is worth and gives back. */
-export interface GivenBack extends Omit<Payment, 'PointPay'> {
+interface GivenBack extends Omit<Payment, 'PointPay'> {
   Lines: readonly PricedGoods[]
   TotalPriceFinal: number
 }
