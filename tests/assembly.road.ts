@@ -65,9 +65,7 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await store.ask('POST', '/productassemble', {
     data: {}, items: [{ ProductID: tea.ProductID, Amount: 3, Price: 40, Type: 0 }, { ProductID: cup.ProductID, Amount: 6, Price: 10, Type: 0 }, { ProductID: box.ProductID, Amount: 3, Price: 80, Type: 1 }],
   })
-  await store.ask('POST', '/salesorderinfo', {
-    SalesOrder: { TotalPriceFinal: 160, Pay: 160, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: box.ProductID, Amount: 2, Price: 80, TotalPrice: 160, TotalPriceFinal: 160 }],
-  })
+  await store.sell(box, 2, 80)
   await open()
   await hears(page, '【茶礼盒】库存数量不足，当前库存为:1')
   expect(await goods()).toEqual([2, 14, 1])

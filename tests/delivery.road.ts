@@ -148,9 +148,7 @@ test('a member whose card was emptied elsewhere meanwhile hears of it, and pays 
   const { page, at, tap, field, reads, deliver } = await openList()
   await deliver('钱多多', '蜂蜜')
   expect(await field('会员卡扣款').inputValue()).toBe('9.00')
-  await store.ask('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID, CardPay: 9, TotalPriceFinal: 9 }, SaleOrderProducts: [{ ProductID: honey.ProductID, Amount: 1, Price: 10, TotalPrice: 10 }],
-  })
+  await store.sell(honey, 1, 10, { CustomerID, CardPay: 9, Pay: 0, TotalPriceFinal: 9 })
   await tap('发货')
   await hears(page, '会员卡扣款不能大于会员卡余额')
   await reads('￥9.00')

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { SettleAccount } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
 import { hears, press, startRoad, top } from './road.ts'
@@ -8,13 +7,9 @@ import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
-const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
-const sell = (worth: number, day: string, OperatorID = store.owner.userId) => store.ask<number>('POST', '/salesorderinfo', {
-  SalesOrder: { CustomerID: 1, OperatorID, OrderDate: `${day} 09:00:00`, TotalPrice: worth, TotalPriceFinal: worth, Pay: worth, SettleAccountID: cash?.SettleAccountID },
-  SaleOrderProducts: [{ ProductID: rice.ProductID, Amount: worth, Price: 1, TotalPrice: worth, TotalPriceFinal: worth }],
-})
+const sell = (worth: number, day: string, OperatorID = store.owner.userId) => store.sell(rice, worth, 1, { OperatorID, OrderDate: `${day} 09:00:00` })
 
 /** The documents, on a phone that believes in its own day. */
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {

@@ -72,10 +72,7 @@ test('what is typed or pasted stays whole, is refused where it is no figure, and
   await hears(expense.page, '新增支出单成功')
   expect(await store.ask<OtherExpenditure>('GET', '/otherexpendituregetbyorderid/1')).toMatchObject({ Pay: 1234567.89 })
 
-  const OrderID = await store.ask<number>('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID: 1, TotalPrice: 12850000, TotalPriceFinal: 12850000, Pay: 12850000, SettleAccountID: 1 },
-    SaleOrderProducts: [{ ProductID: air.ProductID, Amount: 1, Price: 12850000, TotalPrice: 12850000, TotalPriceFinal: 12850000 }],
-  })
+  const OrderID = await store.sell(air, 1, 12850000)
   const sale = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
   await sale.tap('修改')
   await sale.field('折后应收').fill('350000000')

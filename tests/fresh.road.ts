@@ -1,20 +1,15 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { SettleAccount } from '#model/finance.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
-const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const rice = await store.addGoods({ ProductName: '大米', RetailPrice: 1, Amount: 10_000 })
 
 /** A colleague sells something on another phone. */
-const sell = (worth: number, day: string) => store.ask<number>('POST', '/salesorderinfo', {
-  SalesOrder: { CustomerID: 1, OrderDate: `${day} 09:00:00`, TotalPrice: worth, TotalPriceFinal: worth, Pay: worth, SettleAccountID: cash?.SettleAccountID },
-  SaleOrderProducts: [{ ProductID: rice.ProductID, Amount: worth, Price: 1, TotalPrice: worth, TotalPriceFinal: worth }],
-})
+const sell = (worth: number, day: string) => store.sell(rice, worth, 1, { OrderDate: `${day} 09:00:00` })
 
 /** A page on a phone that is taken out of the pocket at noon of some day. */
 const open = async (url: string, day: string) => {

@@ -16,10 +16,6 @@ const goodsOf = (ProductID: number) => store.ask<Product>('GET', `/product/${Pro
 const stockValue = async () => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat
 const found = async (Name: string) => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
 
-const sell = ({ ProductID }: Product, Amount: number) => store.ask('POST', '/salesorderinfo', {
-  SalesOrder: { TotalPriceFinal: Amount, Pay: Amount, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
-})
-
 test('new goods bring their opening stock; a copy of them has a number of its own and no stock', async () => {
   const before = await stockValue()
   const { tap, field, screen, page, at } = await openGoods('add?upperStory=1')
@@ -71,7 +67,7 @@ test('a name changed on one phone leaves the stock that others sell from, and go
   const { tap, field, page, at } = await openGoods(`detail?id=${oil.ProductID}`)
   await tap('编辑')
   await field('货品名称').fill('菜籽油')
-  await sell(oil, 5)
+  await store.sell(oil, 5, 1)
   await tap('保存')
   await hears(page, '修改成功')
   expect(await goodsOf(oil.ProductID)).toMatchObject({ ProductName: '菜籽油', Code: 'CZY', Amount: 15, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })

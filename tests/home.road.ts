@@ -1,7 +1,6 @@
 import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
-import type { SettleAccount } from '#model/finance.ts'
 import type { User } from '#model/user.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -46,14 +45,8 @@ test('from the other main pages the back button leads home', async () => {
 
 test('staff see what they sold themselves and no profit, and enter what they may', async () => {
   const seller = store.employ('小李', 4)
-  const cash = (await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 80, InitialStock: 10, Amount: 10 })
-  for (const OperatorID of [seller, 0]) {
-    await store.ask('POST', '/salesorderinfo', {
-      SalesOrder: { CustomerID: 1, OperatorID, TotalPriceFinal: 80, Pay: 80, SettleAccountID: cash },
-      SaleOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 80, TotalPrice: 80, TotalPriceFinal: 80 }],
-    })
-  }
+  for (const OperatorID of [seller, 0]) await store.sell(tea, 1, 80, { OperatorID })
   const rights = [Right.ownSalesFigures, Right.sell, Right.statistics]
   const page = await store.phone('/pages/login/userProtocol/secret', { ...store.signIn(seller), roleStr: rights.join(',') })
   await page.route('**/storeauth/list/*', call => call.fulfill({ json: { ret: 200, Data: rights.map(StoreBaseAuthID => ({ StoreRoleID: 4, StoreBaseAuthID })) } }))

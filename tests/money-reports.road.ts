@@ -92,9 +92,7 @@ test('staff are shown the reports of their rights, and of a customer what he bou
   const seller = store.employ('小李', 4)
   const { ProductID } = await store.addGoods({ ProductName: '茶杯', UnitCost: 4, Amount: 100 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店', OperatorID: seller })
-  const sell = (TotalPriceFinal: number, OperatorID: number) => store.ask('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID, OperatorID, TotalPriceFinal }, SaleOrderProducts: [{ ProductID, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }],
-  })
+  const sell = (price: number, OperatorID: number) => store.sell({ ProductID }, 1, price, { CustomerID, OperatorID, Pay: 0 })
   await sell(11, seller)
   await sell(23, 0)
 

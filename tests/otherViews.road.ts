@@ -113,10 +113,7 @@ test('what was counted becomes the stock; a deleted check takes back its differe
   await hears(check.page, '保存成功')
   expect([await amountOf(soap), await amountOf(rope)]).toEqual([10, 4.5])
 
-  await store.ask('POST', '/salesorderinfo', {
-    SalesOrder: { CustomerID: 1, SettleAccountID: cash, TotalPrice: 20, TotalPriceFinal: 20, Pay: 20 },
-    SaleOrderProducts: [{ ProductID: soap.ProductID, Amount: 4, Price: 5, TotalPrice: 20, TotalPriceFinal: 20 }],
-  })
+  await store.sell(soap, 4, 5)
   const saved = await open('/pages/detail/inventory/inventory?orderID=1&ID=1')
   await saved.reads('￥-1.75')
   await saved.tap('删除')

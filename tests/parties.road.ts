@@ -67,7 +67,7 @@ test('two phones change the same customer, and nothing that either of them typed
   await one.field('送货地址').fill('南街8号')
   await one.field('应收款 收款').fill('150')
   const { ProductID } = await store.addGoods({ ProductName: '酱油', Amount: 9 })
-  await store.ask('POST', '/salesorderinfo', { SalesOrder: { CustomerID, TotalPriceFinal: 30 }, SaleOrderProducts: [{ ProductID, Amount: 1, Price: 30, TotalPrice: 30, TotalPriceFinal: 30 }] })
+  await store.sell({ ProductID }, 1, 30, { CustomerID, Pay: 0 })
   await one.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect.poll(() => one.field('应收款 收款').inputValue()).toBe('180.00')
   await other.field('手机').fill('13900000000')

@@ -81,12 +81,8 @@ test('two sales and a return come to the same on every page', async () => {
 
 test('the goods that sold best are read from the first page, and never from one that is gone', async () => {
   const sell = async (place: number) => {
-    const { ProductID } = await store.addGoods({ ProductName: `瓷碗${place}号`, RetailPrice: 10, Amount: 1 })
-    const worth = 100 - place
-    return store.ask<number>('POST', '/salesorderinfo', {
-      SalesOrder: { CustomerID: 1, OrderDate: '2016-03-05', TotalPriceFinal: worth, Pay: worth, SettleAccountID: 1 },
-      SaleOrderProducts: [{ ProductID, Amount: 1, Price: worth, TotalPrice: worth, TotalPriceFinal: worth }],
-    })
+    const bowl = await store.addGoods({ ProductName: `瓷碗${place}号`, RetailPrice: 10, Amount: 1 })
+    return store.sell(bowl, 1, 100 - place, { OrderDate: '2016-03-05' })
   }
   const sales = []
   for (const place of [1, 2, 3, 4, 5, 6, 7]) sales.push(await sell(place))

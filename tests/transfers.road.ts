@@ -80,9 +80,7 @@ test('in two steps goods leave when the keeper of the warehouse says so', async 
   await owner.confirm()
   await expect.poll(() => road.db.get('select StockInOut from store where StoreID = ?', store.StoreID)).toEqual({ StockInOut: 1 })
 
-  const line = { ProductID: cups.ProductID, Amount: 2, Price: 10, TotalPrice: 20, TotalPriceFinal: 20 }
-  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
-  await store.ask('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 20, Pay: 20, SettleAccountID: account?.SettleAccountID }, SaleOrderProducts: [line] })
+  await store.sell(cups, 2, 10)
   expect((await state())[0]).toBe(12)
   await toggle.tap()
   await hears(owner.screen.page(), '还存在未执行完成的出入库单')
