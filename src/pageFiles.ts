@@ -38,6 +38,6 @@ export const loadAhead = async (paths: string[]) => {
 }
 
 /** What people open all day: the main pages and reports, what fills, shows and prints a document, and the lists and records of goods, customers and suppliers. */
-export const dailyPages = () => Object.keys(files)
+export const dailyPages = Object.keys(files)
   .map(file => file.slice('./'.length, -'.vue'.length))
   .filter(path => isTab(path) || /^pages\/(index\/billing\/|detail\/|print\/|(index\/(guest|supplier)|goods)\/(\w+|crud\/detail)$)/.test(path))
