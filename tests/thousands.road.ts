@@ -52,7 +52,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
         expect(await field.inputValue()).toBe(text)
       }
       await price.focus()
-      if (RetailPrice === 1_250_000) expect(plain(await stock.inputValue())).toBe(Amount === RetailPrice ? million : String(Amount))
+      if (RetailPrice === 1_250_000) expect(plain(await stock.inputValue())).toBe(Amount === RetailPrice ? million : String(Amount).replace('.', Language === 'vi_VN' ? ',' : '.'))
       await tap(word('保存'))
       await expect.poll(() => saved(ProductName)).toMatchObject({ RetailPrice, Amount })
     }

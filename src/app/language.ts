@@ -4,7 +4,7 @@ import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
-import { tellLargeIn, type LargeFigures } from '#src/utils/numbers.ts'
+import { figureOf, tellLargeIn, type LargeFigures } from '#src/utils/numbers.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -100,12 +100,12 @@ export const unitTxt = (name = '') => {
 
 /** A quantity of goods, such as 2瓶 or 2 bottle. */
 export const quantityTxt = (count: string | number, unit?: string) => {
-  const own = unitTxt(unit)
-  return own && getLanguage().spaced ? apartTxt(`${count} ${own}`) : `${count}${own}`
+  const [figure, own] = [typeof count === 'number' ? figureOf(count) : count, unitTxt(unit)]
+  return own && getLanguage().spaced ? apartTxt(`${figure} ${own}`) : `${figure}${own}`
 }
 
 /** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
-export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${more})`
+export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${typeof more === 'number' ? figureOf(more) : more})`
 
 /** Everything from the Chinese characters on is as wide as they are. */
 const firstWide = 0x2e80

@@ -6,6 +6,7 @@ import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { say } from '#src/runtime/translate.ts'
+import { inThrees } from '#src/utils/numbers.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
@@ -170,7 +171,7 @@ export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
 export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
-  filled(say(Text ?? (typeof Data === 'string' ? Data : Msg)), Field ? [say(Field)] : Values)
+  filled(say(Text ?? (typeof Data === 'string' ? Data : Msg)), Field ? [say(Field)] : Values?.map(value => typeof value === 'number' && !Number.isInteger(value) ? inThrees(value) : value))
 
 /** A refusal that is handed on in place of another record. */
 export const refused = (reply: Reply): Reply<never> => ({ ret: reply.ret, Msg: reasonOf(reply) })

@@ -64,9 +64,17 @@ export const tellLargeIn = (figures: LargeFigures) => { large = figures }
 /** Whether money has no cents in the current language. */
 export const isMoneyWhole = () => Boolean(large.withoutCents)
 
-/** A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a fraction. */
-export const inThrees = (figure: number | string) =>
-  String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+/**
+ * A figure with its digits in threes, where everyday ones are long. The blank between them breaks no line; a dot would be that of a fraction.
+ * Where a point parts thousands, a comma begins the fraction: who types 60.375 as he reads it means sixty thousand.
+ */
+export const inThrees = (figure: number | string) => {
+  const text = String(figure).replace(/^-?\d+/, whole => large.inFullTo ? whole.replace(/\B(?=(\d{3})+$)/g, '\u00A0') : whole)
+  return large.withoutCents ? text.replace('.', ',') : text
+}
+
+/** A figure as it is: goods are weighed to the gram. */
+export const figureOf = (value = 0) => inThrees(toFixed(value, 4))
 
 /** Money as it is typed and printed. */
 export const plainMoney = (value: number) => {

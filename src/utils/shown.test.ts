@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatDate, formatDatetime } from '#src/utils/dates.ts'
 import { filterSaleLabelBGColor, getAccountString, getCustomerTypeName, getOrderType, getStaffName } from '#src/utils/names.ts'
-import { changeTwoDecimal, countToUnit, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn, weighedToUnit } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, countToUnit, figureOf, formatNumToUnit, formInt, inThrees, plainMoney, tellLargeIn, weighedToUnit } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 
 test.each([
@@ -46,7 +46,9 @@ test('large figures are told in the unit of the language, or in full', () => {
   tellLargeIn({ unit: 1000, name: 'K', inFullTo: 1_000_000_000 })
   expect(figures()).toEqual(['999 999.50', '1 500 000.00', '2 843 237.40', '4 805 207.75K', '12 345', '-46 000.00', '-0.1234'])
   tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
-  expect(figures()).toEqual(['1 000 000', '1 500 000', '2 843 237', '4 805.21tr', '12 345', '-46 000', '-0.1234'])
-  expect([formatNumToUnit(23_790.6), countToUnit(23_790.6), formatNumToUnit(790.6)]).toEqual(['23\u00A0791', '23\u00A0790.60', '790.60'])
+  expect(figures()).toEqual(['1 000 000', '1 500 000', '2 843 237', '4 805,21tr', '12 345', '-46 000', '-0,1234'])
+  // Typed as it is read, 60.375 would be sixty thousand there.
+  expect([60.375, 12_000].map(figureOf)).toEqual(['60,375', '12\u00A0000'])
+  expect([formatNumToUnit(23_790.6), countToUnit(23_790.6), formatNumToUnit(790.6)]).toEqual(['23\u00A0791', '23\u00A0790,60', '790,60'])
   expect([46_000, 1.5].map(plainMoney)).toEqual(['46000', '1.50'])
 })

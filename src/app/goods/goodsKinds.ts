@@ -7,7 +7,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { changeTwoDecimal, formatNumToUnit, inThrees, toFixed, twoDecimal, weighedToUnit } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, figureOf, formatNumToUnit, inThrees, twoDecimal, weighedToUnit } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What a row says of its goods. */
@@ -100,7 +100,7 @@ export const linked: GoodsListKind = {
       [price(translateTxt('批'), goods.WholesalePrice), ...isPurchaseShown ? [price(translateTxt('进'), goods.PurchaseCost)] : []],
       [{ ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' }, {
         text: translateTxt('库存'),
-        figure: toFixed(goods.Amount, 4) + (unitName && `(${unitName})`),
+        figure: figureOf(goods.Amount) + (unitName && `(${unitName})`),
         kind: isOutside(goods) && goods.MinStock !== 0 ? 'over' : undefined,
         aside: isWorthShown ? `(￥${changeTwoDecimal(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
       }],

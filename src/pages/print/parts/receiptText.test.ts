@@ -150,13 +150,13 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
     'San pham',
     '      So luong Don gia Tong tien',
     'Tieu Phu Quoc',
-    ' 12.355 kg  223 500  2 761 342.5',
+    ' 12,355 kg  223 500  2 761 342,5',
     'Gao thom 2 tui  312 000  624 000',
     'Jasmine Long An loai 1 bao 25kg',
     'Tieu Phu Quoc',
-    '      120.5 kg 1234500 148757250',
+    '      120,5 kg 1234500 148757250',
   ])
-  expect(lines).toContain('Phai thu sau giam: 3 385 342.50')
+  expect(lines).toContain('Phai thu sau giam: 3 385 342,50')
   expect(lines.filter(line => line.length > 32)).toEqual([])
   expect(lines.filter(Boolean).at(-1)?.trim()).toBe('Hen gap lai quy khach!')
 })

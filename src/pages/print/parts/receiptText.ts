@@ -4,7 +4,7 @@ import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt }
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
-import { changeTwoDecimal, inThrees, toFixed } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, figureOf, inThrees } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { blanks, cutName, gapsOf, middle, papers, roomBetween, widthOf, wrapped } from './paper.ts'
 import { entriesOf, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
@@ -45,7 +45,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const isSpaced = !isChinese && getLanguage().spaced
   const say = (text: string) => isChinese ? chineseTxt(text) : printable(translateTxt(text))
   const named = (name = '') => isChinese ? name : printable(nameTxt(name))
-  const counted = (count: number, unit: string) => isChinese ? `${count}${unit}` : printable(quantityTxt(count, unit))
+  const counted = (count: number, unit: string) => isChinese ? `${figureOf(count)}${unit}` : printable(quantityTxt(count, unit))
   const said = (name: string, value: string | number) => isSpaced
     ? `${wrapped(printable(`${say(name)}${colonTxt()}${value}`), paper)}\n`
     : `${say(name)}：${value}\n`
@@ -70,7 +70,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const row = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
     const { start, rest } = cutName(name, paper)
     const parted = [quantity, ...sums.map(inThrees)]
-    const figures = gapsOf(['', ...parted], paper).fits ? parted : [quantity, ...sums]
+    const figures = gapsOf(['', ...parted], paper).fits ? parted : parted.map(figure => figure.replaceAll('\u00A0', ''))
     const beside = gapsOf([start, ...figures], paper)
     const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], gapsOf(['', ...figures], paper)]
     const line = cells.map((cell, place) => place < gaps.length ? `${cell}${place ? behindFigure : '\t'}${gaps[place]}\t` : `${cell}\n`).join('')
@@ -82,7 +82,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
 
   const table = () => {
     const [before, between] = paper.totals
-    const [total, count, amount] = [say(words.total), String(toFixed(order.Count, 4)), changeTwoDecimal(order.TotalPrice)]
+    const [total, count, amount] = [say(words.total), figureOf(order.Count), changeTwoDecimal(order.TotalPrice)]
     // Large sums move to the left: the line is not to wrap.
     const free = paper.width - widthOf(total + count + amount)
     const gap = Math.max(roomBetween([amount]), Math.min(between, free - before))
@@ -95,7 +95,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const values: Partial<Record<Place, string>> = {
     ...valuesOf(receipt),
     [Place.account]: named(receipt.accountName),
-    [Place.discountRate]: `${order.discountRate ?? 100}%`,
+    [Place.discountRate]: `${inThrees(order.discountRate ?? 100)}%`,
     [Place.totalDebt]: inThrees(order.AccumulativeArrears ?? ''),
     [Place.remark]: remarks.join('') + order.Desc,
     [Place.express]: order.ExpressID || say(words.none),

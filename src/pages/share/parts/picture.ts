@@ -3,7 +3,7 @@ import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document
 import { chineseTxt } from '#src/app/language.ts'
 import { storedPicture } from '#src/components/storedPicture.ts'
 import { drawPicture, fillRoundRect, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
-import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 const [width, side, cardWidth, radius, inset] = [375, 7.5, 360, 8, 20]
@@ -67,7 +67,7 @@ const drawGoodsCard = (pen: Pen, top: number, slip: SaleSlip, pictures: readonly
     const below = y + 25 + 19 * (name.length - 1)
     setFont(pen, 13)
     write(pen, `${words.price}：${changeTwoDecimal(Price)}`, left + 70, below + 20, { most: 115 })
-    write(pen, `${words.count}：${toFixed(Amount, 4)}`, left + 190, below + 20, { most: 130 })
+    write(pen, `${words.count}：${figureOf(Amount)}`, left + 190, below + 20, { most: 130 })
     write(pen, `${words.amount}：${changeTwoDecimal(TotalPrice)}`, left + 190, below + 37, { most: 130 })
     for (const [row, text] of spec.entries()) write(pen, text, left + 70, below + 37 + 17 * row)
     y += height

@@ -8,14 +8,14 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { toFixed } from '#src/utils/numbers.ts'
+import { figureOf } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
 
 /** Half a kilo is no 0. */
-const quantity = (count: number) => labelTxt('数量') + toFixed(count, 4)
+const quantity = (count: number) => labelTxt('数量') + figureOf(count)
 
 /** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
 const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
@@ -59,7 +59,7 @@ export const losses: DocumentList = {
   text: txt('报损单'),
   search: byNumber('BS'),
   isGrouped: true,
-  sumLabel: ({ Count = 0, Sum }) => `${labelTxt('总计数量')}${toFixed(Count, 4)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
+  sumLabel: ({ Count = 0, Sum }) => `${labelTxt('总计数量')}${figureOf(Count)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
   read: async ({ Page, PageSize, startDate, endDate, text }) => {
     const { Data, ...answer } = await httpProduct.postProductScrapPageList({
       Page, PageSize, Start: startDate, End: endDate, OrderID: numberIn(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,

@@ -6,7 +6,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
-import { inThrees, toFixed, twoDecimal } from '#src/utils/numbers.ts'
+import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Goods on their record's page. The pictures of their introduction stand apart: some are still on the phone only. */
@@ -43,8 +43,6 @@ export const withShownPrices = (goods: Goods): Goods =>
 /** Whoever enters goods knows all their prices; what they are bought for comes last. */
 export const newPricesOf = ({ IsZeroStock }: Product) =>
   [...priceFields.filter(({ field }) => field !== 'PurchaseCost'), ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock)]
-
-export const figureOf = (value = 0) => inThrees(toFixed(value, 4))
 
 export const safetyOf = ({ MinStock, MaxStock }: Product) => [MinStock, MaxStock].map(bound => bound ? twoDecimal(bound) : '0.00').join('-')
 

@@ -6,6 +6,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
+import { inThrees } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { inText, moneyInText, whole } from './documents.ts'
 
@@ -37,7 +38,7 @@ export const profits = {
 export type ProfitOf = keyof typeof profits
 
 /** The share of the profit in what was sold; there is none where more came back than was sold. */
-export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${(Profit / TotalPrice * 100).toFixed(1)}%` : '-'
+export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${inThrees((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
 
 export const rankedOf = ({ name, row }: Earned) => ({
   name, sum: row.Profit, note: labelTxt('销售额') + moneyInText(row.TotalPrice), end: labelTxt('毛利率') + inText(marginOf(row)),
