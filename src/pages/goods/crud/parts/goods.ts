@@ -6,7 +6,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
-import { twoDecimal } from '#src/utils/numbers.ts'
+import { inThrees, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Goods on their record's page. The pictures of their introduction stand apart: some are still on the phone only. */
@@ -44,7 +44,7 @@ export const withShownPrices = (goods: Goods): Goods =>
 export const newPricesOf = ({ IsZeroStock }: Product) =>
   [...priceFields.filter(({ field }) => field !== 'PurchaseCost'), ...priceFields.filter(({ field }) => field === 'PurchaseCost' && !IsZeroStock)]
 
-export const safetyOf = ({ MinStock, MaxStock }: Product) => [MinStock, MaxStock].map(bound => bound ? twoDecimal(bound) : '0.00').join('-')
+export const safetyOf = ({ MinStock, MaxStock }: Product) => [MinStock, MaxStock].map(bound => inThrees(bound ? twoDecimal(bound) : '0.00')).join('-')
 
 /** Why goods can't be saved. */
 export const goodsRefusal = ({ ProductName, unitName = '' }: Product) => {
