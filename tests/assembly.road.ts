@@ -125,7 +125,8 @@ test('a second warehouse is opened, taken out of use with its goods in it, and t
 
 test('a purchase whose warehouse is switched off meanwhile goes to another one, with all that was typed', async () => {
   const WarehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '旧仓', Status: 1 })
-  await store.addGoods({ ProductName: '面粉', PurchaseCost: 3, RetailPrice: 5 })
+  const { ProductID } = await store.addGoods({ ProductName: '面粉', PurchaseCost: 3, RetailPrice: 5 })
+  const before = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { WarehouseID }, PurchaseOrderProducts: [{ ProductID, Amount: 1 }] })
   const page = await store.phone('/pages/index/billing/billing?hover=1&purchaseButtonTag=1')
   const { screen, tap } = hand(page)
   const choose = async (name: string) => {
@@ -148,4 +149,6 @@ test('a purchase whose warehouse is switched off meanwhile goes to another one, 
   await page.clock.setFixedTime(Date.now() + 15_000)
   await tap('确认保存')
   await hears(page, '保存单据成功')
+  await page.goto(`${road.url}/#/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${before}`)
+  await screen.getByText('旧仓').waitFor()
 })
