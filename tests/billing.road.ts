@@ -11,8 +11,8 @@ await store.addGoods({ ProductName: '茶杯', RetailPrice: 20, WholesalePrice: 1
 const retail = await store.ask<number>('POST', '/customer', { Name: '李四', CustomerType: 0 })
 const wholesale = await store.ask<number>('POST', '/customer', { Name: '张三', CustomerType: 1 })
 
-const openBill = async (query: string) => {
-  const bill = handsAtTill(await store.phone(`/pages/index/billing/billing?${query}`))
+const openBill = async (query: string, person?: Parameters<typeof store.phone>[1]) => {
+  const bill = handsAtTill(await store.phone(`/pages/index/billing/billing?${query}`, person))
   return { ...bill, tab: (name: string) => bill.screen.getByRole('tab', { name, exact: true }).tap() }
 }
 
@@ -79,4 +79,16 @@ test('a receipt that got no answer is held against what was owed before it, on a
   await receipt.tap('修改')
   await saveTwice(receipt, '500')
   expect(await owes()).toBe(0)
+})
+
+test('a master of the store enters what a colleague has sold', async () => {
+  const OperatorID = store.employ('小美', 4)
+  const { page, pick, tap, reads } = await openBill('hover=0&saleButtonTag=1', { ...store.signIn(store.employ('老高', 1)), isMaster: true })
+  await pick('茶杯', '1')
+  await tap(/^经手人/)
+  await page.getByRole('option', { name: '小美' }).tap()
+  await reads('小美')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(road.db.get('select OperatorID from salesorder order by OrderID desc')).toEqual({ OperatorID })
 })

@@ -17,12 +17,12 @@ export interface StoreLists {
   labels: SalesLabel[]
 }
 
-/** The owner enters documents for everybody, staff for themselves. */
+/** The owner and the store's masters enter documents for everybody, all others for themselves. */
 const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return
   lists.operators = [{ id: user.UserID, name: user.UserName }]
-  if (user.Role !== 1) return
+  if (!may()) return
   const { ret, Data } = await httpStore.getStoreUsers()
   if (ret === 200 && Data?.length) lists.operators = Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName }))
 }
