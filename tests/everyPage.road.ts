@@ -63,6 +63,9 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
     // Nobody breaks a word of a few letters, however narrow its place.
     for (const { 0: word, index } of text.textContent?.matchAll(/[\p{Script=Latin}\p{M}]{2,9}/gu) ?? []) {
       if (linesOf(text, index, word.length) > 1) faults.push(`torn: ${word}`)
+      const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
+      const { display, overflowX } = getComputedStyle(around)
+      if (display === 'block' && overflowX === 'visible' && right > left && (left < place.left - 1 || right > place.right + 1)) faults.push(`outside its place: ${word}`)
     }
     for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+/g) ?? []) {
       if (linesOf(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
@@ -103,6 +106,7 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
     await enlarge(phone, '')
     faults.push(...[...new Set(found)].map(fault => `${path}: ${fault}`))
   }
+  if (process.env.SHOWN) console.log(faults.join('\n'))
   expect(faults).toEqual([])
 }, 600_000)
 
