@@ -75,7 +75,7 @@ test('a purchase corrected the next day leaves everything as if it had been ente
   expect(await books()).toEqual(corrected)
 })
 
-test('a purchase that is lowered below what has left since asks first', async () => {
+test('a purchase that is lowered below what has left since, or deleted, asks first', async () => {
   const tile = await store.addGoods({ ProductName: '瓷砖', PurchaseCost: 5 })
   const lines = (Amount: number) => [{ ProductID: tile.ProductID, Amount, Price: 5, TotalPrice: Amount * 5, TotalPriceFinal: Amount * 5 }]
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '佛山陶瓷' })
@@ -93,6 +93,10 @@ test('a purchase that is lowered below what has left since asks first', async ()
   await tap('确认保存')
   await hears(page, '保存单据成功')
   expect((await store.ask<Product>('GET', `/product/${tile.ProductID}`)).Amount).toBe(8)
+
+  const again = await open('purchaseOrder', orderID)
+  await again.tap('删除')
+  await again.page.getByText('【瓷砖】-8').waitFor()
 })
 
 test('a purchase return takes back at most what is there', async () => {

@@ -98,7 +98,7 @@ export const countsOf = (lines: readonly SourceLine[]) => {
 }
 
 /** How many more of some goods a document holds than `before` it was edited; below zero there are fewer. */
-export const changeOf = (items: readonly SourceLine[], before: readonly OrderLine[]) => {
+export const changeOf = (items: readonly SourceLine[], before: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[]) => {
   const [counts, countsBefore] = [countsOf(items), amountsOf(before)]
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
@@ -159,11 +159,16 @@ export const mostOf = ({ Amount = 0, OldAmount = 0 }: CartLine) => sum([Math.max
 /** Whether there is less of the goods than the line holds. */
 export const isShort = (line: CartLine) => !line.IsZeroStock && line.Amount !== undefined && line.count > mostOf(line)
 
-/** Why an edited line can't be taken; nothing when it can. `source` is what the goods come back from. */
-export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
-  const countOf = (lines: readonly SourceLine[]) => sum(lines.filter(({ ProductID }) => ProductID === line.ProductID).map(({ count }) => Math.abs(count)))
+/** How many of a line's goods can come back beside the other lines. `source` is what they come back from; without it, any number. */
+export const mostBack = ({ ProductID }: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
+  const countOf = (lines: readonly SourceLine[]) => sum(lines.filter(line => line.ProductID === ProductID).map(({ count }) => Math.abs(count)))
   const most = countOf(source)
-  if (most && countOf([...others, line]) > most) return txt('siml_货品超过销售单中数量')
+  return most ? sum([most, -countOf(others)]) : Infinity
+}
+
+/** Why an edited line can't be taken; nothing when it can. */
+export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
+  if (Math.abs(line.count) > mostBack(line, others, source)) return txt('siml_货品超过销售单中数量')
   if (!line.count) return txt('数量请输入非零值')
   if (isTooMuch(line.goodsMoney)) return tooMuch
   return undefined

@@ -8,6 +8,7 @@ import { keepEntries } from '#src/runtime/leaving.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { forgetBalances, useDocumentEntry } from './entry.ts'
+import { shortAfterDeletion, type Brought } from './lowered.ts'
 
 /** A row of the documents list. The view that it opened writes back what became of its document. */
 export interface ListedDocument {
@@ -101,6 +102,8 @@ interface SavedRecord {
 interface Standing {
   /** Another document settled this one. */
   isLinked?: () => boolean
+  /** What it has brought into its warehouse. */
+  brought?: () => Brought | undefined
   /** Reads anew what a refusal may have come from. */
   refused?: () => Promise<unknown>
   /** Its goods have not arrived yet. Somebody has to say so when they do, also where the warehouse confirms them afterwards. */
@@ -108,7 +111,7 @@ interface Standing {
 }
 
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew. */
-export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () => false, isUnderway = () => false, refused }: Standing = {}) => {
+export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () => false, isUnderway = () => false, brought, refused }: Standing = {}) => {
   const entry = useDocumentEntry({ overtake: record.overtake, refused })
 
   const isKept = ref(false)
@@ -148,7 +151,11 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () =
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {
-    if (!mayChange('remove') || !await showModal({ content: translateTxt(question), danger: true })) return false
+    if (!mayChange('remove')) return false
+    // A deletion that got no answer may have taken them out already.
+    const goods = entry.mayBeSaved() ? undefined : brought?.()
+    const content = goods && await shortAfterDeletion(goods) || translateTxt(question)
+    if (!await showModal({ content, danger: true })) return false
     return send(call, failed)
   }
 

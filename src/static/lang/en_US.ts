@@ -381,6 +381,7 @@ export const languageMap: Record<string, string> = {
   '删除单据失败': 'Failed to delete the document',
   '删除单据成功': 'Document deleted successfully',
   '删除后不能恢复单据，是否删除': 'Deleted documents cannot be recovered. Are you sure you want to delete?',
+  '删除后库存为负数，是否确认删除？': 'This deletion takes the stock below zero. Delete anyway?',
   '删除失败': 'Deletion failed',
   '删除失败单位可能使用中': 'Deletion failed. The unit may be in use.',
   '删除店铺': 'Delete Store',

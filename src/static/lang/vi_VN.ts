@@ -381,6 +381,7 @@ export const languageMap: Record<string, string> = {
   '删除单据失败': 'Xóa phiếu thất bại',
   '删除单据成功': 'Xóa phiếu thành công',
   '删除后不能恢复单据，是否删除': 'Xóa phiếu sẽ không thể khôi phục, bạn có muốn xóa không?',
+  '删除后库存为负数，是否确认删除？': 'Sau khi xóa, tồn kho sẽ âm, xác nhận xóa?',
   '删除失败': 'Xóa thất bại',
   '删除失败单位可能使用中': 'Xóa thất bại, đơn vị có thể đang được sử dụng',
   '删除店铺': 'Xóa cửa hàng',

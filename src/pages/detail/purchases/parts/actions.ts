@@ -1,6 +1,6 @@
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { mayLower } from '#src/app/document/purchase/lowered.ts'
+import { mayLower } from '#src/app/document/lowered.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import { changedPurchaseRefusal, purchaseTerms, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
@@ -11,10 +11,15 @@ import type { useRecord } from '#src/app/record.ts'
 import { txt } from '#src/utils/written.ts'
 import type { PurchaseKind } from './kinds.ts'
 
+/** What has arrived with a purchase. */
+const broughtBy = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID }, PurchaseOrderProducts: lines } }: PurchaseView) =>
+  isReturn || IsArrival === 0 ? undefined : { WarehouseID, lines }
+
 /** What can be done with a saved purchase, or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
     isLinked: () => record.item?.relevancePayOrder !== undefined,
+    brought: () => record.item && broughtBy(record.item),
     isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
   })
 
@@ -41,7 +46,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing ? changedPurchaseRefusal(purchase) : undefined
     if (refusal) return void saved.refuse(refusal)
-    if (record.isEditing && !saved.mayBeSaved() && !await mayLower(purchase)) return
+    if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(purchase), purchase.saleShipment.items)) return
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
     writeBack(rowOf(sentPurchase(purchase).PurchaseOrder))
     await saved.finish(txt('保存单据成功'), next)

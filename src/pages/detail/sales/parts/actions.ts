@@ -1,4 +1,5 @@
 import { pricedBySum } from '#src/app/document/amounts.ts'
+import { mayLower } from '#src/app/document/lowered.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { meetBalances, sentSale, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
@@ -25,10 +26,14 @@ const rowOf = (sale: SaleView, { accounts }: StoreLists): ListedDocument => {
   }
 }
 
+/** What has come back with a return. */
+const broughtBy = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderProducts: lines } }: SaleView) => isReturn ? { WarehouseID, lines } : undefined
+
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
+    brought: () => record.item && broughtBy(record.item),
     refused: async () => { if (record.item) await meetBalances(record.item) },
   })
 
@@ -41,7 +46,8 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     const refusal = record.isEditing ? kind.refusal(sale) : undefined
     if (refusal) void saved.refuse(refusal)
     const question = refusal ? undefined : kind.question?.(sale)
-    const isSaved = !refusal && (!question || await showModal({ content: question })) && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
+    const isAccepted = !refusal && (!question || await showModal({ content: question })) && (!record.isEditing || saved.mayBeSaved() || await mayLower(broughtBy(sale), sale.saleShipment.items))
+    const isSaved = isAccepted && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
     if (isSaved) writeBack(rowOf(sale, lists))
     return isSaved
   }
