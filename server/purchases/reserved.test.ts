@@ -4,6 +4,7 @@ import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
+import { stamp } from '#server/fields.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -43,6 +44,11 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   await buy('PUT', '/supplier', { SupplierID: supplier, SupplierName: '晨光百货', Mobile: '13800000001' })
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
   expect(await listed({ IsArrival: 1 })).toEqual([])
+  // Planned for later, it stands among the purchases of today.
+  const today = stamp(new Date()).slice(0, 10)
+  expect(await listed({ StartDate: today, EndDate: today })).toEqual([])
+  db.update('reserveorder', { DeliveryDate: '2999-05-03T10:00:00' }, { StoreID: seller })
+  expect(await listed({ StartDate: today, EndDate: today })).toMatchObject([{ OrderID: 1, StoreID: seller }])
   db.update('store', { Status: 0 }, { StoreID: seller })
   expect([await listed(), (await arrive(1)).ret, (await buy('DELETE', `/sales/reserveorder/1/${seller}`)).ret]).toEqual([[], -1, -1])
   db.update('store', { Status: 1 }, { StoreID: seller })

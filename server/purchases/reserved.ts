@@ -50,16 +50,17 @@ const amount = `coalesce(${delivered(`round(sum(${due}), 2)`, true)}, (
 
 const columns = 'OrderDate, OperatorID, WarehouseID, SettleAccountID, ProductNames, Count, TotalPrice, TotalPriceFinal, Pay, Desc, SupplierID, SupplierName, IsArrival, IsReserveOrder'
 
+/** What is planned for later is listed today: nobody looks for purchases in the days to come. */
 const withReserved = `(
-  select StoreID, StoreID as SellerID, OrderID, ${columns} from purchaseorder
+  select StoreID, StoreID as SellerID, OrderDate as ListedAt, OrderID, ${columns} from purchaseorder
   union all
-  select CustomerStoreID, reserveorder.StoreID, OrderID, ${day}, 0, 0, 0, ProductNames, Count, TotalPrice, ${amount},
+  select CustomerStoreID, reserveorder.StoreID, min(${day}, ?1), OrderID, ${day}, 0, 0, 0, ProductNames, Count, TotalPrice, ${amount},
     coalesce(${delivered(`round(sum(${paid}), 2)`, true)}, RemainEarnestMoney), Desc, SupplierID, SupplierName, 0, 1 ${reserved}
 ) as purchaseorder`
 
 /** Where the list of purchases reads: most stores have no such supplier. */
-export const purchaseSource = ({ db, StoreID }: Call) => db.get('select 1 from customer where CustomerStoreID = ? and CustomerStoreID > 0', StoreID)
-  ? { from: withReserved, columns: '*, SellerID as StoreID' }
+export const purchaseSource = ({ db, StoreID, now }: Call) => db.get('select 1 from customer where CustomerStoreID = ? and CustomerStoreID > 0', StoreID)
+  ? { from: withReserved, columns: `SellerID as StoreID, OrderID, ${columns}`, date: 'ListedAt', values: [stamp(now)] }
   : { from: 'purchaseorder', columns: '*' }
 
 interface Line extends Pick<ReserveOrderProduct, 'ProductID' | 'ProductName' | 'ProductPic' | 'Amount' | 'Price' | 'TotalPrice' | 'TotalPriceFinal' | 'Desc'> {

@@ -7,7 +7,7 @@ import { versionOf } from '#server/edits.ts'
 import { int, moment, paging, preset, sought, text } from '#server/fields.ts'
 import { post, type Call } from '#server/http.ts'
 import { accountNamed } from '#server/ledger/named.ts'
-import { pageByDay, pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { pageByDay, pageOf, totals, within, type Condition, type Source } from '#server/paged.ts'
 import { holds } from '#server/search.ts'
 import type { Trade } from '#server/trade/orders.ts'
 
@@ -30,13 +30,13 @@ const parties = {
 export const billedTo = ({ StoreID }: Call, party: Trade['party'], wanted: string): Condition =>
   [`${parties[party]} or ${holds(party)}`, StoreID, wanted, wanted]
 
-export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number) => {
+export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number, date?: string) => {
   const OperatorID = operatorSeen(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
   const [named, ...values] = billedTo(call, party, folded(name))
   return [
     ['StoreID = ?', call.StoreID],
-    within(asked.StartDate || asked.Start, asked.EndDate || asked.End),
+    within(asked.StartDate || asked.Start, asked.EndDate || asked.End, date),
     OperatorID !== 0 && ['OperatorID = ?', OperatorID],
     asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
     // People also type a number as it is printed, with its letters.
@@ -51,16 +51,18 @@ interface OrderList {
   sumPath: string
   trade: Trade
   right: number
-  /** Where the list reads, when it isn't just the documents' own table. */
-  source?: (call: Call) => { from: string, columns: string }
+  /** Where the list reads, when it isn't just the documents' own table; `date` is the day at which a document is looked for, if that isn't its own. */
+  source?: (call: Call) => Pick<Source, 'from' | 'values'> & { columns: string, date?: string }
   /** A condition that only this kind of document knows. */
   further?: (asked: Asked) => Condition | false
 }
 
 /** A list of documents, with its own address for the sum. */
 export const orderList = ({ path, sumPath, trade, right, source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
-  const matching = (call: Call, asked: Asked, operator: number) =>
-    ({ ...source(call), where: [...orderFilter(call, trade, asked, operator), further(asked)] })
+  const matching = (call: Call, asked: Asked, operator: number) => {
+    const { date, ...place } = source(call)
+    return { ...place, where: [...orderFilter(call, trade, asked, operator, date), further(asked)] }
+  }
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
