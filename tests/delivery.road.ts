@@ -210,7 +210,7 @@ test('the counter pays in full; when no answer comes the entry stays, and a seco
 })
 
 test('two people deliver the same order: the second one hears of it and delivers the rest, the third one goes back, and what is left of the deposit goes back', async () => {
-  const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 20 })
+  const beer = await store.addGoods({ ProductName: '啤酒', RetailPrice: 30, Amount: 12 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
   const line = (Amount: number, Price: number) => ({ ProductID: beer.ProductID, Amount, Price, TotalPrice: Amount * Price })
   const orderID = await store.ask<number>('POST', '/sales/reserveorder', {
@@ -245,7 +245,7 @@ test('two people deliver the same order: the second one hears of it and delivers
   await hears(third.page, '该订单已全部发货')
   await third.at('crud/orderInfo')
   expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 90, EarnestPay: 90, Desc: '送到后门' }, { TotalPriceFinal: 120, EarnestPay: 120, OrderDate: expect.stringContaining(transDate()) }])
-  expect(await books(orderID, CustomerID, beer)).toEqual({ ...before, Status: 2, RemainEarnestMoney: 90, Amount: 8 })
+  expect(await books(orderID, CustomerID, beer)).toEqual({ ...before, Status: 2, RemainEarnestMoney: 90, Amount: 0 })
 
   await second.tap(/老张小吃店/)
   await second.reads('剩余订金')

@@ -35,8 +35,12 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     }
     const goods = new Map(reply.Data?.map(row => [row.ProductID, row]))
     const refusal = stockRefusal({ ...delivery.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
-    if (refusal) await refuse(refusal)
-    return !refusal
+    if (!refusal) return true
+    // Whoever delivered the same order just now has taken the goods: the server says so.
+    const { Data: order } = await httpReserveOrder.getReserveOrderInfo(delivery.orderId)
+    if (order && order.ReserveOrder.Version !== delivery.Version) return true
+    await refuse(refusal)
+    return false
   }
 
   const isAccepted = async () => {
