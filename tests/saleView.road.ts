@@ -135,11 +135,17 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '好再来家常菜' })
   const sales = [await sell({ CustomerID, TotalPriceFinal: 60, Pay: 10 }, [tea, 1]), await sell({ CustomerID, TotalPriceFinal: 120 }, [tea, 2])]
   const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
-  const receiptID = await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID })
+  const another = await store.ask<number>('POST', '/customer', { Name: '蓝天幼儿园' })
+  const receiptID = await store.ask<number>('POST', '/collectionorder', { CustomerID: another, Pay: 5, SettleAccountID: account?.SettleAccountID })
   const unpaid = async () => (await store.ask<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID, Page: 1, PageSize: 9 })).map(({ OrderID }) => OrderID).sort((one, other) => one - other)
 
   const receipt = await open('salePayment', receiptID)
   await receipt.tap('修改')
+  // Somebody else had paid it.
+  await receipt.tap(/^客户/)
+  await receipt.tap(/好再来家常菜/)
+  await receipt.reads('好再来家常菜')
+  expect(await receipt.field('金额').inputValue()).toBe('5.00')
   await receipt.tap('添加关联销售单')
   await receipt.screen.getByRole('checkbox', { name: '全选' }).check()
   await receipt.tap('确认保存')

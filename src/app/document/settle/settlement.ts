@@ -77,6 +77,11 @@ export const withDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'rel
   return { ...next, totalAmount: linkedDebt(next) || (isTyped ? form.totalAmount : 0) }
 }
 
+/** What was linked belongs to one party, and so does the amount that it came to. */
+export const forgetDebts = (form: SettleForm, party: Party) => {
+  if (form.debtParty !== partyID(party)) Object.assign(form, withDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }))
+}
+
 /** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed?: number) => {
   if (relevanceOrderList) Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))

@@ -1,17 +1,17 @@
 import type { Product } from '#model/goods.ts'
 import { forAnother, withCart, withFees, withIncome, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import type { BillLine, GoodsForm, SettleForm } from '#src/app/document/forms.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
 import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
 import { readdressed } from '#src/app/document/sale/expressNote.ts'
 import { tellOffSale } from '#src/app/document/scanning.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
-import { linkDebts, withDebts } from '#src/app/document/settle/settlement.ts'
+import { forgetDebts, linkDebts } from '#src/app/document/settle/settlement.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isSameParty, isStoredCustomer, isStoredParty, partyID, type Party } from '#src/app/parties/walkIns.ts'
+import { isSameParty, isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { clearForm, currentKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
@@ -51,11 +51,6 @@ const takeScanned = (bill: Billing, { scanned }: Handed) => {
     const price = kind.party === 'supplier' ? buyingPrice(scanned) : scanned.RetailPrice
     Object.assign(form, withMoreItems(form, taken([{ ...scanned, count: 1, price }]), billTerms(bill, kind)), { scanned: scanned.ProductID })
   }
-}
-
-/** What was linked belongs to one party, and so does the amount that it came to. */
-const forgetDebts = (form: SettleForm, party: Party) => {
-  if (form.debtParty !== partyID(party)) Object.assign(form, withDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }))
 }
 
 /** A new customer brings his own prices, discount, card and points. */

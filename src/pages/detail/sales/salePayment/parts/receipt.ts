@@ -3,7 +3,7 @@ import { debtRow } from '#src/app/document/settle/debts.ts'
 import { customerToday } from '#src/app/document/parties.ts'
 import { linkSales } from '#src/app/document/pickers.ts'
 import { collectionOrder } from '#src/app/document/settle/settleRecords.ts'
-import { keptOf, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
+import { forgetDebts, keptOf, linkDebts, settlementOf, type SettlementKind } from '#src/app/document/settle/settlement.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -31,7 +31,7 @@ export const receipt: SettlementKind<ChosenCustomer> = {
     const customer = storage.take('guestInfo')
     if (customer) {
       receipt.party = customer
-      Object.assign(receipt.salePayment, { relevanceOrderList: [], debtParty: 0, owed: undefined, totalAmount: 0 })
+      forgetDebts(receipt.salePayment, customer)
     }
     const debts = storage.take('relevanceOrderArr')
     linkDebts(receipt.salePayment, debts?.CustomerID, debts?.relevanceOrderList, debts?.owed)
