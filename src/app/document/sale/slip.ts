@@ -1,7 +1,7 @@
 import type { SaleSlip } from '#model/sales.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
-import { changeTwoDecimal, toFixed } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A caption with its value; the caption is looked up where it is shown. */
@@ -18,7 +18,7 @@ export const headRows = ({ IsReturn, ShopName, OrderID, Operator, CustomerName, 
   { label: txt('时间'), value: formatDatetime(OrderDate) },
 ]
 
-export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) => toFixed(sum(lines.map(({ Amount }) => Amount)), 4)
+export const goodsCount = ({ SaleOrderProducts: lines }: Pick<SaleSlip, 'SaleOrderProducts'>) => figureOf(sum(lines.map(({ Amount }) => Amount)))
 
 export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'TotalPrice' | 'TotalPriceFinal'>) =>
   TotalPrice && TotalPriceFinal ? `${changeTwoDecimal(TotalPriceFinal / TotalPrice * 100)}%` : '100%'
