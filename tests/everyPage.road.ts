@@ -88,6 +88,8 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
 const enlarge = (page: Page, letters: string) => page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
+/** What nobody sees without a document. */
+const documents = ['pages/share/shareSalesOrder', 'pages/detail/sales/saleOrder/saleOrder', 'pages/detail/purchases/purchaseOrder/purchaseOrder', 'pages/index/orderList/crud/orderInfo']
 const languages = Object.entries({ en_US: english, vi_VN: vietnamese, zh_UEY: uyghur })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
@@ -96,8 +98,8 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
   const faults: string[] = []
-  for (const path of pages) {
-    await phone.evaluate(path => { location.hash = `#/${path}` }, path)
+  for (const [path, query] of [...pages.map(path => [path, '']), ...documents.map(path => [path, '?orderID=1'])]) {
+    await phone.evaluate(address => { location.hash = `#/${address}` }, `${path}${query}`)
     await phone.locator(`${top}[data-route="${path}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
     const found = await illegible(phone, known)
@@ -106,7 +108,6 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
     await enlarge(phone, '')
     faults.push(...[...new Set(found)].map(fault => `${path}: ${fault}`))
   }
-  if (process.env.SHOWN) console.log(faults.join('\n'))
   expect(faults).toEqual([])
 }, 600_000)
 
