@@ -92,6 +92,7 @@ export default defineConfig(
       '@typescript-eslint/no-non-null-assertion': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],
       'eqeqeq': 'error',
+      'no-duplicate-imports': 'error',
       'no-restricted-syntax': ['error', {
         selector: 'TSAsExpression > TSAsExpression',
         message: 'A cast through unknown silences the compiler: read the value with a function that proves its type.',

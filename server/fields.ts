@@ -17,6 +17,9 @@ const field = <T>(read: (value: unknown) => T | undefined) =>
     return z.NEVER
   })
 
+/** A field for each value of a record that people type: what they send under another name is passed over. `Own` is what the server itself puts there. */
+export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Own>]: z.ZodType }
+
 const absent = (value: unknown) => value === undefined || value === null || value === ''
 
 const figureBelow = (limit: number, rounded = (number: number) => number) =>

@@ -5,7 +5,7 @@ import { everyone, may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { keepRecord } from '#server/entries.ts'
-import { flag, int, longText, num, pictures, stamp, text } from '#server/fields.ts'
+import { flag, int, longText, num, pictures, stamp, text, type FieldsOf } from '#server/fields.ts'
 import { goodsHolder } from '#server/goods/inUse.ts'
 import { asProduct, bears, stock, type ProductRow } from '#server/goods/records.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
@@ -17,7 +17,7 @@ const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
   UnitCost: num, PurchaseCost: num, WholesalePrice: num, RetailPrice: num, AgentPrice: num, MinStock: num, MaxStock: num,
   IsZeroStock: flag, Status: flag, IsMaterial: flag, Description: text, ProductPic: pictures, ImageList: pictures, Introduce: longText,
-}
+} satisfies FieldsOf<Product, 'ProductID' | 'GroupID' | 'StoreID' | 'WarehouseID' | 'Amount' | 'InitialStock' | 'InitialCost'>
 
 type Fields = z.infer<z.ZodObject<typeof record>>
 

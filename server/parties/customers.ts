@@ -7,7 +7,7 @@ import { forbid, may, operatorSeen } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
-import { flag, ids, int, money, num, paging, stamp, text } from '#server/fields.ts'
+import { flag, ids, int, money, num, paging, stamp, text, type FieldsOf } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { allOf, pageOf } from '#server/paged.ts'
@@ -72,7 +72,7 @@ const record = z.object({
   CustomerNumber: text, Name: text, Code: text, Linkman: text, Mobile: text, Tel: text, Address: text, LabelID: text, Description: text,
   InitalReceivables: money, CustomerType: int, MemberLevel: int, MemberNumber: text, OperatorID: int,
   OpenQuorvel: flag, CustomerStoreID: int, CustomerStoreNo: int,
-})
+} satisfies FieldsOf<Customer, 'CustomerID' | 'GroupID' | 'StoreID' | 'Created' | 'Receivables' | 'CardBalance' | 'MemberPoints'>)
 
 /** The owner gives customers to anybody. Others look after them themselves or let them go, and leave those of a colleague with him. */
 const salesperson = ({ Role, UserID }: Call, OperatorID: number, before = UserID) => {

@@ -7,7 +7,7 @@ import { may } from '#server/access.ts'
 import { created, done, refuse, saved } from '#server/answers.ts'
 import { changeOf, edited, oldValues } from '#server/edits.ts'
 import { checkName, keepRecord } from '#server/entries.ts'
-import { int, money, paging, stamp, text } from '#server/fields.ts'
+import { int, money, paging, stamp, text, type FieldsOf } from '#server/fields.ts'
 import { del, get, post, put, type Call } from '#server/http.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { pageOf } from '#server/paged.ts'
@@ -32,7 +32,7 @@ const matching = `StoreID = ?1
 
 const record = z.object({
   SupplierName: text, Code: text, Linkman: text, Tel: text, Mobile: text, Address: text, Description: text, InitalPayables: money,
-})
+} satisfies FieldsOf<Supplier, 'SupplierID' | 'GroupID' | 'StoreID' | 'Created' | 'Payables'>)
 
 const checked = (call: Call, SupplierID: number, fields: z.infer<typeof record>) => {
   const SupplierName = fields.SupplierName.trim() || refuse('请输入供应商名称')

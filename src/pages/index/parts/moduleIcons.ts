@@ -1,11 +1,10 @@
-import type { Component } from 'vue'
 import {
   IconAddressBook, IconArrowsExchange2, IconBuildingWarehouse, IconChartBar, IconChartPie, IconClipboardList, IconLayoutGridAdd, IconMessages, IconPackage,
   IconPackageExport, IconPackageImport, IconPuzzle, IconTag, IconTruck, IconUsers, IconWallet,
 } from '@tabler/icons-vue'
 
 /** The pictures of the grid's modules by their numbers. */
-export const moduleIcons: Partial<Record<number, Component>> = {
+export const moduleIcons = {
   1: IconPackage,
   2: IconUsers,
   3: IconClipboardList,

@@ -1,10 +1,12 @@
 import { Right } from '#model/rights.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { txt } from '#src/utils/written.ts'
+import type { moduleIcons } from './moduleIcons.ts'
 
 /** A shortcut that a person may put on the home screen's grid. */
 interface HomeModule {
-  id: number
+  /** The number under which people's choices are kept; its picture stands under the same one. */
+  id: keyof typeof moduleIcons
   name: string
   path: Url
   /** Staff need all of these rights. */

@@ -1,6 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import type { Pen } from '#src/device/drawing.ts'
-import { drawQrCode, loadPicture, makePicture, setFont, wrapText } from '#src/device/drawing.ts'
+import { drawQrCode, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 
