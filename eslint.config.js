@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import stylistic from '@stylistic/eslint-plugin'
 import { defineConfig } from 'eslint/config'
 import tseslint from 'typescript-eslint'
@@ -27,6 +28,9 @@ const serverRooms = [
   'server/stores',
   'server/seed',
 ]
+
+const floorless = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry => entry.isDirectory() && !serverRooms.includes(`server/${entry.name}`))
+if (floorless) throw new Error(`server/${floorless.name} has no floor yet: give it one in serverRooms.`)
 
 /** The files beside the server's rooms serve all of them, and know the lowest three only. */
 const besideRooms = 'server(?=/[^/]+$)'

@@ -158,7 +158,8 @@ const check = () => {
     if (key.startsWith('siml_') && !Object.hasOwn(sentences, key)) wrong.push(`${first?.place} "${key}": no message stands under this tag`)
   }
   if (!keys.size && files.some(file => file.startsWith('src/pages/'))) wrong.push('The pages look no text up at all.')
-  wrong.push(...missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs))
+  const missing = missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
+  wrong.push(...missing)
   wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences }).map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
   const refusals = new Set(texts.filter(({ place }) => place.startsWith('server/')).map(({ text }) => text))
   for (const [name, pack] of Object.entries(packs)) {
@@ -172,7 +173,8 @@ const check = () => {
   if (process.argv.includes('--keys')) for (const [key, [first]] of keys) console.log(`${key}\t${first?.place}`)
   if (!wrong.length) return
   console.error(wrong.join('\n'))
-  console.error('Tables that are looked up later: txt(…). Texts that stay Chinese in every language: asWritten(…), or lang="zh-CN" on their element.')
+  if (missing.length) console.error('Entries go anywhere into the packs in src/static/lang: npm run texts -- --sort puts them in their places.')
+  if (texts.some(({ mend }) => mend)) console.error('Tables that are looked up later: txt(…). Texts that stay Chinese in every language: asWritten(…), or lang="zh-CN" on their element.')
   process.exitCode = 1
 }
 

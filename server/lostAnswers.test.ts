@@ -263,5 +263,5 @@ test('every other address only reads', async () => {
     const ret = await send(address.replace(':type', 'OtherIncome').replace(/:\w+/g, '1'), texts[path] ?? { Page: 1, PageSize: 9, CustomerID: customer }, address)
     if (ret !== 200 || JSON.stringify(changes()) !== JSON.stringify(before)) unknown.push(`${address} ${ret}`)
   }
-  expect(unknown).toEqual([])
+  expect(unknown, 'what writes needs a line in `forms`, what only reads may need one in `texts`').toEqual([])
 })

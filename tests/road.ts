@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type BrowserContextOptions, type Locator, type Page } from 'playwright-core'
-import { afterAll, expect, inject } from 'vitest'
+import { afterAll, afterEach, expect, inject } from 'vitest'
 import type { AppSettings } from '#model/settings.ts'
 import { buildApp } from '#server/app.ts'
 import { openDb } from '#server/db.ts'
@@ -22,6 +22,16 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch(withBrowser)
   const faults: string[] = []
+  /** The phones that the present test has opened. */
+  const phones: Page[] = []
+  afterEach(async ({ task }) => {
+    for (const [place, page] of phones.splice(0).entries()) {
+      if (task.result?.state !== 'fail' || page.isClosed()) continue
+      const path = `.cache/roads/${task.name.replace(/[^\p{L}\d]+/gu, '-')}-${place + 1}.png`
+      await page.screenshot({ path })
+      console.error(`Where it failed, phone ${place + 1} showed ${path}`)
+    }
+  })
   afterAll(async () => {
     await browser.close()
     await server.close()
@@ -45,6 +55,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
       await context.addInitScript(becomeOlder)
       await context.addInitScript(keepNotices)
       const page = await context.newPage()
+      phones.push(page)
       page.on('pageerror', error => { faults.push(error.stack ?? error.message) })
       // What goes wrong while a page is drawn, or a tap handled, is only written down. The browser's own remarks hold no values.
       page.on('console', message => { if (message.type() === 'error' && message.args().length) faults.push(message.text()) })
