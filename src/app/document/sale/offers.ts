@@ -5,14 +5,16 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { troubleOf } from '#src/datas/http.ts'
-import { showToast } from '#src/runtime/dialogs.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
 export const askForOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
+/** Meanwhile nobody saves a bill at prices that are about to change. */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
-  const reply = await askForOffers(customer)
+  if (!isStoredCustomer(customer)) return []
+  const reply = await whileLoading(translateTxt('加载中'), () => askForOffers(customer))
   if (reply.ret === 200) return reply.Data ?? []
   // Without them the goods stand at their usual prices.
   showToast(translateTxt(troubleOf(reply)))
