@@ -31,7 +31,7 @@ interface KeptPages extends Worker {
  * Counts the changes of what pages keep: raise it where a page can't go on with what an earlier build has kept. All pages then
  * begin anew after the update, and whoever had typed something hears of it.
  */
-const shape = 1
+const shape = 2
 
 interface Kept { shape: number, open: KeptPages, waiting: KeptPages[] }
 

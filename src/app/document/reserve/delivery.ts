@@ -26,8 +26,9 @@ export interface Delivery {
   Version?: number
   customer: ChosenCustomer
   memberSetting?: MemberSetting
-  /** All its goods, and how many of each go out. */
   list: ReservedLine[]
+  /** What of it stays here this time. */
+  left: ReservedLine[]
   /** What earlier deliveries have left of the deposit. */
   RemainEarnestMoney: number
   remark: string
@@ -67,14 +68,14 @@ export const deliveryTerms = ({ customer, memberSetting, RemainEarnestMoney }: P
   ({ customer, memberSetting, isReturn: false, defaultReceive: false, deposit: isStoredCustomer(customer) ? RemainEarnestMoney : 0 })
 
 /** Hands what was chosen of a reservation on to the page that delivers it; false when the customer, or what the store gives its members, can't be read. */
-export const openDelivery = async (order: ReserveOrder, list: ReservedLine[]) => {
+export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Delivery, 'list' | 'left'>) => {
   const page = currentPage()
   const [customer, { ret, Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
   if (!customer || ret !== 200) return false
   // A hurried thumb taps twice, or has gone back meanwhile.
   if (currentPage() !== page) return true
   const { OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark, OperatorID: operatorId, SettleAccountID: accountId } = order
-  storage.set('sendData', { pageItem: { orderId, Version, customer, memberSetting, list, RemainEarnestMoney, remark, operatorId, accountId } })
+  storage.set('sendData', { pageItem: { orderId, Version, customer, memberSetting, list, left, RemainEarnestMoney, remark, operatorId, accountId } })
   navigateTo('/pages/index/orderList/sendGoods/sendGoods')
   return true
 }

@@ -12,7 +12,7 @@ const known = { CustomerID: 3, Name: '周建华', CustomerType: 0 } as const
 const member: ChosenCustomer = { ...known, MemberLevel: 3, CardBalance: 53.7, MemberPoints: 500 }
 
 const delivery = (RemainEarnestMoney: number, customer: ChosenCustomer, list: ReservedLine[], setting: Partial<MemberSetting> = {}) => newDelivery({
-  orderId: 5, customer, list, RemainEarnestMoney, remark: '', operatorId: 1, accountId: 1,
+  orderId: 5, customer, list, left: [], RemainEarnestMoney, remark: '', operatorId: 1, accountId: 1,
   memberSetting: { MemberSettingID: 1, StoreID: 1, DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: false, ISPoint: false, Point: 1, PointPay: 100, PointMax: 5000, ...setting },
 })
 const paying = (sent: DeliveryForm, realIncome: number) => ({ ...sent, form: { ...sent.form, realIncome } })
@@ -40,7 +40,7 @@ test.each<[string, DeliveryForm, string | undefined]>([
 ])('a delivery %s', (_, sent, text) => expect(wayOf(sent)).toBe(text))
 
 test('what somebody else has delivered meanwhile isn\'t delivered again, what he added goes along; what was typed stays, and all else is as it was agreed since', () => {
-  const sent = delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3), { ...line(7, 9, 4), count: 0 }])
+  const sent = { ...delivery(40, known, [line(10, 6, 1), line(5, 3, 2), line(8, 4, 3)]), left: [line(7, 9, 4)] }
   const typed = { ...sent, form: { ...sent.form, Remarks: '送到后门', items: [line(9, 6, 1), line(5, 3, 2), line(8, 7, 3)] } }
   const order = { Version: 4, RemainEarnestMoney: 10, Desc: '周五送', OperatorID: 7, SettleAccountID: 2 }
   const today = [line(12, 2, 1), line(5, 0, 2), line(6, 4, 3), line(7, 9, 4), line(3, 5, 5)].map(now => ({ ...now, Description: '冷藏' }))

@@ -21,13 +21,13 @@ export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
   isSaved?: boolean
 }
 
-const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: [], RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0 }
+const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: [], left: [], RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0 }
 
 /** The goods at the rate of the customer's level, paid by deposit and card as far as these reach. Without a hand-over there is nothing to deliver. */
 export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing): DeliveryForm => {
   const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list.filter(({ count }) => count), terms)
+  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list, terms)
   return { ...delivery, form, start: copy(form) }
 }
 
@@ -53,7 +53,7 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
     const count = line.count === before.waitSend ? now.waitSend : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
     return count ? [withMoney({ ...line, count, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
   })
-  const added = today.filter(line => line.count && !lineOf(line, delivery.list))
+  const added = today.filter(line => line.count && !lineOf(line, [...delivery.list, ...delivery.left]))
   const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
   const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
   return { ...next, form: withLines(form, [...typed, ...added], deliveryTerms(next)) }
