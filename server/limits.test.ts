@@ -8,7 +8,6 @@ import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/app.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 /** The server's own limits, each small enough to be reached at once. */
@@ -35,7 +34,7 @@ vi.mock('node:crypto', async original => ({
 }))
 
 const uploads = mkdtempSync(join(tmpdir(), 'limits-'))
-const { app, db, owner, StoreID, api, call, signIn } = startTestStore({ uploads, sendSms: () => new Promise(() => {}) })
+const { app, db, owner, StoreID, api, call, signIn, staff } = startTestStore({ uploads, sendSms: () => new Promise(() => {}) })
 const token = openSession(db, owner, StoreID)
 // Else Node looks for slow requests every half a minute.
 Object.assign(app.server, { connectionsCheckingInterval: 20, headersTimeout: limits.slowestRequest })
@@ -70,11 +69,7 @@ const send = async (dots: number, size = 100, as = token) => {
 }
 
 /** Somebody who works in the store from today on. */
-const newcomer = () => {
-  const UserID = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, UserID, 1, new Date())
-  return UserID
-}
+const newcomer = () => staff(1).UserID
 
 /** Somebody who has sent pictures of so many bytes today sends one more. */
 const sendsMore = (UserID: number, Size: number) => {

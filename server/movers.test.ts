@@ -6,7 +6,6 @@ import { addUser } from '#server/accounts/users.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { payers, type Needed } from '#server/testPayers.ts'
 
 /** A role that holds everything but what is tried. */
@@ -16,7 +15,7 @@ vi.mock(import('#server/roles.ts'), async original => {
   return { ...roles, rightsOf: RoleID => RoleID === allBut.RoleID ? Object.values(Right).filter(right => right !== Right.ownReservations && ![allBut.lacking].flat().includes(right)) : roles.rightsOf(RoleID) }
 })
 
-const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank } = await openTestBooks()
+const { db, StoreID, signIn, api, owner, customer, supplier, goods, service, cash, bank, staff } = await openTestBooks()
 const shelf = Number((await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data)
 
 const line = { ProductID: goods, Amount: 9, Price: 10, TotalPrice: 90, TotalPriceFinal: 90 }
@@ -85,9 +84,7 @@ const moved = async (as: typeof api, { method, path, body }: typeof routes[numbe
 }
 
 test('money moves only with the right for it, whatever address it leaves by', async () => {
-  const person = addUser(db, { UserName: '小何' })
-  joinStore(db, StoreID, person, allBut.RoleID, new Date())
-  const as = signIn(person, StoreID)
+  const { api: as } = staff(allBut.RoleID, '小何')
   const movers: string[] = []
   const unasked: string[] = []
   for (const route of routes) {
@@ -102,9 +99,7 @@ test('money moves only with the right for it, whatever address it leaves by', as
 
 test('whoever sees his own customers only reaches neither the cards of others nor what was paid on them', async () => {
   allBut.lacking = Right.seeAllCustomers
-  const person = addUser(db, { UserName: '小郑' })
-  joinStore(db, StoreID, person, allBut.RoleID, new Date())
-  const as = signIn(person, StoreID)
+  const { UserID: person, api: as } = staff(allBut.RoleID, '小郑')
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: 9 })
   const log = async (ID: number) => {
     const { ret, Amount } = await as('POST', '/customer/member/logs', { ID, Name: 'all', Page: 1, PageSize: 20 })
@@ -117,9 +112,7 @@ test('whoever sees his own customers only reaches neither the cards of others no
 })
 
 test('a storekeeper moves goods, and nothing else', async () => {
-  const keeper = addUser(db, { UserName: '老周' })
-  joinStore(db, StoreID, keeper, 5, new Date())
-  const as = signIn(keeper, StoreID)
+  const { api: as } = staff(5, '老周')
   for (const amount of [-50_000, 1e10, 1]) {
     const accounts = new Set<string>()
     for (const route of routes) for (const account of await moved(as, route, amount)) accounts.add(account)

@@ -2,14 +2,12 @@ import { expect, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
-const { db, StoreID, signIn, api, owner, customer, goods, cash, bank } = await openTestBooks()
+const { db, StoreID, api, owner, customer, goods, cash, bank, staff } = await openTestBooks()
 const shelf = (await api('POST', '/warehouse', { WarehouseName: '货架', Status: 1 })).Data
 await api('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: 0, InWarehouseID: shelf }, StockTransferItems: [{ ProductID: goods, Amount: 1 }] })
 
@@ -61,28 +59,20 @@ test.each([
   ['an accountant deletes a receipt', accountant, 'DELETE', `/collectionorder/${receipt}`, undefined, -403],
   ['an accountant reads profits', accountant, 'GET', '/stat/profit/20240101/20240131', undefined, 200],
 ] as const)('%s', async (_name, RoleID, method, path, body, ret) => {
-  const UserID = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, UserID, RoleID, new Date())
-  expect((await signIn(UserID, StoreID)(method, path, body)).ret).toBe(ret)
+  const { api: own } = staff(RoleID)
+  expect((await own(method, path, body)).ret).toBe(ret)
 })
 
-/** Somebody with a role, who enters what the owner was to be named for. */
-const employ = (RoleID: number) => {
-  const UserID = addUser(db, { UserName: '小钱' })
-  joinStore(db, StoreID, UserID, RoleID, new Date())
-  return { UserID, ask: signIn(UserID, StoreID) }
-}
-
 test('a sale is his who makes it, whoever the phone names; only owner and masters hand sales and customers on', async () => {
-  const [person, manager, master] = [employ(seller), employ(6), employ(1)]
+  const [person, manager, master] = [staff(seller), staff(6), staff(1)]
   const body = (change: object) => ({ ...order, SalesOrder: { ...order.SalesOrder, ...change } })
-  const sell = async ({ ask }: typeof person, change = {}) => Number((await ask('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
+  const sell = async ({ api: as }: typeof person, change = {}) => Number((await as('POST', '/salesorderinfo', body({ OperatorID: owner, ...change }))).Data)
   const whose = (OrderID: number) => db.get<{ OperatorID: number }>('select OperatorID from salesorder where OrderID = ?', OrderID)?.OperatorID
   const sold = await sell(person)
   expect([whose(sold), whose(await sell(master))]).toEqual([person.UserID, owner])
 
-  const handOn = async ({ ask }: typeof person) => {
-    expect((await ask('PUT', '/salesorderinfo', body({ OrderID: sold, OperatorID: manager.UserID }))).ret).toBe(204)
+  const handOn = async ({ api: as }: typeof person) => {
+    expect((await as('PUT', '/salesorderinfo', body({ OrderID: sold, OperatorID: manager.UserID }))).ret).toBe(204)
     return whose(sold)
   }
   expect([await handOn(manager), await handOn(master)]).toEqual([person.UserID, manager.UserID])
@@ -92,31 +82,29 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   expect(whose(await sell(person, { ReserveOrderID, OperatorID: 0 }))).toBe(owner)
 
   // So does whoever takes back what a colleague has sold, unless he may name another.
-  const takeBack = async ({ ask }: typeof person, OperatorID = 0) => {
-    const { Data } = await ask('POST', '/salesreturnorderinfo', body({ SalesOrderID: await sell(person), OperatorID }))
+  const takeBack = async ({ api: as }: typeof person, OperatorID = 0) => {
+    const { Data } = await as('POST', '/salesreturnorderinfo', body({ SalesOrderID: await sell(person), OperatorID }))
     return db.get<{ OperatorID: number }>('select OperatorID from salesreturnorder where OrderID = ?', Number(Data))?.OperatorID
   }
-  const colleague = employ(seller)
+  const colleague = staff(seller)
   expect([await takeBack(colleague), await takeBack(colleague, colleague.UserID), await takeBack(master), await takeBack(master, owner)])
     .toEqual([person.UserID, person.UserID, person.UserID, owner])
 
   // Only who looks after a customer reads his statement.
-  const statement = () => manager.ask('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
+  const statement = () => manager.api('POST', '/customer/checkorder/statisandlist', { CustomerID: customer })
   const take = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
-  expect([(await manager.ask('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, -403])
+  expect([(await manager.api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, -403])
   expect([(await api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, 200])
 })
 
 test('staff know each other by their names, not by their numbers', async () => {
-  const { ask } = employ(seller)
+  const { api: own } = staff(seller)
   const numbers = async (as: typeof api) => (await as<StoreUser[]>('GET', '/storeuser/info/list')).Data?.some(({ Mobile }) => Mobile)
-  expect([await numbers(api), await numbers(ask)]).toEqual([true, false])
+  expect([await numbers(api), await numbers(own)]).toEqual([true, false])
 })
 
 test('a seller prints his return again, which saves it, but changes nothing of it', async () => {
-  const UserID = addUser(db, { UserName: '小赵' })
-  joinStore(db, StoreID, UserID, seller, new Date())
-  const own = signIn(UserID, StoreID)
+  const { api: own } = staff(seller, '小赵')
   const OrderID = (await own('POST', '/salesreturnorderinfo', order)).Data
   const { Data: saved } = await own<SalesOrderInfo>('GET', `/salesreturnorderinfo/${OrderID}`)
   const save = async (change: object) => (await own('PUT', '/salesreturnorderinfo', { ...saved, SalesOrder: { ...saved?.SalesOrder, ...change } })).ret
@@ -130,9 +118,7 @@ test('what goods cost and earn travels only to those who are shown it', async ()
     as('GET', '/products'), as('GET', `/product/${goods}`), as('POST', '/product/list/page/v2', { ProductTypeID: -1, ProductStatus: -1 }), as('POST', '/ProductPrice', String(goods)), as('GET', '/storesetting'),
     as('POST', '/salesorder/statis/list/check', {}), as('GET', `/salesorderinfo/${sold}`), as('GET', `/stat/profit/customer/detail/${day}`), as('POST', '/stat/product/sales/orderbypage', { ProductTypeID: -1 }),
   ])
-  const UserID = addUser(db, { UserName: '小王' })
-  joinStore(db, StoreID, UserID, seller, new Date())
-  const own = signIn(UserID, StoreID)
+  const { api: own } = staff(seller, '小王')
   const sold = (await own('POST', '/salesorderinfo', order)).Data
   // He hears that a price is too low, but not what the goods cost.
   await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', PurchaseCost: 4, Before: { PurchaseCost: 0 } })
@@ -145,17 +131,14 @@ test('what goods cost and earn travels only to those who are shown it', async ()
 })
 
 test('whoever puts goods in order reads whose they are, not what the store owes him', async () => {
-  const UserID = addUser(db, { UserName: '老仓' })
-  joinStore(db, StoreID, UserID, storekeeper, new Date())
+  const { api: own } = staff(storekeeper, '老仓')
   await api('POST', '/supplier', { SupplierName: '瓷厂', Payables: 50 })
   const owed = async (as: typeof api) => (await as<Supplier[]>('GET', '/suppliers')).Data?.find(({ SupplierName }) => SupplierName === '瓷厂')?.Payables
-  expect([await owed(api), await owed(signIn(UserID, StoreID))]).toEqual([50, 0])
+  expect([await owed(api), await owed(own)]).toEqual([50, 0])
 })
 
 test('whoever counts goods reads how many are missing, not what they are worth', async () => {
-  const UserID = addUser(db, { UserName: '小张' })
-  joinStore(db, StoreID, UserID, storekeeper, new Date())
-  const own = signIn(UserID, StoreID)
+  const { api: own } = staff(storekeeper, '小张')
   const { Data: check } = await own('POST', '/productcheckstockpost', { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 1 }] })
   const read = (as: typeof api) => Promise.all([
     as('POST', '/productcheckstockpagelist', {}), as('GET', `/productcheckstockdetailsbyorderid/${check}`), as('POST', '/scraporder/list', { Start: '20240101', End: '20991231' }),

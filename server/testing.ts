@@ -6,6 +6,7 @@ import { openDb } from '#server/db.ts'
 import { storeSeeds } from '#server/domains.ts'
 import type { Services } from '#server/services.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
 
 /** What a store server needs from outside, while nobody is there; `sms` are the messages that it sent. */
 export const testServices = (own: Partial<Services> = {}) => {
@@ -42,5 +43,11 @@ export const startTestStore = (own?: Partial<Services>) => {
 
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
   const StoreID = createStore(db, owner, { ShopName: '晨光百货' }, storeSeeds)
-  return { app, db, services, sms, call, signIn, StoreID, owner, api: signIn(owner, StoreID) }
+  /** Takes somebody on, in a role of `server/roles.ts`, and signs him in. */
+  const staff = (RoleID: number, UserName = '小李') => {
+    const UserID = addUser(db, { UserName })
+    joinStore(db, StoreID, UserID, RoleID, new Date())
+    return { UserID, api: signIn(UserID, StoreID) }
+  }
+  return { app, db, services, sms, call, signIn, staff, StoreID, owner, api: signIn(owner, StoreID) }
 }

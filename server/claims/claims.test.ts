@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ClaimCommonRemark, ExpensesClerk, ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 
 const midnight = (day: string) => Date.parse(day) / 1000
 
@@ -58,10 +56,8 @@ test('the money left on the day on which it was paid, under the name of a claim'
 })
 
 test('staff claim what they spent, and nobody without the right to it pays it back or touches what others claim', async () => {
-  const { api, db, StoreID, signIn, claim, balances } = await open()
-  const seller = addUser(db, { UserName: '小杨' })
-  joinStore(db, StoreID, seller, 4, new Date())
-  const own = signIn(seller, StoreID)
+  const { api, claim, balances, staff } = await open()
+  const { UserID: seller, api: own } = staff(4, '小杨')
   const save = async (changed: object) => (await own(('ID' in changed) ? 'PUT' : 'POST', '/expenses/invoice', claim({ ClerkID: seller, ...changed }))).ret
   const remove = async (ID: number) => (await own('DELETE', `/expenses/invoice/${ID}`)).ret
   expect([await save({ Status: 1 }), await save({ RequestID: 'mine' }), await save({ ID: 1, Price: 50 }), await save({ ID: 1, Status: 1 })]).toEqual([-403, 201, 204, -403])
@@ -99,9 +95,8 @@ test('of two people who change a claim, the second one has to look again', async
 })
 
 test('claims are found by day, item, person, state and remark', async () => {
-  const { api, db, StoreID, claim, list } = await open()
-  const colleague = addUser(db, { UserName: '阿强' })
-  joinStore(db, StoreID, colleague, 4, new Date())
+  const { api, claim, list, staff } = await open()
+  const { UserID: colleague } = staff(4, '阿强')
   await api('POST', '/expenses/invoice', claim())
   await api('POST', '/expenses/invoice', claim({ ClerkID: colleague, ExpensesInvoiceTypeID: 2, ExpensesTime: midnight('2024-05-07'), Desc: '工作餐', Status: 1 }))
   const found = async (asked: object) => (await list(asked)).map(({ ID }) => ID)
@@ -132,10 +127,9 @@ test('a store adds items of its own; those in use and those of all stores stay',
 })
 
 test('whoever asks is the first of the clerks, and remarks come back the latest last', async () => {
-  const { api, db, StoreID, signIn, claim } = await open()
-  const colleague = addUser(db, { UserName: '阿强' })
-  joinStore(db, StoreID, colleague, 4, new Date())
-  const clerks = await signIn(colleague, StoreID)<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })
+  const { api, claim, staff } = await open()
+  const { api: own } = staff(4, '阿强')
+  const clerks = await own<ExpensesClerk[]>('POST', '/expenses/clerk/pagelist', { IsJob: -1, PageSize: 10, Page: 1 })
   expect(clerks.Data?.map(({ UserName }) => UserName)).toEqual(['阿强', '王店长'])
 
   for (const Desc of ['停车费', '打车', '停车费', '']) await api('POST', '/expenses/invoice', claim({ Desc }))

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const blank = { SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2, Balance: 0, AccountName: '', Account: 0, QRCode: '', UseQRCode: false, IsDefault: false }
@@ -42,11 +40,9 @@ test('an account that many sales have filled can still be renamed; a figure that
 })
 
 test('what lies in an account travels only to whoever may see funds', async () => {
-  const { db, StoreID, signIn } = shop()
+  const { staff } = shop()
   const isTold = async (RoleID: number) => {
-    const person = addUser(db, { UserName: '小杨' })
-    joinStore(db, StoreID, person, RoleID, new Date())
-    const own = signIn(person, StoreID)
+    const { api: own } = staff(RoleID, '小杨')
     const accounts = [...(await own<SettleAccount[]>('GET', '/settleaccounts')).Data ?? [], (await own<SettleAccount>('GET', '/settleaccount/1')).Data]
     expect(accounts).toHaveLength(5)
     return accounts.map(each => each && 'Balance' in each)

@@ -1,14 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import type { CustomerOffer, CustomerOfferLog, QuotedProduct } from '#model/customer.ts'
-import { addUser } from '#server/accounts/users.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 import { startTestStore } from '#server/testing.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
 
 const shop = async () => {
-  const { api, db, signIn, StoreID } = startTestStore()
+  const { api, db, staff } = startTestStore()
   const idOf = async (path: string, body: object) => Number((await api('POST', path, body)).Data)
   const customer = await idOf('/customer', { Name: '张三' })
   const [cup, pot] = [await idOf('/product', { ProductName: '茶杯', Status: true, RetailPrice: 9, Amount: 99 }), await idOf('/product', { ProductName: '茶壶', Status: true, Amount: 99 })]
@@ -21,7 +19,7 @@ const shop = async () => {
     const account = { SettleAccountID: 1, Pay: Price, OrderDate: '2024-05-01 10:00:00', TotalPrice: Price, TotalPriceFinal: Price }
     return api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ...account }, SaleOrderProducts: [line], SalesOtherIncomeExpend: null })
   }
-  return { api, db, signIn, StoreID, customer, cup, pot, quote, quotes, prices, sell }
+  return { api, db, staff, customer, cup, pot, quote, quotes, prices, sell }
 }
 
 test('a quote is the newest of its history', async () => {
@@ -49,11 +47,9 @@ test('a quote is the newest of its history', async () => {
 })
 
 test('whoever looks after some customers only sees and changes the quotes of these', async () => {
-  const { api, db, signIn, StoreID, customer, cup, quote } = await shop()
+  const { api, customer, cup, quote, staff } = await shop()
   await quote(cup, 8)
-  const UserID = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, UserID, ownOnlyRole, new Date())
-  const seller = signIn(UserID, StoreID)
+  const { UserID, api: seller } = staff(ownOnlyRole)
   const own = Number((await api('POST', '/customer', { Name: '李四', OperatorID: UserID })).Data)
   const add = async (TargetID: number) => (await seller('POST', '/customer/offer', { ProductID: cup, TargetID, WholesalePrice: 7 })).ret
   expect([await add(customer), await add(own)]).toEqual([-403, 201])

@@ -2,10 +2,8 @@ import { expect, test, vi } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { customerDebt } from '#server/ledger/movements.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 import { startTestStore } from '#server/testing.ts'
 
@@ -13,16 +11,10 @@ vi.mock(import('#server/roles.ts'), async original => (await import('#server/tes
 
 const shop = () => {
   const store = startTestStore()
-  const { api, db, StoreID } = store
+  const { api } = store
   const addCustomer = async (Name: string, fields: object = {}) => Number((await api('POST', '/customer', { CustomerID: 0, Name, Receivables: '', ...fields })).Data)
   const addSupplier = async (SupplierName: string, Payables: number) => Number((await api('POST', '/supplier', { SupplierID: 0, SupplierName, Payables })).Data)
-  /** A member of staff in a role, signed in. */
-  const staff = (RoleID: number) => {
-    const UserID = addUser(db, { UserName: '小李' })
-    joinStore(db, StoreID, UserID, RoleID, new Date())
-    return { UserID, api: store.signIn(UserID, StoreID) }
-  }
-  return { ...store, addCustomer, addSupplier, staff }
+  return { ...store, addCustomer, addSupplier }
 }
 
 test('customers are found by whom they are, what they owe and whose they are', async () => {

@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PrintTemplate, ReceiptTemplate } from '#model/print.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { barCodeBytes } from '#server/print/printerBytes.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing.ts'
 
 const shop = startTestStore()
@@ -64,11 +62,9 @@ test('a store prints with the usual receipt until it saves its own', async () =>
 })
 
 test('everybody sets up the receipt, but only owner and masters change its foot: it can name an account to pay to', async () => {
-  const { db, StoreID, signIn } = shop
+  const { staff } = shop
   const save = async (RoleID: number, printFoot: string, selected: 0 | 1) => {
-    const UserID = addUser(db, { UserName: '小李' })
-    joinStore(db, StoreID, UserID, RoleID, new Date())
-    const as = signIn(UserID, StoreID)
+    const { api: as } = staff(RoleID)
     const Template = JSON.stringify({ printContent: [{ id: 1, name: '店名', selected }], printFoot })
     expect((await as('POST', '/print/template', { PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'PurchaseOrder' })).ret).toBe(201)
     const { printContent: [first], printFoot: foot } = JSON.parse((await as<PrintTemplate>('GET', '/print/template/PurchaseOrder')).Data?.Template ?? '')

@@ -1,9 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 import { bringUpToDate } from '#server/upgrade.ts'
 
@@ -100,24 +98,22 @@ test('a reservation that is changed keeps its time on the same day', async () =>
 })
 
 test('who took a reservation reads its customer, and what he gets as a member', async () => {
-  const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
-  const read = async () => (await signIn(seller, StoreID)('GET', `/customer/${customer}`)).ret
+  const { api, customer, goods, staff } = await openTestBooks()
+  const { UserID: seller, api: own } = staff(ownOnlyRole)
+  const read = async () => (await own('GET', `/customer/${customer}`)).ret
   expect(await read()).toBe(-403)
   await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID: seller }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
   expect(await read()).toBe(200)
 })
 
 test('the home screen counts the customers and reservations that the lists behind it show', async () => {
-  const { api, db, StoreID, signIn, customer, goods } = await openTestBooks()
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
+  const { api, customer, goods, staff } = await openTestBooks()
+  const { UserID: seller, api: own } = staff(ownOnlyRole)
   for (const OperatorID of [0, seller]) await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
   await api('POST', '/customer', { Name: '李四', OperatorID: seller })
   await api('POST', '/customer', { Name: '王五' })
   expect(await api('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 3, ReserveOrderCount: 2 } })
-  expect(await signIn(seller, StoreID)('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 1, ReserveOrderCount: 1 } })
+  expect(await own('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 1, ReserveOrderCount: 1 } })
 })
 
 test('the reports tell what is still to be delivered', async () => {

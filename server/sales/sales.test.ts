@@ -1,8 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { line, openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
@@ -109,9 +107,8 @@ test('a sale keeps the cost of its day through edits, and goods that come back t
 })
 
 test('sales are found by what people remember of them, and staff see their own', async () => {
-  const { api, signIn, db, StoreID, customer, goods, service, cash } = await openTestBooks()
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
+  const { api, db, customer, goods, service, cash, staff } = await openTestBooks()
+  const { UserID: seller, api: own } = staff(ownOnlyRole)
   db.update('customer', { Mobile: '13912345678' }, { CustomerID: customer })
   const sell = (fields: object, ...lines: object[]) => api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
   await sell({ OrderDate: '2024-05-01 09:00:00', Desc: '带包装', LabelID: ',1,3', SalesOtherIncome: 2, Pay: 12 }, line(goods, 1, 10))
@@ -139,7 +136,7 @@ test('sales are found by what people remember of them, and staff see their own',
     [{ LabelID: '6' }, [0]],
   ]
   for (const [asked, found] of cases) expect([asked, await find(asked)]).toEqual([asked, found])
-  expect(await find({}, signIn(seller, StoreID))).toEqual([10, 2])
+  expect(await find({}, own)).toEqual([10, 2])
 })
 
 test('a delivered reservation uses its deposit and knows what is still to come', async () => {

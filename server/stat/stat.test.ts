@@ -3,11 +3,9 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
 import { line, openTestBooks } from '#server/ledger/testing.ts'
 import { homePeriods } from '#server/stat/home.ts'
-import { joinStore } from '#server/stores/staff.ts'
 import { ownOnlyRole } from '#server/testRoles.ts'
 
 vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
@@ -20,9 +18,8 @@ test.each([
 })
 
 test('home cards, reports and profits show the same sales, less what came back', async () => {
-  const { api, signIn, db, StoreID, owner, customer, supplier, goods, service, cash } = await openTestBooks()
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, 4, new Date())
+  const { api, owner, customer, supplier, goods, service, cash, staff } = await openTestBooks()
+  const { UserID: seller, api: own } = staff(4)
 
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const order = (fields: object, ...lines: ReturnType<typeof line>[]) => ({ SalesOrder: { OrderDate: day, SettleAccountID: cash, TotalPrice: 200, ...fields }, SaleOrderProducts: lines })
@@ -38,7 +35,7 @@ test('home cards, reports and profits show the same sales, less what came back',
 
   const cards = await api<SalesIndexRow[]>('GET', '/stat/salesindex/0')
   expect(cards.Data?.map(({ Date, TotalPrice, Profit, Count }) => [Date, TotalPrice, Profit, Count])).toEqual([['today', 192, 148, 2], ['yesterday', 0, 0, 0], ['month', 192, 148, 2], ['premonth', 0, 0, 0]])
-  expect(await signIn(seller, StoreID)('GET', '/stat/salesindex/0')).toMatchObject({ Data: [{ TotalPrice: 30, Profit: 0, Count: 1 }, {}, {}, {}] })
+  expect(await own('GET', '/stat/salesindex/0')).toMatchObject({ Data: [{ TotalPrice: 30, Profit: 0, Count: 1 }, {}, {}, {}] })
 
   expect(await read(`/stat/sales/${day}/${day}`)).toEqual([{ Date: Number(day), Count: 2, Price: 192 }])
   expect(await read(`/stat/sales/${month}/${month}`)).toEqual([{ Date: Number(month), Count: 2, Price: 192 }])
@@ -105,9 +102,8 @@ const december = async () => {
 test('between any two days all reports, what stands behind them and the home cards come to the same', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-02T12:00:00') })
   onTestFinished(() => { vi.useRealTimers() })
-  const { api, db, StoreID, owner, supplier, customer } = await openTestBooks()
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, 4, new Date())
+  const { api, StoreID, owner, supplier, customer, staff } = await openTestBooks()
+  const { UserID: seller } = staff(4)
   const cup = Number((await api('POST', '/product', { ProductName: '茶碗', RetailPrice: 10 })).Data)
   const tea = Number((await api('POST', '/product', { ProductName: '散茶', RetailPrice: 12.9 })).Data)
   const buy = (Price: number, OrderID = 0) => api(OrderID ? 'PUT' : 'POST', '/purchaseorder', {
@@ -258,16 +254,14 @@ test('whatever moves money in business is an income or an expense, fees without 
 })
 
 test('behind the record of a customer staff find only what the documents come to that they may see', async () => {
-  const { api, signIn, db, StoreID, customer, goods, cash } = await openTestBooks()
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, ownOnlyRole, new Date())
+  const { api, customer, goods, cash, staff } = await openTestBooks()
+  const { UserID: seller, api: own } = staff(ownOnlyRole)
   const day = stamp(new Date()).slice(0, 10).replaceAll('-', '')
   const sale = (Amount: number, OperatorID = 0) =>
     api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: Amount * 10, Pay: Amount * 10, SettleAccountID: cash, OperatorID }, SaleOrderProducts: [{ ProductID: goods, Amount, Price: 10, TotalPriceFinal: Amount * 10 }] })
   await sale(7)
   await sale(2, seller)
   const asked = `${day}/${day}`
-  const own = signIn(seller, StoreID)
   expect(await own('GET', `/stat/profit/customer/detail/${asked}`)).toMatchObject({ Data: [{ TotalPrice: 20, Profit: 0, Cost: 0 }] })
   expect(await own('GET', `/stat/profit/customer/flow/${customer}/${asked}`)).toMatchObject({ Data: [{ OrderID: 2, Profit: 0 }] })
   expect(await own('GET', `/stat/profit/customer/flow/${customer}/${asked}/20/1`)).toMatchObject({ Amount: 1, Total: { TotalPrice: 20, Cost: 0, Profit: 0 } })

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { stamp } from '#server/fields.ts'
 import { line, openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
   const { api, db, balances, goods, service, cash } = await openTestBooks()
@@ -99,12 +97,11 @@ test('half a kilo that was lost costs half of what the corrected purchase says; 
 })
 
 test('a cost that was typed while counting counts in the check alone, and only from whoever is shown costs', async () => {
-  const { api, db, StoreID, goods, signIn } = await openTestBooks()
-  const keeper = addUser(db, { UserName: '老周' })
-  joinStore(db, StoreID, keeper, 5, new Date())
+  const { api, db, goods, staff } = await openTestBooks()
+  const { api: own } = staff(5, '老周')
   const count = { ProductCheckStock: {}, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 98, CostPrice: 2.5 }] }
   await api('POST', '/productcheckstockpost', count)
-  await signIn(keeper, StoreID)('POST', '/productcheckstockpost', { ...count, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 97, CostPrice: 0 }] })
+  await own('POST', '/productcheckstockpost', { ...count, ProductCheckStockDetails: [{ ProductID: goods, NewStockAmount: 97, CostPrice: 0 }] })
   const { Data } = await api<ProductCheckStock[]>('POST', '/productcheckstockpagelist', { Page: 1 })
   expect(Data?.map(check => check.TotalProfitAndLossMoney).sort()).toEqual([-4, -5])
   expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: 4 })

@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 
 const openTwoWarehouses = async () => {
   const store = await openTestBooks()
@@ -144,17 +142,13 @@ test('once the two steps are given up, what was confirmed stays and a return cor
 })
 
 test('a warehouse is kept by its person, and by whoever counts stock while it has none', async () => {
-  const { db, StoreID, signIn, transfer } = await openTwoWarehouses()
-  const [person, storekeeper] = ['老周', '老仓'].map(UserName => {
-    const UserID = addUser(db, { UserName })
-    joinStore(db, StoreID, UserID, 5, new Date())
-    return UserID
-  })
-  db.run('update warehouse set UserID = ?', Number(person))
+  const { db, transfer, staff } = await openTwoWarehouses()
+  const [person, storekeeper] = [staff(5, '老周'), staff(5, '老仓')]
+  db.run('update warehouse set UserID = ?', person.UserID)
   await transfer(1)
-  const takeBack = () => signIn(Number(storekeeper), StoreID)('PUT', '/stocktransfer/status/1')
+  const takeBack = () => storekeeper.api('PUT', '/stocktransfer/status/1')
   expect(await takeBack()).toMatchObject({ ret: -403, Values: ['老周'] })
-  db.run('update storeuser set IsValid = 0 where UserID = ?', Number(person))
+  db.run('update storeuser set IsValid = 0 where UserID = ?', person.UserID)
   expect((await takeBack()).ret).toBe(200)
 })
 

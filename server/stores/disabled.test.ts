@@ -5,17 +5,15 @@ import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/domains.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { joinStore } from '#server/stores/staff.ts'
 
 test('nobody works in a disabled store, nor with what it has shared; its people go on elsewhere', async () => {
-  const { api, call, db, StoreID, owner, signIn, goods } = await openTestBooks()
+  const { api, call, db, StoreID, owner, signIn, goods, staff } = await openTestBooks()
   const second = createStore(db, owner, { ShopName: '二店' }, storeSeeds)
   const guest = addUser(db, { UserName: '茶馆' })
   const customer = signIn(guest, createStore(db, guest, { ShopName: '街角茶馆' }, storeSeeds))
-  const seller = addUser(db, { UserName: '小杨' })
-  joinStore(db, StoreID, seller, 4, new Date())
+  const { UserID: seller, api: own } = staff(4, '小杨')
   const sale = { SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 5 }] }
-  const sell = () => signIn(seller, StoreID)('POST', '/salesorderinfo', sale)
+  const sell = () => own('POST', '/salesorderinfo', sale)
   const { Data: OrderID } = await sell()
   const { Data: LinkKey } = await api('POST', '/ordertransmitpost', { OrderID })
   const line = { ProductID: goods, ProductName: '茶杯', OfferPrice: 9, Count: 6 }
@@ -45,6 +43,6 @@ test('nobody works in a disabled store, nor with what it has shared; its people 
   }
   expect([await entered(owner), await entered(seller)]).toEqual([second, StoreID])
 
-  expect((await signIn(seller, StoreID)('PUT', '/user/usrename', { UserName: '杨' })).ret).toBe(204)
+  expect((await own('PUT', '/user/usrename', { UserName: '杨' })).ret).toBe(204)
   expect([(await api('GET', '/store/list')).ret, (await api('POST', '/store/login', second)).ret, (await api('GET', '/customers')).ret]).toEqual([200, 200, 200])
 })

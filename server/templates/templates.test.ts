@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
 import type { DocumentTemplate, OfferTemplate, ReserveTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 
-const { api, db, StoreID, signIn, goods, service } = await openTestBooks()
+const { api, goods, service, staff } = await openTestBooks()
 const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }
 
 test('a sale is kept with its goods and fees, and read with what the goods cost today', async () => {
@@ -90,9 +88,7 @@ test('a whole form comes back as it was, without what goods cost, to those who m
   const list = (as: typeof api, type: string) => as<DocumentTemplate[]>('POST', `/template/${type}/list`, { PageSize: 20, Page: 1 })
   expect(await list(api, 'OtherExpenditure')).toMatchObject({ ret: 200, Amount: 1, Data: [{ TemplateName: '月初', TemplateValue: TemplateValue.replace('"UnitCost":4', '"UnitCost":0') }] })
 
-  const seller = addUser(db, { UserName: '小李' })
-  joinStore(db, StoreID, seller, 4, new Date())
-  const own = signIn(seller, StoreID)
+  const { api: own } = staff(4)
   expect((await list(own, 'OtherExpenditure')).ret).toBe(-403)
   expect(JSON.parse((await list(own, 'SalesReturnOrder')).Data?.[0]?.TemplateValue ?? '')).toMatchObject({ items: [{ price: 10, UnitCost: 0 }] })
 })

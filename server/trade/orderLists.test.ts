@@ -1,15 +1,12 @@
 import { expect, test } from 'vitest'
 import type { DaySum, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { addUser } from '#server/accounts/users.ts'
 import { domains, storeSeeds } from '#server/domains.ts'
 import type { Call } from '#server/http.ts'
 import { openTestBooks } from '#server/ledger/testing.ts'
-import { joinStore } from '#server/stores/staff.ts'
 
-const { api, db, services, owner, StoreID, customer, supplier, goods, cash } = await openTestBooks()
-const colleague = addUser(db, { UserName: '小李' })
-joinStore(db, StoreID, colleague, 4, new Date())
+const { api, db, services, owner, StoreID, customer, supplier, goods, cash, staff } = await openTestBooks()
+const { UserID: colleague } = staff(4)
 
 /** The owner's documents are worth 10, the colleague's 1; all are of the same two days. */
 const line = (TotalPriceFinal: number) => [{ ProductID: goods, Amount: 1, Price: TotalPriceFinal, TotalPrice: TotalPriceFinal, TotalPriceFinal }]
