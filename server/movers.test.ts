@@ -94,7 +94,7 @@ test('money moves only with the right for it, whatever address it leaves by', as
     if ((await moved(api, route, 1)).includes('account')) movers.push(address)
   }
   expect(unasked).toEqual([])
-  expect(movers).toEqual(Object.keys(payers))
+  expect(movers, 'what moves money stands in testPayers.ts').toEqual(Object.keys(payers))
 })
 
 test('whoever sees his own customers only reaches neither the cards of others nor what was paid on them', async () => {
