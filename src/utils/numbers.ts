@@ -95,7 +95,10 @@ export const countToUnit = (value: unknown) => {
 export const weighedToUnit = (value: number) => decimalCount(value) > 2 ? inThrees(toFixed(value, 4)) : countToUnit(value)
 
 /** Where nobody pays in cents, sums from 10,000 on have none: they come from what was reckoned, such as costs and profits. */
-export const withoutOddCents = (value: number) => isMoneyWhole() && Math.abs(value) >= 10_000 ? Math.round(value) : value
+export const withoutOddCents = (value: number, whole = Math.round) => isMoneyWhole() && Math.abs(value) >= 10_000 ? whole(value) : value
+
+/** An amount that a bill works out, so that a debt is what the lists say: nobody pays the half đồng that 12,375 kg at 17.500 come to. */
+export const billed = (amount: number) => withoutOddCents(twoDecimal(amount))
 
 /** Money, told in the same way. */
 export const formatNumToUnit = (value: unknown) => countToUnit(withoutOddCents(leadingNumber(value)))

@@ -3,9 +3,11 @@ import type { MemberSetting } from '#model/member.ts'
 import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
+import { tellLargeIn } from '#src/utils/numbers.ts'
 import { due, owedOf, paidOf, pricedBySum, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
 import { memberRate, type Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
+import { withMoney } from './lines.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
   ({ ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: goodsMoney, goodsMoney })
@@ -146,6 +148,21 @@ test('a delivery that is corrected to less than its deposit paid is settled', ()
 
 test.each([[9.5, 95], [95, 95], [0.95, 95], [0, 100], [10, 100], [100, 100], [980, 100], [1, 10]])('%d beside 折 means %d percent', (DiscountLevel2, rate) => {
   expect(memberRate(termsOf(member(), { memberSetting: { ...memberSetting, DiscountLevel2 } }))).toBe(rate)
+})
+
+test('where nobody pays in cents, neither a bill nor what comes back of it works out any', () => {
+  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
+  const steel = (count: number) => withMoney({ ...lineOf(17_500), count })
+  const sold = withLines(newGoodsForm(), [steel(12.375)], walkIn)
+  const back = (count: number, TotalPriceFinal = 216_563) => {
+    const line = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500, Amount: 12.375, SoldAmount: 12.375, TotalPriceFinal }
+    const returnable = { Lines: [line], TotalPrice: TotalPriceFinal, TotalPriceFinal, Fees: 0, Pay: TotalPriceFinal, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
+    return withCart({ ...newGoodsForm(), returnable }, [steel(count)], { ...walkIn, isReturn: true })
+  }
+  // All that a sale brought goes back, even where another language had saved it with cents.
+  const sums = [sold, withRate(sold, 97.5, walkIn), back(12.375), back(5), back(12.375, 216_562.5)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
+  tellLargeIn({ unit: 10_000, name: '万' })
+  expect(sums).toEqual([[216_563, 216_563], [211_149, 211_149], [216_563, 216_563], [87_500, 87_500], [216_562.5, 216_562.5]])
 })
 
 test('goods of a sale come back for what they had brought, until a lower price or rate is typed', () => {

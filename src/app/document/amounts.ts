@@ -2,7 +2,7 @@ import { pointsKept } from '#model/member.ts'
 import { goesBack, pointsFor, returnRate, worthOf, type Returnable } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import { sum } from '#src/utils/compute.ts'
-import { twoDecimal } from '#src/utils/numbers.ts'
+import { billed, twoDecimal, withoutOddCents } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
 import { countsOf, edited } from './lines.ts'
@@ -169,7 +169,8 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   const goods = goodsOf(items)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const isPriced = goods.every(({ ProductID, Price }) => returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
-  const worth = worthOf(returnable, goods)
+  const brought = worthOf(returnable, goods)
+  const worth = brought === returnable.TotalPriceFinal ? brought : withoutOddCents(brought, Math.floor)
   const amountReceivable = isPriced ? worth : Math.min(worth, twoDecimal(totalAmount * returnRate(returnable) / 100))
   return { amountReceivable, discountRate: totalAmount ? amountReceivable / totalAmount * 100 : 100 }
 }
@@ -186,7 +187,7 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
     totalAmount,
     discountRate,
     // A sum that was typed for goods without a price stays theirs.
-    amountReceivable: items.length && !totalAmount && !form.totalAmount ? form.amountReceivable : twoDecimal(totalAmount * discountRate / 100),
+    amountReceivable: items.length && !totalAmount && !form.totalAmount ? form.amountReceivable : billed(totalAmount * discountRate / 100),
     ...sold && { ...sold, memberDiscountRate: sold.discountRate },
     typedPoint: totalAmount === form.totalAmount ? next.typedPoint : undefined,
   }, terms)
@@ -221,7 +222,7 @@ export const withReceivable = (form: GoodsForm, amountReceivable: number, terms:
 
 /** The points that a return takes back go with the goods, whatever rate is typed. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
-  settled({ ...form, discountRate, amountReceivable: twoDecimal(form.totalAmount * discountRate / 100), typedPoint: terms.isReturn ? form.Point : undefined }, terms)
+  settled({ ...form, discountRate, amountReceivable: billed(form.totalAmount * discountRate / 100), typedPoint: terms.isReturn ? form.Point : undefined }, terms)
 
 /** Extra fees as their pages hand them back. */
 export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, otherExpend?: ExpendFees }, terms: Terms) => settled({ ...form, ...fees }, terms)

@@ -7,7 +7,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { isChanged, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
-import { twoDecimal } from '#src/utils/numbers.ts'
+import { billed, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { BillLine } from './forms.ts'
 
@@ -16,7 +16,7 @@ export const withMoney = <T extends CartLine>(line: T): T & BillLine => ({
   ...line,
   count: twoDecimal(Number(line.count), 4),
   price: Number(line.price),
-  goodsMoney: twoDecimal(line.price * line.count),
+  goodsMoney: billed(line.price * line.count),
 })
 
 /** Lines as they come onto a bill: they remember the goods' own prices and remark, before a customer's lie over them. */
@@ -125,7 +125,7 @@ export const edited = (line: BillLine, change: Partial<BillLine>, usualCount = 1
   if (change.Description !== undefined) next.copyDesc = change.Description
   if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1
   if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || usualCount)
-  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = twoDecimal(next.price * next.count)
+  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = billed(next.price * next.count)
   return next
 }
 

@@ -6,7 +6,7 @@ import { redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { twoDecimal } from '#src/utils/numbers.ts'
+import { billed } from '#src/utils/numbers.ts'
 import { asSold, settled, withLines } from './amounts.ts'
 import type { Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
@@ -48,7 +48,7 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
 const rateBetween = (total: number, final: number) => {
   if (!total) return 100
   const exact = final / total * 100
-  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => twoDecimal(total * rate / 100) === final) ?? exact
+  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => billed(total * rate / 100) === final) ?? exact
 }
 
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
