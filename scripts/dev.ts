@@ -5,8 +5,10 @@ import { withSettings } from '#server/web.ts'
 
 /** The app with live reload, and behind it the store server, which starts again when its files change. */
 const storePort = port + 1
-const store = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: 'inherit', env: { ...process.env, PORT: String(storePort) } })
+const store = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: ['inherit', 'pipe', 'inherit'], env: { ...process.env, PORT: String(storePort) } })
 process.on('exit', () => store.kill())
+// It names the address at which it listens; people open the app before it.
+store.stdout.on('data', told => process.stdout.write(String(told).replace(`:${storePort}`, `:${port}`)))
 
 const vite = await createServer({
   server: { port, strictPort: true, host: true, proxy: Object.fromEntries(['/salesapi', '/referrer'].map(path => [path, `http://localhost:${storePort}`])) },
@@ -16,4 +18,3 @@ const vite = await createServer({
   ],
 })
 await vite.listen()
-console.log(`Vantrel with live reload: http://localhost:${port}`)
