@@ -176,4 +176,7 @@ test('goods of a sale come back for what they had brought, until a lower price o
   const hammerOnly = withLines(half, [hammer], terms)
   const worth = [both, withLines(both, [hammer], terms), cheaper, hammerOnly, withCart(hammerOnly, [hammer, saw], terms)]
   expect(worth.map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])).toEqual([[99, 99], [9, 9], [54, 54], [5, 5], [99, 99]])
+  // At 90 % it had brought 15.08: the cent is no other rate.
+  const rope = lineOf(16.75)
+  expect(withCart({ ...newGoodsForm(), returnable: { ...returnable, Lines: [sold(rope, 15.08)] } }, [rope], terms)).toMatchObject({ discountRate: 90, amountReceivable: 15.08 })
 })

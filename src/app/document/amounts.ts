@@ -164,6 +164,16 @@ export const withinBalances = (form: GoodsForm, terms: Terms) => {
 /** Lines as their document knows them. */
 export const goodsOf = (items: readonly BillLine[]) => items.map(({ ProductID, Spec, price, count }) => ({ ProductID, Spec, Price: twoDecimal(price, 4), Amount: count }))
 
+/**
+ * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
+ * So the plainest rate counts that leads from one to the other.
+ */
+export const rateBetween = (total: number, final: number) => {
+  if (!total) return 100
+  const exact = final / total * 100
+  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => billed(total * rate / 100) === final) ?? exact
+}
+
 /** Goods that come back are worth what they had brought, or less once their price is lowered. */
 export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   const goods = goodsOf(items)
@@ -172,7 +182,7 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   const brought = worthOf(returnable, goods)
   const worth = brought === returnable.TotalPriceFinal ? brought : withoutOddCents(brought, Math.floor)
   const amountReceivable = isPriced ? worth : Math.min(worth, twoDecimal(totalAmount * returnRate(returnable) / 100))
-  return { amountReceivable, discountRate: totalAmount ? amountReceivable / totalAmount * 100 : 100 }
+  return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
 }
 
 /** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */

@@ -6,8 +6,7 @@ import { redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
-import { billed } from '#src/utils/numbers.ts'
-import { asSold, settled, withLines } from './amounts.ts'
+import { asSold, rateBetween, settled, withLines } from './amounts.ts'
 import type { Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines } from './lines.ts'
@@ -41,21 +40,10 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
   OldAmount: line.Amount,
 })
 
-/**
- * The discount that was given. Amounts are kept rounded: 95 % of 3.50 reads 3.33, which is not 95 % of it any more.
- * So the plainest rate counts that leads from one to the other.
- */
-const rateBetween = (total: number, final: number) => {
-  if (!total) return 100
-  const exact = final / total * 100
-  return [0, 1, 2].map(decimals => Number(exact.toFixed(decimals))).find(rate => billed(total * rate / 100) === final) ?? exact
-}
-
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
 export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', { returnable, ...own }: Partial<GoodsForm> = {}): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
-  const sold = returnable && asSold(returnable, items)
-  const discountRate = sold?.amountReceivable === TotalPriceFinal ? sold.discountRate : rateBetween(TotalPrice, TotalPriceFinal)
+  const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
   const form = {
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
@@ -63,7 +51,7 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     Total: sum(items.map(({ count }) => count)),
     totalAmount: TotalPrice,
     discountRate,
-    memberDiscountRate: sold?.discountRate ?? discountRate,
+    memberDiscountRate: returnable ? asSold(returnable, items).discountRate : discountRate,
     amountReceivable: TotalPriceFinal,
     realIncome: order.Pay,
     Remarks: order.Desc,
