@@ -10,7 +10,7 @@ import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
 const store = openStore(road)
-const { cooler } = await fillLargeShop(store)
+const { cooler, customers } = await fillLargeShop(store)
 
 /** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
 const asWritten = [
@@ -39,10 +39,11 @@ const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((s
     range.selectNodeContents(texts.currentNode)
     const button = around.closest('button')?.getBoundingClientRect()
     const { left, right, width } = range.getBoundingClientRect()
-    if (around.clientWidth !== 1 && width && button && (left < button.left - 1 || right > button.right + 1)) faults.push(`wider than its button: ${text}`)
+    if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && width && button && (left < button.left - 1 || right > button.right + 1)) faults.push(`wider than its button: ${text}`)
   }
   for (const { placeholder } of screen.querySelectorAll('input')) if (isChinese(placeholder)) faults.push(`Chinese: ${placeholder}`)
   if (screen.scrollWidth > screen.clientWidth) faults.push('wider than the phone')
+  for (const unseen of screen.querySelectorAll('.visually-hidden')) if (unseen.clientHeight > 1) faults.push(`unseen, but takes room: ${unseen.textContent}`)
   return faults
 }, known)
 
@@ -61,7 +62,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
     const around = text.parentElement
     if (!around || around.closest('.visually-hidden, svg, [lang^="zh"]:not(html)')) continue
     // Nobody breaks a word of a few letters, however narrow its place.
-    for (const { 0: word, index } of text.textContent?.matchAll(/[\p{Script=Latin}\p{M}]{2,9}/gu) ?? []) {
+    for (const { 0: word, index } of text.textContent?.matchAll(/(?<![\p{L}\p{M}])[\p{Script=Latin}\p{M}]{2,9}(?![\p{L}\p{M}])/gu) ?? []) {
       if (linesOf(text, index, word.length) > 1) faults.push(`torn: ${word}`)
       const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
       const { display, overflowX } = getComputedStyle(around)
@@ -79,6 +80,9 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       }
     }
   }
+  for (const control of screen.querySelectorAll('.card :is(input, .button)')) {
+    if (control.getBoundingClientRect().right > Number(control.closest('.card')?.getBoundingClientRect().right) + 1) faults.push(`beyond its card: ${control.textContent || control.className}`)
+  }
   const title = screen.querySelector('h1')
   const bar = title?.parentElement
   if (title && bar && title.offsetHeight > bar.offsetHeight) faults.push(`higher than its bar: ${title.textContent}`)
@@ -88,8 +92,12 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
 const enlarge = (page: Page, letters: string) => page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
-/** What nobody sees without a document. */
-const documents = ['pages/share/shareSalesOrder', 'pages/detail/sales/saleOrder/saleOrder', 'pages/detail/purchases/purchaseOrder/purchaseOrder', 'pages/index/orderList/crud/orderInfo']
+/** What nobody sees without a record, or without a large one. */
+const records = [
+  'pages/share/shareSalesOrder?orderID=1', 'pages/detail/sales/saleOrder/saleOrder?orderID=1', 'pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=1',
+  'pages/index/orderList/crud/orderInfo?id=1', 'pages/index/orderList/crud/edit?id=1', `pages/index/guest/crud/detail?CustomerID=${customers[0]}`,
+  `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}&ProductName=${cooler.ProductName}`,
+]
 const languages = Object.entries({ en_US: english, vi_VN: vietnamese, zh_UEY: uyghur })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
@@ -98,9 +106,9 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
   const faults: string[] = []
-  for (const [path, query] of [...pages.map(path => [path, '']), ...documents.map(path => [path, '?orderID=1'])]) {
-    await phone.evaluate(address => { location.hash = `#/${address}` }, `${path}${query}`)
-    await phone.locator(`${top}[data-route="${path}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
+  for (const path of [...pages, ...records]) {
+    await phone.evaluate(path => { location.hash = `#/${path}` }, path)
+    await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
     const found = await illegible(phone, known)
     await enlarge(phone, '130%')

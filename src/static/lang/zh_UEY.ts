@@ -73,7 +73,7 @@ export const languageMap: Record<string, string> = {
   'siml_单位张': 'ۋاراق',
   'siml_单位支': 'تال',
   'siml_单位斤': 'جىڭ',
-  'siml_单位条': 'تال',
+  'siml_单位条': 'تاسما',
   'siml_单位瓶': 'بوتۇلكا',
   'siml_单位盒': 'قۇتا',
   'siml_单位箱': 'ساندۇق',
