@@ -59,6 +59,17 @@ test('a member keeps his discount while lines come and go, on the receipt and on
   expect((await store.ask<Customer>('GET', `/customer/${CustomerID}`)).CardBalance).toBe(410)
 })
 
+test('goods that are added to a saved sale cost an agent what they do on a new one', async () => {
+  const [soap, towel] = [await store.addGoods({ ProductName: '檀香皂', RetailPrice: 9, Amount: 9 }), await store.addGoods({ ProductName: '毛巾', RetailPrice: 12, WholesalePrice: 10, AgentPrice: 8, Amount: 9 })]
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '陈代理', CustomerType: 2 })
+  const { tap, reads } = await open('saleOrder', await sell({ CustomerID, TotalPrice: 9, TotalPriceFinal: 9 }, [soap, 1]))
+  await tap('修改')
+  await tap('添加')
+  await tap(`增加 ${towel.ProductName}`)
+  await tap('选好了')
+  await reads('￥8.00 × 1')
+})
+
 test('a member whose card was emptied elsewhere pays for what a correction adds in money', async () => {
   const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 100, Amount: 20 })
   const CustomerID = await addMember('钱多多')

@@ -34,7 +34,7 @@ export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, 
 }, { customer: sale.customer })
 
 export const pickForSale = ({ isReturn, saleShipment, customer }: SaleView) =>
-  chooseGoods(saleShipment, { from: isReturn ? 'sales_return' : 'sales_sale', type: customer.CustomerType === 0 ? 0 : 1, customerid: customer.CustomerID })
+  chooseGoods(saleShipment, { from: isReturn ? 'sales_return' : 'sales_sale', type: customer.CustomerType, customerid: customer.CustomerID })
 
 export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/selectOtherIncome' | 'selectOtherExpend/selectOtherExpend') => {
   storage.set('SalesOtherIncomeExpend', feeRecord(saleShipment))
