@@ -103,7 +103,7 @@ test('what nobody knows, and what got no answer, is named until it is tapped awa
 test('goods are billed at the price that their customer was promised, or not at all', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '隔壁饭店', CustomerType: 0 })
   await store.ask('POST', '/customer/offer', { ProductID: goodsIDs.啤酒, TargetID: CustomerID, WholesalePrice: 4, Desc: '' })
-  const { page, screen, button, poke, scan, named, total, tap, at } = await openTill()
+  const { page, screen, button, answer, poke, scan, named, total, tap, at } = await openTill()
   await scan('啤酒')
   await total('4.50')
   await tap(/^客户/)
@@ -111,12 +111,13 @@ test('goods are billed at the price that their customer was promised, or not at 
   const brought = new Promise<void>(done => { bring = done })
   await page.route('**/offersgetbycustomerid/**', async call => {
     await brought
-    await call.continue()
+    await call.abort()
   }, { times: 1 })
   await screen.locator('.entry', { hasText: '隔壁饭店' }).getByRole('button').tap()
   await at('index/billing/billing')
   await expect(button('再记一笔').tap({ timeout: 2000 }), 'his prices are on their way').rejects.toThrow()
   bring()
+  await answer('重试')
   await total('4.00')
   await tap('再记一笔')
   await scan('啤酒')

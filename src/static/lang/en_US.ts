@@ -1081,6 +1081,7 @@ export const languageMap: Record<string, string> = {
   '没有权限': 'You do not have permission',
   '没有相关权限': 'You do not have permission',
   '没有相机权限，请在系统设置中允许使用相机': 'No camera permission. Please allow the camera in the system settings.',
+  '没有读到客户报价，货品按原价计算': 'The customer\'s quoted prices could not be read. The goods stand at their usual prices.',
   '注册': 'Register',
   '注册成功': 'Registered successfully',
   '注册账号': 'Register Account',

@@ -1081,6 +1081,7 @@ export const languageMap: Record<string, string> = {
   '没有权限': 'Bạn không có quyền',
   '没有相关权限': 'Bạn không có quyền này',
   '没有相机权限，请在系统设置中允许使用相机': 'Không có quyền dùng máy ảnh, vui lòng cho phép dùng máy ảnh trong cài đặt hệ thống',
+  '没有读到客户报价，货品按原价计算': 'Không đọc được báo giá khách hàng, sản phẩm đang tính theo giá thường.',
   '注册': 'Đăng ký',
   '注册成功': 'Đăng ký thành công',
   '注册账号': 'Đăng ký tài khoản',

@@ -5,18 +5,18 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { troubleOf } from '#src/datas/http.ts'
-import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { showModal, showToast, whileLoading } from '#src/runtime/dialogs.ts'
 
 /** What a customer was promised; nobody promises the counter's customers anything. */
 export const askForOffers = async (customer?: ChosenCustomer): Promise<Reply<CustomerOffer[]>> =>
   customer && isStoredCustomer(customer) ? httpCustomer.getOffersCustomer(customer.CustomerID) : { ret: 200 }
 
-/** Meanwhile nobody saves a bill at prices that are about to change. */
+/** Until it is known, nobody saves a bill at prices that are about to change. Who doesn't wait for an answer knows what the goods stand at. */
 export const readOffers = async (customer: ChosenCustomer): Promise<CustomerOffer[]> => {
   if (!isStoredCustomer(customer)) return []
   const reply = await whileLoading(translateTxt('加载中'), () => askForOffers(customer))
   if (reply.ret === 200) return reply.Data ?? []
-  // Without them the goods stand at their usual prices.
-  showToast(translateTxt(troubleOf(reply)))
+  if (reply.ret) showToast(translateTxt(troubleOf(reply)))
+  else if (await showModal({ content: translateTxt('没有读到客户报价，货品按原价计算'), confirmText: translateTxt('重试') })) return readOffers(customer)
   return []
 }
