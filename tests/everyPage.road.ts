@@ -57,6 +57,16 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
     range.setEnd(text, start + length)
     return new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size
   }
+  const isCut = (around: Element) => {
+    const { left, right, width } = range.getBoundingClientRect()
+    for (let box: Element | null = around; width && box && box !== screen.parentElement; box = box.parentElement) {
+      const { overflowX, display } = getComputedStyle(box)
+      if (/auto|scroll/.test(overflowX)) return false
+      const edge = box.getBoundingClientRect()
+      if ((overflowX !== 'visible' || box.matches('.card')) && display !== 'contents' && (left < edge.left - 1 || right > edge.right + 1)) return true
+    }
+    return false
+  }
   while (texts.nextNode()) {
     const { currentNode: text } = texts
     const around = text.parentElement
@@ -67,17 +77,11 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
       const { display, overflowX } = getComputedStyle(around)
       if (display === 'block' && overflowX === 'visible' && right > left && (left < place.left - 1 || right > place.right + 1)) faults.push(`outside its place: ${word}`)
+      if (getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
     }
     for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+/g) ?? []) {
       if (linesOf(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
-      const { left, right, width } = range.getBoundingClientRect()
-      if (!width) continue
-      for (let box = around; box !== screen.parentElement && box.parentElement; box = box.parentElement) {
-        const { overflowX, display } = getComputedStyle(box)
-        if (/auto|scroll/.test(overflowX)) break
-        const edge = box.getBoundingClientRect()
-        if ((overflowX !== 'visible' || box.matches('.card')) && display !== 'contents' && (left < edge.left - 1 || right > edge.right + 1)) faults.push(`cut: ${figure}`)
-      }
+      if (isCut(around)) faults.push(`cut: ${figure}`)
     }
   }
   for (const control of screen.querySelectorAll('.card :is(input, .button)')) {
