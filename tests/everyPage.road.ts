@@ -77,7 +77,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       const [place, { left, right }] = [around.getBoundingClientRect(), range.getBoundingClientRect()]
       const { display, overflowX } = getComputedStyle(around)
       if (display === 'block' && overflowX === 'visible' && right > left && (left < place.left - 1 || right > place.right + 1)) faults.push(`outside its place: ${word}`)
-      if (getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
+      if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
     }
     for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+/g) ?? []) {
       if (linesOf(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)

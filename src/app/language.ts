@@ -132,6 +132,9 @@ export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? 
 /** Short facts in one line, each in its own direction; what is missing is left out. */
 export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact => fact ? apartTxt(fact) : []).join(' · ')
 
+/** What leads from the left to the right in every language, as its arrow does. */
+export const fromToTxt = (from: string, to: string) => apartTxt(`${apartTxt(from)} → ${apartTxt(to)}`)
+
 /** A message put together from texts and figures. */
 export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece => piece !== '').map(piece => {
   const text = translateTxt(String(piece))

@@ -1,6 +1,6 @@
 import type { StockInOut, StockTransfer, WaitingStock } from '#model/stock.ts'
 import { sourceNames } from '#src/app/goods/stockWays.ts'
-import { factsTxt, translateTxt } from '#src/app/language.ts'
+import { factsTxt, fromToTxt, translateTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -21,7 +21,7 @@ export const idOf = (row: StockRow) => 'Source' in row
 export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses): { title: string, note: string, count?: number, isPart?: boolean, url: Url } => {
   if (!('Source' in row)) {
     return {
-      title: `${nameOf(row.OutWarehouseID)} → ${nameOf(row.InWarehouseID)}`,
+      title: fromToTxt(nameOf(row.OutWarehouseID), nameOf(row.InWarehouseID)),
       note: factsTxt(`DBD${row.OrderID}`, row.ProductNames),
       url: pageUrl('/pages/warehouse/allocationDetail/allocationDetail', { orderID: row.OrderID }),
     }
