@@ -202,11 +202,11 @@ test('a transfer leads from the left to the right in Uyghur, too', async () => {
   const plates = await store.addGoods({ ProductName: '盘子', Amount: 5 })
   await store.ask('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: main, InWarehouseID: branch }, StockTransferItems: [{ ProductID: plates.ProductID, Amount: 2 }] })
   const { screen } = hands(await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail', { ...store.owner, Language: 'zh_UEY' }))
-  const places = await screen.getByText('→').first().evaluate(({ firstChild: text }) => ['→', '城'].map(letter => {
+  const places = await screen.getByText('→').first().evaluate(({ childNodes }) => ['→', '城'].map(letter => {
     const range = document.createRange()
-    const at = text?.textContent?.indexOf(letter) ?? 0
-    if (text) range.setStart(text, at)
-    if (text) range.setEnd(text, at + 1)
+    const text = [...childNodes].find(({ textContent }) => textContent?.includes(letter))
+    if (text) range.setStart(text, text.textContent?.indexOf(letter) ?? 0)
+    if (text) range.setEnd(text, range.startOffset + 1)
     return range.getBoundingClientRect().left
   }))
   expect(places).toEqual(places.toSorted((a, b) => a - b))
