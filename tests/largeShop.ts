@@ -6,7 +6,7 @@ export const fillLargeShop = async ({ ask, addGoods, employ, owner }: ReturnType
   const OrderDate = formatTime()
   const price = 12_160_000
   const customers = [
-    await ask<number>('POST', '/customer', { Name: 'Cửa hàng tạp hóa Đặng Thị Hồng Nhung chi nhánh 1', Contact: 'Nguyễn Thị Thanh Huyền', Mobile: '13912345678', Address: '12 Nguyễn Văn Linh' }),
+    await ask<number>('POST', '/customer', { Name: 'Cửa hàng tạp hóa Đặng Thị Hồng Nhung chi nhánh 1', Contact: 'Nguyễn Thị Thanh Huyền', Mobile: '13912345678', Address: '12 Nguyễn Văn Linh', MemberLevel: 2, CardBalance: 20_500_000 }),
     await ask<number>('POST', '/customer', { Name: 'Bob' }),
   ]
   const SupplierID = await ask<number>('POST', '/supplier', { SupplierName: 'Nhà phân phối nước giải khát Hoàng Anh', Contact: 'Trần Văn Đức', Mobile: '13812345678' })

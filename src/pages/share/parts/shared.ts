@@ -4,7 +4,7 @@ import type { SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { sum } from '#src/utils/compute.ts'
-import { changeTwoDecimal } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
 export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView, ShopName: string): SaleSlip => {
@@ -26,10 +26,10 @@ export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSett
     { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: `${say('余额')}${colon}${before(customer.CardBalance, order.CardPay)}` },
     ...ISPoint ? [
       { label: say('剩余积分'), value: before(customer.MemberPoints, order.PointPay) },
-      { label: `${say('扣除积分')} ${order.PointPay}`, value: `${say('抵扣金额')}${colon}${order.PointTransPrice}` },
+      { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: `${say('抵扣金额')}${colon}${figureOf(order.PointTransPrice)}` },
     ] : [],
-    ...ISDiscount ? [{ label: say('会员卡扣款'), value: order.CardPay || '0.00' }] : [],
-    ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : order.Point }] : [],
+    ...ISDiscount ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
+    ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : figureOf(order.Point) }] : [],
   ]
 }
 
