@@ -15,7 +15,7 @@ const { cooler, customers } = await fillLargeShop(store)
 /** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
 const asWritten = [
   'Vantrel进销存', '用户协议', '隐私政策', '没有收到验证码？', '简体中文', '繁体中文', '名称：东北长粒香米', '价格：¥35.9',
-  '创建店铺', '请输入您的店铺名称', '邀请链接不完整，请让老板重新发送', '请输入您的账号密码', '请填写您的真实姓名', '请填写您的手机号',
+  '创建店铺', '请输入您的店铺名称', '邀请链接不完整，请让老板重新发送', '请输入您的账号密码', '请填写您的真实姓名', '请填写您的手机号', '(余额：',
 ]
 
 /** What stands in the store's records is nobody's to translate. */
