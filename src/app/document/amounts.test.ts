@@ -154,15 +154,15 @@ test('where nobody pays in cents, neither a bill nor what comes back of it works
   tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   const steel = (count: number) => withMoney({ ...lineOf(17_500), count })
   const sold = withLines(newGoodsForm(), [steel(12.375)], walkIn)
-  const back = (count: number, TotalPriceFinal = 216_563) => {
+  const back = (count: number, TotalPriceFinal = 216_563, price = 17_500) => {
     const line = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500, Amount: 12.375, SoldAmount: 12.375, TotalPriceFinal }
-    const returnable = { Lines: [line], TotalPrice: TotalPriceFinal, TotalPriceFinal, Fees: 0, Pay: TotalPriceFinal, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
-    return withCart({ ...newGoodsForm(), returnable }, [steel(count)], { ...walkIn, isReturn: true })
+    const returnable = { Lines: [line], TotalPrice: 216_563, TotalPriceFinal, Fees: 0, Pay: TotalPriceFinal, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
+    return withCart({ ...newGoodsForm(), returnable }, [withMoney({ ...steel(count), price })], { ...walkIn, isReturn: true })
   }
   // All that a sale brought goes back, even where another language had saved it with cents.
-  const sums = [sold, withRate(sold, 97.5, walkIn), back(12.375), back(5), back(12.375, 216_562.5)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
+  const sums = [sold, withRate(sold, 97.5, walkIn), back(12.375), back(5), back(5, 211_149, 16_010), back(12.375, 216_562.5)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
   tellLargeIn({ unit: 10_000, name: '万' })
-  expect(sums).toEqual([[216_563, 216_563], [211_149, 211_149], [216_563, 216_563], [87_500, 87_500], [216_562.5, 216_562.5]])
+  expect(sums).toEqual([[216_563, 216_563], [211_149, 211_149], [216_563, 216_563], [87_500, 87_500], [78_049, 78_049], [216_562.5, 216_562.5]])
 })
 
 test('goods of a sale come back for what they had brought, until a lower price or rate is typed', () => {

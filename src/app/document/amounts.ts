@@ -181,7 +181,7 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   const isPriced = goods.every(({ ProductID, Price }) => returnable.Lines.some(line => line.ProductID === ProductID && line.Price === Price))
   const brought = worthOf(returnable, goods)
   const worth = brought === returnable.TotalPriceFinal ? brought : withoutOddCents(brought, Math.floor)
-  const amountReceivable = isPriced ? worth : Math.min(worth, twoDecimal(totalAmount * returnRate(returnable) / 100))
+  const amountReceivable = isPriced ? worth : Math.min(worth, billed(totalAmount * returnRate(returnable) / 100))
   return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
 }
 
