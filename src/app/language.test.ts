@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { tellLargeIn } from '#src/utils/numbers.ts'
 import { changeLanguage } from './changeLanguage.ts'
 import { fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
 
@@ -43,4 +44,9 @@ test('an unknown stored code speaks Chinese', async () => {
   stored.set('Language', 'xx')
   await initLanguage()
   expect([getLanguage().value, translateTxt('修改成功')]).toEqual(['zh_CN', '修改成功'])
+})
+
+test('grams within a sentence are no thousands where a point parts these', () => {
+  tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
+  expect([fillTxt('{}收入', 2.375), joinTxt('总库存', 2.375)]).toEqual(['2,375收入', '总库存2,375'])
 })

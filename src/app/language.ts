@@ -127,7 +127,10 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
 }
 
 /** Names and figures keep their own direction within a sentence. */
-export const apartTxt = (piece: string | number) => getLanguage().rightToLeft ? `\u2068${piece}\u2069` : String(piece)
+export const apartTxt = (piece: string | number) => {
+  const text = typeof piece === 'number' ? figureOf(piece) : piece
+  return getLanguage().rightToLeft ? `\u2068${text}\u2069` : text
+}
 
 /** Short facts in one line, each in its own direction; what is missing is left out. */
 export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact => fact ? apartTxt(fact) : []).join(' · ')
