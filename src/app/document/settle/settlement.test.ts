@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { newSettleForm } from '#src/app/document/forms.ts'
 import type { DebtRow } from './debts.ts'
-import { linkDebts, relinked } from './settlement.ts'
+import { forgetDebts, linkDebts, relinked, settlementOf } from './settlement.ts'
 
 const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow => ({ OrderID, OrderDebtSum, selected, partyID: 3, name: '张三', debtOrderDate: '', OrderSum: 100 })
 
@@ -23,4 +23,15 @@ test.each<[string, DebtRow[], number, DebtRow[], number]>([
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
+})
+
+test('a saved receipt keeps what it settled while the same customer is chosen again, and lets go of it for another', async () => {
+  const order = { StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7, Pay: 100, Desc: '', OperatorID: 1, OrderDate: '2026-12-26 09:00:00', SettleAccountID: 1 }
+  const customer = { CustomerID: 3, Name: '张三', CustomerType: 0 } as const
+  const { Data } = await settlementOf({ ret: 200, Data: order }, { ret: 200, Data: [row(1, 100)] }, async () => customer)
+  const form = Data?.salePayment ?? newSettleForm()
+  forgetDebts(form, customer)
+  expect(form).toMatchObject({ totalAmount: 100, relevanceOrderList: [row(1, 100)] })
+  forgetDebts(form, { ...customer, CustomerID: 4 })
+  expect(form).toMatchObject({ totalAmount: 0, relevanceOrderList: [] })
 })

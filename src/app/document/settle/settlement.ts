@@ -53,11 +53,11 @@ export const settlementOf = async <P extends Party, Order extends SettlementOrde
   if (!party) return { ret: 0 }
   const relevanceOrderList = linked.Data ?? []
   const { Pay, Desc, OperatorID, OrderDate, SettleAccountID } = stored
-  const had = { partyID: partyID(party), Pay }
+  const debtParty = partyID(party)
   const settlement: Settlement<P> = {
     stored,
     back: relevanceOrderList.length > 0,
-    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList, had },
+    salePayment: { ...newSettleForm(), date: OrderDate.slice(0, 10), OperatorID, totalAmount: Pay, Remarks: Desc, relevanceOrderList, debtParty, had: { partyID: debtParty, Pay } },
     party,
     SettleAccountID,
   }
