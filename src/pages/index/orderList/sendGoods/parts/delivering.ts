@@ -5,6 +5,7 @@ import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.t
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { tellRate } from '#src/app/document/takeCart.ts'
 import { heard, isDone } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
@@ -80,10 +81,12 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     // Whoever goes back sees what is still to be delivered then.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
-      void tell(unsavedText(reply))
+      const told = tell(unsavedText(reply))
       if (reply.ret) await lookAgain(reply.ret === -409)
+      const { form: today } = delivery
       // Others have delivered all of it: the reservation shows what became of it.
-      if (!delivery.form.items.length) await finish(unsavedText(reply))
+      if (!today.items.length) await finish(unsavedText(reply))
+      else void told.then(() => tellRate(form, today))
       return
     }
     forgetBalances()

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import type { ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { withRate } from '#src/app/document/amounts.ts'
+import { deliveryTerms, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
@@ -50,6 +51,14 @@ test('what somebody else has delivered meanwhile isn\'t delivered again, what he
   })
   expect(deliveredSale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
   expect(overtaken(overtaken(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
+})
+
+test('a discount is given for the goods that stood there: what somebody else adds meanwhile doesn\'t go out at it', () => {
+  const sent = delivery(0, known, [line(10, 6, 1)])
+  const half = { ...sent, form: withRate(sent.form, 50, deliveryTerms(sent)) }
+  const order = { Version: 4, RemainEarnestMoney: 0, Desc: '', OperatorID: 1, SettleAccountID: 1 }
+  const [fewer, more] = [[line(10, 4, 1)], [line(10, 6, 1), { ...line(100, 5, 2), ProductID: 2 }]].map(today => overtaken(half, order, today).form)
+  expect([fewer, more]).toMatchObject([{ discountRate: 50, amountReceivable: 20 }, { discountRate: 100, amountReceivable: 560 }])
 })
 
 test('the sale names its reservation; its lines share the discount, but for a gift', () => {

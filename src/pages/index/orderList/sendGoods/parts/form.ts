@@ -1,6 +1,6 @@
 import type { ReserveOrder } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { withItemsAt, withLines } from '#src/app/document/amounts.ts'
+import { withCart, withItemsAt } from '#src/app/document/amounts.ts'
 import { memberRate } from '#src/app/document/terms.ts'
 import { deliveryTerms, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
@@ -56,7 +56,7 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
   const added = today.filter(line => line.count && !lineOf(line, [...delivery.list, ...delivery.left]))
   const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
   const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
-  return { ...next, form: withLines(form, [...typed, ...added], deliveryTerms(next)) }
+  return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
 }
 
 /** The sale that delivers the goods. */
