@@ -80,6 +80,8 @@ test.each([
   expect(priceOf({ RetailPrice: 1.5, WholesalePrice: 1.2, AgentPrice: 0, PurchaseCost: 0 }, kind, quoted)).toBe(price)
 })
 
-test('the sum is exact', () => {
+test('the sum is exact, and the one that the bill will show', () => {
   expect(summaryOf([water(3, 0.1), water(1, 0.2), water(0.5, 2.345)])).toEqual({ count: 4.5, money: 1.67 })
+  // Each line is rounded, as on the bill.
+  expect(summaryOf([water(0.5, 0.25), water(0.5, 0.25, { Spec: '1L' })])).toEqual({ count: 1, money: 0.26 })
 })

@@ -1,10 +1,10 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
-import { buyingPrice } from '#src/app/document/lines.ts'
+import { buyingPrice, withMoney } from '#src/app/document/lines.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { priceOfKind } from '#src/app/offers/promotions.ts'
-import { multiplication, sum } from '#src/utils/compute.ts'
+import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { priceKinds, type Mode, type PriceKind } from './mode.ts'
 
@@ -70,7 +70,7 @@ export const turned = (lines: CartLine[], { returnTag }: { returnTag?: string })
 
 export const summaryOf = (lines: readonly CartLine[]): CartSummary => ({
   count: sum(lines.map(({ count }) => count)),
-  money: twoDecimal(sum(lines.map(({ price, count }) => multiplication(price, count)))),
+  money: sum(lines.map(line => withMoney(line).goodsMoney)),
 })
 
 /**
