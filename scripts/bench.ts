@@ -14,7 +14,9 @@ const measurePhone = async () => {
 }
 
 /** Prints what is to be fast beside what is; it is no test and fails nothing. */
-const rows = [await measureSize(), ...await measureServer(), ...await measurePhone()]
+// First: a build leaves so much behind in this process that tidying it up would stop the clock of whoever sells.
+const server = await measureServer()
+const rows = [await measureSize(), ...server, ...await measurePhone()]
 
 const width = Math.max(...rows.map(({ what }) => what.length))
 for (const { what, measured, target, reached } of rows) {

@@ -25,8 +25,6 @@ const sales = 100
 
 /** How long the slowest sale takes, and how much memory the server, while a hundred phones at a time ask for all they can. */
 export const measureStrangers = async (api: string, sell: () => Promise<unknown>, store: SmallStore, pid?: number): Promise<Row[]> => {
-  // Tidying up after the measurements before this one takes a fifth of a second: no sale may wait for that.
-  globalThis.gc?.()
   const rows: Row[] = []
   for (const { what } of floods) {
     const flood = new Worker(new URL('./flood.ts', import.meta.url), { workerData: { what, api, store } })
