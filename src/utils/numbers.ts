@@ -92,7 +92,7 @@ export const countToUnit = (value: unknown) => {
 }
 
 /** The same of goods that may be weighed: they keep their grams. */
-export const weighedToUnit = (value: number) => decimalCount(value) > 2 ? inThrees(toFixed(value, 4)) : countToUnit(value)
+export const weighedToUnit = (value: number) => decimalCount(value) > 2 ? figureOf(value) : countToUnit(value)
 
 /** Where nobody pays in cents, sums from 10,000 on have none: they come from what was reckoned, such as costs and profits. */
 export const withoutOddCents = (value: number, whole = Math.round) => isMoneyWhole() && Math.abs(value) >= 10_000 ? whole(value) : value
