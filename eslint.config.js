@@ -6,6 +6,8 @@ import vue from 'eslint-plugin-vue'
 
 /** The server's rooms, the lowest first: each may import those before it. */
 const serverRooms = [
+  'server/data',
+  'server/requests',
   'server/uploads',
   'server/accounts',
   'server/ledger',
@@ -26,23 +28,17 @@ const serverRooms = [
   'server/system',
   'server/templates',
   'server/stores',
+  'server/serving',
   'server/seed',
 ]
 
-const floorless = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry => entry.isDirectory() && !serverRooms.includes(`server/${entry.name}`))
+const floorless = readdirSync(`${import.meta.dirname}/server`, { withFileTypes: true }).find(entry => entry.isDirectory() && entry.name !== 'testing' && !serverRooms.includes(`server/${entry.name}`))
 if (floorless) throw new Error(`server/${floorless.name} has no floor yet: give it one in serverRooms.`)
-
-/** The files beside the server's rooms serve all of them, and know the lowest three only. */
-const besideRooms = 'server(?=/[^/]+$)'
-
-/** But for these, which put the server together. */
-const assembly = ['server/{domains,main,upgrade,testing,testPayers}.ts']
 
 /** Imports run downwards only: what each room may import beside itself. */
 const below = {
   'model': [],
-  'server': ['model'],
-  ...Object.fromEntries(serverRooms.map((room, floor) => [room, ['model', besideRooms, ...serverRooms.slice(0, floor)]])),
+  ...Object.fromEntries(serverRooms.map((room, floor) => [room, ['model', ...serverRooms.slice(0, floor)]])),
   'src/utils': ['model'],
   'src/runtime': ['model', 'src/utils', 'src/static'],
   'src/device': ['model', 'src/utils', 'src/runtime'],
@@ -105,5 +101,4 @@ export default defineConfig(
   },
   // One page takes nothing out of another's folder.
   Object.entries(below).map(([room, rooms]) => importing(`${room}/**/*.{ts,vue}`, [...rooms, room].filter(name => name !== 'src/pages'))),
-  importing('server/*.ts', ['model', besideRooms, ...serverRooms.slice(0, 3)], assembly),
 )

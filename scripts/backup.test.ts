@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
 import { digestOf } from '#server/accounts/passwords.ts'
-import { openDb } from '#server/db.ts'
-import { startServer, testFolder } from '#server/testProcess.ts'
+import { openDb } from '#server/data/db.ts'
+import { startServer, testFolder } from '#server/testing/testProcess.ts'
 
 test('a copy that is made while phones sell opens, with its pictures, and every balance is the sum of its movements', async () => {
   const folder = testFolder()

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { createServer } from 'vite'
+import { withSettings } from '#server/serving/web.ts'
 import { appSettings, port } from '#server/settings.ts'
-import { withSettings } from '#server/web.ts'
 
 /** The app with live reload, and behind it the store server, which starts again when its files change. */
 const storePort = port + 1

@@ -1,6 +1,6 @@
 import { copyFileSync, globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { withSettings } from '#server/serving/web.ts'
 import { appSettings, chosenZone } from '#server/settings.ts'
-import { withSettings } from '#server/web.ts'
 
 /*
  * Finishes a phone shell each time that the app is copied into it: what it may use, its icons, and where its store server is.

@@ -2,10 +2,10 @@ import { writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import type { LoginResult } from '#model/user.ts'
 import type { Reply } from '#model/reply.ts'
+import type { LoginResult } from '#model/user.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
-import { startServer, testFolder } from '#server/testProcess.ts'
+import { startServer, testFolder } from '#server/testing/testProcess.ts'
 
 test('an empty server opens its demo store, and its log never tells a secret', async () => {
   const { url, log } = await startServer(testFolder(), { DEMO_PASSWORD: 'abc123', LOG_LEVEL: 'trace' })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
-import { rightsOf } from '#server/roles.ts'
+import { rightsOf } from '#server/requests/roles.ts'
 import { handsAtTill } from './hands.ts'
 import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'

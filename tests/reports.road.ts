@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
-import { apiRoot } from '#server/app.ts'
+import { apiRoot } from '#server/serving/app.ts'
 import { hands } from './hands.ts'
 import { startRoad, top } from './road.ts'
 import { openStore } from './store.ts'

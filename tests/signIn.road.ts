@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { storeSeeds } from '#server/domains.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
 import { hears, proveNumber, startRoad, top } from './road.ts'

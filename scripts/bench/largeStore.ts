@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { openDb } from '#server/db.ts'
-import { storeSeeds } from '#server/domains.ts'
+import { openDb } from '#server/data/db.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { bringUpToDate } from '#server/upgrade.ts'
 
 export const linesPerSale = 20
 export const sales = 50_000

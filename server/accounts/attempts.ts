@@ -1,6 +1,6 @@
-import type { Db } from '#server/db.ts'
-import type { Call } from '#server/http.ts'
-import { day, steadyTime } from '#server/steadyTime.ts'
+import type { Db } from '#server/data/db.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
+import type { Call } from '#server/requests/http.ts'
 
 export const attemptTables = `
   create table if not exists attempt (Subject text not null, At text not null);

@@ -5,9 +5,9 @@ import type { UserSalesStat } from '#model/stat.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { dayOf } from '#server/fields.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { dayOf } from '#server/requests/fields.ts'
 import { joinStore } from '#server/stores/staff.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 test('whoever is removed, and then cancels his account, stays named in the shop\'s books: his name alone, until they are erased', async () => {
   const { api, db, StoreID, signIn, goods, customer, cash } = await openTestBooks()

@@ -1,4 +1,4 @@
-import { tablesWith, type Db } from '#server/db.ts'
+import { tablesWith, type Db } from '#server/data/db.ts'
 
 /** Whether a document of any store names a person as who made it. */
 const isNamed = (db: Db, UserID: number) => ['OperatorID', 'Operator'].some(column =>

@@ -2,9 +2,9 @@ import { randomInt, randomUUID } from 'node:crypto'
 import { forgive, hadEnough, lineOf, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
-import { refuse } from '#server/answers.ts'
-import type { Call } from '#server/http.ts'
-import { day, steadyTime } from '#server/steadyTime.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
 
 export const codeTables = `
   create table if not exists imagecode (

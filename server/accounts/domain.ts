@@ -6,8 +6,8 @@ import { sessionTables } from '#server/accounts/sessions.ts'
 import { signInRoutes } from '#server/accounts/signIn.ts'
 import { userTables } from '#server/accounts/users.ts'
 import { weChatRoutes } from '#server/accounts/weChat.ts'
-import type { Domain } from '#server/domain.ts'
-import { clockTable } from '#server/steadyTime.ts'
+import { clockTable } from '#server/data/steadyTime.ts'
+import type { Domain } from '#server/requests/domain.ts'
 
 export const accounts: Domain = {
   tables: clockTable + sessionTables + userTables + phoneTables + codeTables + attemptTables,

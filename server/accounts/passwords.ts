@@ -2,11 +2,11 @@ import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'nod
 import { promisify } from 'node:util'
 import { callerName, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy, type Asker } from '#server/accounts/phones.ts'
-import { refuse } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import type { Call } from '#server/http.ts'
-import { hashesAtOnce } from '#server/limits.ts'
-import { takingTurns } from '#server/turns.ts'
+import type { Db } from '#server/data/db.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
+import { hashesAtOnce } from '#server/requests/limits.ts'
+import { takingTurns } from '#server/requests/turns.ts'
 
 const scrypted = promisify<string, string, number, Buffer>(scrypt)
 const inTurn = takingTurns(hashesAtOnce)

@@ -1,7 +1,7 @@
 import { hashOf } from '#server/accounts/secrets.ts'
-import type { Call } from '#server/http.ts'
-import { mostPhones } from '#server/limits.ts'
-import { day, steadyTime } from '#server/steadyTime.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
+import type { Call } from '#server/requests/http.ts'
+import { mostPhones } from '#server/requests/limits.ts'
 
 export const phoneTables = `
   create table if not exists phone (

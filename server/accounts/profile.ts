@@ -2,10 +2,10 @@ import { z } from 'zod'
 import { hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { userOf, userRecord } from '#server/accounts/users.ts'
-import { done, refuse, saved } from '#server/answers.ts'
-import { int, text, textUpTo } from '#server/fields.ts'
-import { get, put, type Call } from '#server/http.ts'
-import { isUpload } from '#server/uploads/files.ts'
+import { isUpload } from '#server/data/files.ts'
+import { done, refuse, saved } from '#server/requests/answers.ts'
+import { int, text, textUpTo } from '#server/requests/fields.ts'
+import { get, put, type Call } from '#server/requests/http.ts'
 
 /** The account of the caller, who proves with his password that it is he. */
 export const ownPassword = async (call: Call, digest: string) => {

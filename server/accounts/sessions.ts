@@ -1,23 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import type { Role } from '#model/user.ts'
 import { hashOf } from '#server/accounts/secrets.ts'
-import type { Db } from '#server/db.ts'
-import { mostPhones } from '#server/limits.ts'
-import { masterRole, rightsOf } from '#server/roles.ts'
-import { day, steadyTime } from '#server/steadyTime.ts'
-
-/** Who calls, in which store, with which rights. */
-export interface Caller {
-  UserID: number
-  /** 0 = the user has no store yet. */
-  StoreID: number
-  /** Nobody works in the store any more, until it is opened again. */
-  isDisabled?: boolean
-  Role: Role
-  isMaster: boolean
-  /** Permission numbers joined by ",". */
-  roleStr: string
-}
+import type { Db } from '#server/data/db.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
+import type { Caller } from '#server/requests/access.ts'
+import { mostPhones } from '#server/requests/limits.ts'
+import { masterRole, rightsOf } from '#server/requests/roles.ts'
 
 export const sessionTables = `
   create table if not exists session (

@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { passwordFits } from '#server/accounts/passwords.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
-import { startTestStore } from '#server/testing.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
 const digest = (sign: string) => sign.repeat(32)
 const key = '0'.repeat(32)

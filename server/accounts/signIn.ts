@@ -6,9 +6,9 @@ import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endOtherSessions, endSession } from '#server/accounts/sessions.ts'
 import { accountByMobile, addUser, signIn } from '#server/accounts/users.ts'
-import { created, done, refuse, saved } from '#server/answers.ts'
-import { int, text } from '#server/fields.ts'
-import { get, post, put, type Call } from '#server/http.ts'
+import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { get, post, put, type Call } from '#server/requests/http.ts'
 
 export const checkKey = (call: Call, key: string) => {
   if (key.toUpperCase() !== call.services.appKey.toUpperCase()) refuse('应用已更新，请刷新后再登录')

@@ -1,10 +1,10 @@
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { refuse } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
+import type { Db } from '#server/data/db.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 
 export const userTables = `
   create table if not exists user (

@@ -6,9 +6,9 @@ import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, accountByWeChat, userOf, addUser, signIn } from '#server/accounts/users.ts'
-import { created, done, refuse, saved } from '#server/answers.ts'
-import { text } from '#server/fields.ts'
-import { post, put, type Call } from '#server/http.ts'
+import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { text } from '#server/requests/fields.ts'
+import { post, put, type Call } from '#server/requests/http.ts'
 
 /** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
 const mayAddWayIn = ({ db, token, phone }: Call) => {

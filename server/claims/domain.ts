@@ -1,7 +1,7 @@
 import { claimRoutes, claimTables } from '#server/claims/claims.ts'
 import { claimItemRoutes, claimItemTables } from '#server/claims/items.ts'
 import { remarkRoutes, remarkTables } from '#server/claims/remarks.ts'
-import type { Domain } from '#server/domain.ts'
+import type { Domain } from '#server/requests/domain.ts'
 
 /** What staff paid for the store, and get back. */
 export const claims: Domain = {

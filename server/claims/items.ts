@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { claimItems, type ExpensesInvoiceType } from '#model/claim.ts'
-import { everyone } from '#server/access.ts'
-import { done, refuse, saved } from '#server/answers.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
-import { int, text } from '#server/fields.ts'
 import { itemNamed, type NamedItem } from '#server/finance/itemTypes.ts'
-import { del, get, put, type Call } from '#server/http.ts'
+import { everyone } from '#server/requests/access.ts'
+import { done, refuse, saved } from '#server/requests/answers.ts'
+import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { del, get, put, type Call } from '#server/requests/http.ts'
 
 const item: NamedItem = { table: 'expensesinvoicetype', name: 'Name' }
 

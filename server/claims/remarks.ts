@@ -1,7 +1,7 @@
 import type { ClaimCommonRemark } from '#model/claim.ts'
-import { everyone } from '#server/access.ts'
-import { done } from '#server/answers.ts'
-import { del, get, type Call } from '#server/http.ts'
+import { everyone } from '#server/requests/access.ts'
+import { done } from '#server/requests/answers.ts'
+import { del, get, type Call } from '#server/requests/http.ts'
 
 export const remarkTables = `
   create table if not exists eicomoondesc (

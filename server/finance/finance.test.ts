@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { CustomerStatement } from '#model/customer.ts'
 import type { FundOrderPage, SettleAccountOrder } from '#model/finance.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { apiRoot } from '#server/app.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
 
 test('a receipt settles whole sales of its own customer, and frees them when it goes', async () => {
   const { api, balances, customer, goods, cash } = await openTestBooks()

@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import { everyone } from '#server/access.ts'
-import { created, done, refuse, saved } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
-import { int, text } from '#server/fields.ts'
-import { del, get, post, put, type Call } from '#server/http.ts'
+import type { Db } from '#server/data/db.ts'
+import { everyone } from '#server/requests/access.ts'
+import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 /** Where the items of a kind of document are kept. Those of store 0 are there for all. */
 export interface NamedItem {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
-import { startTestStore } from '#server/testing.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
 const blank = { SettleAccountID: 0, GroupID: 0, StoreID: 0, SettleAccountName: '', AccountTypeID: 2, Balance: 0, AccountName: '', Account: 0, QRCode: '', UseQRCode: false, IsDefault: false }
 

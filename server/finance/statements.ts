@@ -2,11 +2,11 @@ import { z } from 'zod'
 import type { CustomerStatement, StatementItem } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { forbid, may } from '#server/access.ts'
-import { done } from '#server/answers.ts'
-import { int, limits, moment, paging, range } from '#server/fields.ts'
-import { post } from '#server/http.ts'
 import { customerOf } from '#server/parties/customers.ts'
+import { forbid, may } from '#server/requests/access.ts'
+import { done } from '#server/requests/answers.ts'
+import { int, limits, moment, paging, range } from '#server/requests/fields.ts'
+import { post } from '#server/requests/http.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
 const documents = `

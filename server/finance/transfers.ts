@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import type { AccountTransfer } from '#model/finance.ts'
-import { created, refuse } from '#server/answers.ts'
-import { datedNow, int, moment, money, paging, text } from '#server/fields.ts'
-import { post } from '#server/http.ts'
 import { overdrawn, book } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { accountNamed, settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { pageOf, totals, within, type Condition } from '#server/paged.ts'
+import { created, refuse } from '#server/requests/answers.ts'
+import { datedNow, int, moment, money, paging, text } from '#server/requests/fields.ts'
+import { post } from '#server/requests/http.ts'
+import { pageOf, totals, within, type Condition } from '#server/requests/paged.ts'
 
 export const transferTables = `
   create table if not exists accounttransfer (

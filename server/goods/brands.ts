@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { Brand } from '#model/goods.ts'
-import { everyone } from '#server/access.ts'
-import { done, refuse } from '#server/answers.ts'
-import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
-import { int, paging, text } from '#server/fields.ts'
-import { del, post, put, type Call } from '#server/http.ts'
-import { pageOf } from '#server/paged.ts'
-import { holds } from '#server/search.ts'
+import { holds } from '#server/data/search.ts'
+import { everyone } from '#server/requests/access.ts'
+import { done, refuse } from '#server/requests/answers.ts'
+import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { int, paging, text } from '#server/requests/fields.ts'
+import { del, post, put, type Call } from '#server/requests/http.ts'
+import { pageOf } from '#server/requests/paged.ts'
 
 const fields = z.object({ BrandID: int, BrandName: text, BrandUrl: text })
 

@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { categoryLevels, type ProductType } from '#model/goods.ts'
-import { everyone } from '#server/access.ts'
-import { created, done, refuse, saved } from '#server/answers.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
-import { int, text } from '#server/fields.ts'
-import { del, get, post, put, type Call } from '#server/http.ts'
-import { initials } from '#server/initials.ts'
+import { initials } from '#server/data/initials.ts'
+import { everyone } from '#server/requests/access.ts'
+import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 const all = ({ db, StoreID }: Call) => db.all<ProductType>('select * from producttype where StoreID = ? order by ProductTypeID', StoreID)
 

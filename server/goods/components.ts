@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { ProductComponent } from '#model/goods.ts'
-import { everyone } from '#server/access.ts'
-import { created, done, refuse } from '#server/answers.ts'
-import { int, num, text } from '#server/fields.ts'
-import { get, post } from '#server/http.ts'
+import { everyone } from '#server/requests/access.ts'
+import { created, done, refuse } from '#server/requests/answers.ts'
+import { int, num, text } from '#server/requests/fields.ts'
+import { get, post } from '#server/requests/http.ts'
 
 const sent = z.array(z.object({ ParentProductID: int, ChildProductID: int, Amount: num, Desc: text }))
 

@@ -1,5 +1,5 @@
-import { refuse } from '#server/answers.ts'
-import type { Call } from '#server/http.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** What a line says of its goods; some pages leave parts of it out. */
 interface Described {

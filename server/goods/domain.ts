@@ -1,4 +1,3 @@
-import type { Domain } from '#server/domain.ts'
 import { brandRoutes } from '#server/goods/brands.ts'
 import { categoryRoutes } from '#server/goods/categories.ts'
 import { componentRoutes } from '#server/goods/components.ts'
@@ -6,6 +5,7 @@ import { goodsLists } from '#server/goods/lists.ts'
 import { productRoutes } from '#server/goods/products.ts'
 import { goodsTables } from '#server/goods/tables.ts'
 import { seedUnits, unitRoutes } from '#server/goods/units.ts'
+import type { Domain } from '#server/requests/domain.ts'
 
 export const goods: Domain = {
   tables: goodsTables,

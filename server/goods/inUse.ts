@@ -1,5 +1,5 @@
-import type { Call } from '#server/http.ts'
-import { referencesTo } from '#server/references.ts'
+import { referencesTo } from '#server/ledger/references.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** The kinds of business that may hold goods, in the order in which a person is told; the number is the answer's `Amount`. */
 const kinds: readonly (readonly [Amount: number, tables: readonly string[]])[] = [

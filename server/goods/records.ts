@@ -1,5 +1,5 @@
 import type { Product } from '#model/goods.ts'
-import { holds } from '#server/search.ts'
+import { holds } from '#server/data/search.ts'
 
 export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: number, IsMaterial: number }
 

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { Unit } from '#model/goods.ts'
-import { everyone } from '#server/access.ts'
-import { created, done, refuse, saved } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import { checkName, keepRecord, madeBefore, takeBack } from '#server/entries.ts'
-import { int, text } from '#server/fields.ts'
-import { del, get, post, put, type Call } from '#server/http.ts'
-import { referencesTo } from '#server/references.ts'
+import type { Db } from '#server/data/db.ts'
+import { referencesTo } from '#server/ledger/references.ts'
+import { everyone } from '#server/requests/access.ts'
+import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { checkName, keepRecord, madeBefore, takeBack } from '#server/requests/entries.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
 const usual = ['个', '件', '箱', '盒', '包', '瓶', '袋', '条', '支', '台', '套', '双', '张', '米', '斤', '公斤']
 

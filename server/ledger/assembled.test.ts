@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { cents } from '#model/rounding.ts'
 import { seeded } from '#model/seeded.fake.ts'
 import type { AssembleItem } from '#model/stock.ts'
-import { cents } from '#model/rounding.ts'
-import { shareOut, sumOf } from '#server/amounts.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { shareOut, sumOf } from '#server/data/amounts.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
 
 type Part = [ProductID: number, Amount: number, Price?: number]
 

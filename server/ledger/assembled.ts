@@ -1,6 +1,6 @@
 import { cents } from '#model/rounding.ts'
 import type { AssembleItem } from '#model/stock.ts'
-import { shareOut, sumOf } from '#server/amounts.ts'
+import { shareOut, sumOf } from '#server/data/amounts.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
 /** Where something stands in the order in which goods came in. Of one moment the assemblies are the last, by their numbers; 0 is all before them. */

@@ -2,12 +2,12 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { apiRoot } from '#server/app.ts'
-import { openDb } from '#server/db.ts'
-import { storeSeeds } from '#server/domains.ts'
+import { openDb } from '#server/data/db.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { startServer, testFolder } from '#server/testProcess.ts'
-import { bringUpToDate } from '#server/upgrade.ts'
+import { startServer, testFolder } from '#server/testing/testProcess.ts'
 
 test('a server that dies while phones save keeps every answered sale whole, and no half of another', async () => {
   const folder = testFolder()

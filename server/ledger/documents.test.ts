@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
 
 const { api, balances, customer, supplier, goods, service, cash, bank } = await openTestBooks()
 

@@ -4,9 +4,9 @@ import { customerDebt, stock } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf, openingBalance, openingCost } from '#server/ledger/opening.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
-import { startTestStore } from '#server/testing.ts'
-import { bringUpToDate } from '#server/upgrade.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
 const setUp = (goods = {}) => {
   const { db, StoreID } = startTestStore()

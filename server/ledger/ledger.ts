@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { CounterpartyKind } from '#model/document.ts'
-import { sumOf } from '#server/amounts.ts'
+import { sumOf } from '#server/data/amounts.ts'
 import { costsMoved, renewCosts } from '#server/ledger/averages.ts'
 import type { Account, Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'

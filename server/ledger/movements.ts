@@ -2,8 +2,8 @@ import { atCounter } from '#model/customer.ts'
 import type { DocumentTypeCode } from '#model/document.ts'
 import { round } from '#model/rounding.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import type { Db } from '#server/db.ts'
-import type { Entry } from '#server/entries.ts'
+import type { Db } from '#server/data/db.ts'
+import type { Entry } from '#server/requests/entries.ts'
 
 /** The store whose books are written. */
 export interface Books {

@@ -1,8 +1,8 @@
 import type { Warehouse } from '#model/stock.ts'
-import { may } from '#server/access.ts'
-import { refuse } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import type { Call } from '#server/http.ts'
+import type { Db } from '#server/data/db.ts'
+import { may } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** Documents name it by 0; its stock stands under its own number. */
 export const mainWarehouse = (db: Db, StoreID: number) =>

@@ -1,8 +1,8 @@
 import { Right } from '#model/rights.ts'
-import { refuse } from '#server/answers.ts'
-import { mayCorrect } from '#server/entries.ts'
-import type { Call } from '#server/http.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** The number that the next document of a kind will get, if nobody saves one before. */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
@@ -37,3 +37,7 @@ export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '
     returning OrderID`, StoreID, Kind)
   return numbered(taken?.OrderID ?? 1)
 }
+
+/** The version of the documents in a table, for a select: the ledger counts how often each was saved. */
+export const versionOf = (table: string, Kind: PostingKind) =>
+  `(select Version from posting where posting.StoreID = ${table}.StoreID and posting.Kind = '${Kind}' and posting.OrderID = ${table}.OrderID) as Version`

@@ -1,10 +1,10 @@
-import { correctedRecord } from '#server/entries.ts'
-import { stamp } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toUnits, type Account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
+import { correctedRecord } from '#server/requests/entries.ts'
+import { stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 
 const open = (books: Books, movement: Movement, OrderDate = stamp(books.now ?? new Date())) => {
   const key = { StoreID: books.StoreID, Kind: 'QC', OrderID: takeNumber(books, 'QC') } as const

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cents, round } from '#model/rounding.ts'
 import { seeded } from '#model/seeded.fake.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 interface Moved {
   ItemID: number

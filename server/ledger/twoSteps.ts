@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
-import { refuse } from '#server/answers.ts'
 import { book, keepsStock, movedAnew, movementsOf, reprice, unbook, type Change, type Posting } from '#server/ledger/ledger.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
+import { refuse } from '#server/requests/answers.ts'
 
 /**
  * A store may have its goods leave and enter in two steps: a document says what is to move, and

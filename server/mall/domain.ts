@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { ShopOrder, ShopOrderInfo, ShopOrderProduct } from '#model/mall.ts'
-import { everyone } from '#server/access.ts'
-import { refuse, saved } from '#server/answers.ts'
-import type { Domain } from '#server/domain.ts'
-import { madeBefore, note } from '#server/entries.ts'
-import { int, moment, money, paging, seconds, text } from '#server/fields.ts'
-import { post } from '#server/http.ts'
-import { pageOf, within } from '#server/paged.ts'
+import { everyone } from '#server/requests/access.ts'
+import { refuse, saved } from '#server/requests/answers.ts'
+import type { Domain } from '#server/requests/domain.ts'
+import { madeBefore, note } from '#server/requests/entries.ts'
+import { int, moment, money, paging, seconds, text } from '#server/requests/fields.ts'
+import { post } from '#server/requests/http.ts'
+import { pageOf, within } from '#server/requests/paged.ts'
 
 const tables = `
   create table if not exists shoporder (

@@ -1,4 +1,3 @@
-import type { Domain } from '#server/domain.ts'
 import { customerRoutes } from '#server/parties/customers.ts'
 import { followUpRoutes } from '#server/parties/followUps.ts'
 import { labelRoutes } from '#server/parties/labels.ts'
@@ -6,6 +5,7 @@ import { memberSettingRoutes, seedMemberSetting } from '#server/parties/memberSe
 import { offerRoutes } from '#server/parties/offers.ts'
 import { supplierRoutes } from '#server/parties/suppliers.ts'
 import { partyTables } from '#server/parties/tables.ts'
+import type { Domain } from '#server/requests/domain.ts'
 
 export const parties: Domain = {
   tables: partyTables,

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CustomerOffer } from '#model/customer.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
 
 beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'] }) })
 afterEach(() => { vi.useRealTimers() })

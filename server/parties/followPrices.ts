@@ -1,11 +1,11 @@
 import { atCounter, listPrices, type CustomerType } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { round } from '#model/rounding.ts'
-import { stamp } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
 import type { Books } from '#server/ledger/movements.ts'
 import { customerOf } from '#server/parties/customers.ts'
 import { currentQuotes, type OfferRow } from '#server/parties/quotes.ts'
+import { stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** A sale or a reservation, with what its customer was billed. */
 interface Priced {

@@ -2,12 +2,12 @@ import { z } from 'zod'
 import type { FollowUpLog } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { userOf } from '#server/accounts/users.ts'
-import { created, refuse, saved } from '#server/answers.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
-import { int, moment, paging, stamp, text } from '#server/fields.ts'
-import { del, post, put, type Call } from '#server/http.ts'
-import { pageOf } from '#server/paged.ts'
 import { seenCustomer } from '#server/parties/customers.ts'
+import { created, refuse, saved } from '#server/requests/answers.ts'
+import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { int, moment, paging, stamp, text } from '#server/requests/fields.ts'
+import { del, post, put, type Call } from '#server/requests/http.ts'
+import { pageOf } from '#server/requests/paged.ts'
 
 const content = text.refine(Boolean)
 

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { CustomerLabel } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
-import { created, done, refuse } from '#server/answers.ts'
-import { checkName, keepRecord, madeBefore } from '#server/entries.ts'
-import { text } from '#server/fields.ts'
-import { get, post } from '#server/http.ts'
+import { created, done, refuse } from '#server/requests/answers.ts'
+import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { text } from '#server/requests/fields.ts'
+import { get, post } from '#server/requests/http.ts'
 
 export const labelRoutes = [
   get('/customer/customerlabelget', ({ db, StoreID }) => done(db.all<CustomerLabel>('select * from customerlabel where StoreID = ? order by ID', StoreID)), { right: Right.seeCustomers }),

@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { MemberSetting } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
-import { everyone } from '#server/access.ts'
-import { done, saved } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import { edited, oldValues } from '#server/edits.ts'
-import { flag, int, num } from '#server/fields.ts'
-import { get, put } from '#server/http.ts'
+import type { Db } from '#server/data/db.ts'
+import { everyone } from '#server/requests/access.ts'
+import { done, saved } from '#server/requests/answers.ts'
+import { edited, oldValues } from '#server/requests/edits.ts'
+import { flag, int, num } from '#server/requests/fields.ts'
+import { get, put } from '#server/requests/http.ts'
 
 /** Nobody gives anything away until the owner turns it on. */
 const usual = { DiscountLevel1: 9.8, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: 0, ISPoint: 0, Point: 1, PointPay: 100, PointMax: 5000 }

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { CustomerOffer, CustomerOfferLog, QuotedProduct } from '#model/customer.ts'
-import { ownOnlyRole } from '#server/testRoles.ts'
-import { startTestStore } from '#server/testing.ts'
+import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
-vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
 
 const shop = async () => {
   const { api, db, staff } = startTestStore()

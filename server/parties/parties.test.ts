@@ -4,10 +4,10 @@ import type { MemberSetting } from '#model/member.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { book } from '#server/ledger/ledger.ts'
 import { customerDebt } from '#server/ledger/movements.ts'
-import { ownOnlyRole } from '#server/testRoles.ts'
-import { startTestStore } from '#server/testing.ts'
+import { ownOnlyRole } from '#server/testing/testRoles.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
-vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
 
 const shop = () => {
   const store = startTestStore()

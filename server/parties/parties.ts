@@ -1,9 +1,9 @@
 import type { CounterpartyKind } from '#model/document.ts'
-import type { Call } from '#server/http.ts'
-import { initials } from '#server/initials.ts'
+import { initials } from '#server/data/initials.ts'
 import type { Account } from '#server/ledger/movements.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
-import { referencesTo, isBooked } from '#server/references.ts'
+import { referencesTo, isBooked } from '#server/ledger/references.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** Customers and suppliers differ in what their balances are called and who names them. */
 export const kinds = {

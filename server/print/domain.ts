@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { everyone } from '#server/access.ts'
-import { done, refuse } from '#server/answers.ts'
-import type { Domain } from '#server/domain.ts'
-import { int, text } from '#server/fields.ts'
-import { post } from '#server/http.ts'
 import { barCodeBytes, pieces, textBytes, withoutLead } from '#server/print/printerBytes.ts'
 import { printTables, templateRoutes } from '#server/print/templates.ts'
+import { everyone } from '#server/requests/access.ts'
+import { done, refuse } from '#server/requests/answers.ts'
+import type { Domain } from '#server/requests/domain.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { post } from '#server/requests/http.ts'
 
 export const print: Domain = {
   tables: printTables,

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import { Place, usualReceipt, type PrintTemplate, type PrintType } from '#model/print.ts'
-import { everyone, may } from '#server/access.ts'
-import { created, done, refuse } from '#server/answers.ts'
-import { readJson } from '#server/body.ts'
-import { longText, seconds, text, written } from '#server/fields.ts'
-import { get, post, type Call } from '#server/http.ts'
+import { everyone, may } from '#server/requests/access.ts'
+import { created, done, refuse } from '#server/requests/answers.ts'
+import { readJson } from '#server/requests/body.ts'
+import { longText, seconds, text, written } from '#server/requests/fields.ts'
+import { get, post, type Call } from '#server/requests/http.ts'
 
 export const printTables = `
   create table if not exists printtemplate (

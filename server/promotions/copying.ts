@@ -1,10 +1,10 @@
 import type { Product } from '#model/goods.ts'
-import { refuse } from '#server/answers.ts'
 import { addProduct } from '#server/goods/products.ts'
 import { bears } from '#server/goods/records.ts'
 import { unitNamed } from '#server/goods/units.ts'
-import type { Call } from '#server/http.ts'
 import { offeredUnder } from '#server/promotions/offered.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
 import { copyingPictures } from '#server/uploads/pictures.ts'
 
 type Shown = Pick<Product, 'BarCode' | 'ImageList' | 'Introduce'>

@@ -1,12 +1,12 @@
 import { randomInt } from 'node:crypto'
 import type { Product } from '#model/goods.ts'
 import type { OfferProduct } from '#model/promotion.ts'
-import { checkOpen } from '#server/access.ts'
-import { refuse } from '#server/answers.ts'
-import type { Db } from '#server/db.ts'
-import { seconds } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
-import type { Condition } from '#server/paged.ts'
+import type { Db } from '#server/data/db.ts'
+import { checkOpen } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { seconds } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+import type { Condition } from '#server/requests/paged.ts'
 
 /** Nobody finds one offer by another. */
 export const newID = () => randomInt(1, 2 ** 48 - 1)

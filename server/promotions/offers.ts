@@ -1,16 +1,16 @@
 import { z } from 'zod'
 import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { checkOpen, everyone } from '#server/access.ts'
-import { created, done, refuse } from '#server/answers.ts'
-import { checkVersion } from '#server/edits.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
-import { flag, int, moment, num, paging, pictures, seconds, sought, text } from '#server/fields.ts'
-import { del, get, post, put, type Call } from '#server/http.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { pageOf } from '#server/paged.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
 import { createdWithin, newID, onSale, receive, unitOf } from '#server/promotions/offered.ts'
+import { checkOpen, everyone } from '#server/requests/access.ts'
+import { created, done, refuse } from '#server/requests/answers.ts'
+import { checkVersion } from '#server/requests/edits.ts'
+import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { flag, int, moment, num, paging, pictures, seconds, sought, text } from '#server/requests/fields.ts'
+import { del, get, post, put, type Call } from '#server/requests/http.ts'
+import { pageOf } from '#server/requests/paged.ts'
 
 const sent = z.object({
   GeneralizeOffer: z.object({ ID: int, OfferName: text, IsCopy: flag, Version: int }),

@@ -1,15 +1,15 @@
 import { z } from 'zod'
 import type { GeneralizeOfferOrder, GeneralizeOrderInfo, OfferOrderProduct } from '#model/promotion.ts'
 import { cents } from '#model/rounding.ts'
-import { everyone } from '#server/access.ts'
-import { sumOf } from '#server/amounts.ts'
-import { created, done, refuse } from '#server/answers.ts'
-import { keepRecord, madeBefore, takeBack } from '#server/entries.ts'
-import { int, moment, num, paging, seconds, sought } from '#server/fields.ts'
-import { del, get, post, type Call } from '#server/http.ts'
+import { sumOf } from '#server/data/amounts.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
-import { pageOf } from '#server/paged.ts'
 import { createdWithin, offeredUnder } from '#server/promotions/offered.ts'
+import { everyone } from '#server/requests/access.ts'
+import { created, done, refuse } from '#server/requests/answers.ts'
+import { keepRecord, madeBefore, takeBack } from '#server/requests/entries.ts'
+import { int, moment, num, paging, seconds, sought } from '#server/requests/fields.ts'
+import { del, get, post, type Call } from '#server/requests/http.ts'
+import { pageOf } from '#server/requests/paged.ts'
 
 const sent = z.object({
   GeneralizeOfferOrder: z.object({ GeneralizeOfferID: int }),

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferOrder, GeneralizeOrderInfo } from '#model/promotion.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/domains.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const { api, db, signIn, goods, service } = await openTestBooks()
 

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import type { Generalize } from '#model/promotion.ts'
 import { Right } from '#model/rights.ts'
-import { everyone } from '#server/access.ts'
-import { created, done, refuse } from '#server/answers.ts'
-import { keepRecord, madeBefore } from '#server/entries.ts'
-import { flag, int, longText, num, pictures, seconds, text } from '#server/fields.ts'
-import { get, post, type Call } from '#server/http.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
 import { newID, receive, unitOf } from '#server/promotions/offered.ts'
+import { everyone } from '#server/requests/access.ts'
+import { created, done, refuse } from '#server/requests/answers.ts'
+import { keepRecord, madeBefore } from '#server/requests/entries.ts'
+import { flag, int, longText, num, pictures, seconds, text } from '#server/requests/fields.ts'
+import { get, post, type Call } from '#server/requests/http.ts'
 
 type Row = Omit<Generalize, 'IsCopy' | 'Status'> & { IsCopy: number, Status: number }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { PurchaseOrder } from '#model/purchase.ts'
-import { flag, int, moment, money, pictures, preset, text } from '#server/fields.ts'
+import { flag, int, moment, money, pictures, preset, text } from '#server/requests/fields.ts'
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 

@@ -3,11 +3,11 @@ import type { PurchaseOrder } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/domains.ts'
-import { stamp } from '#server/fields.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
+import { stamp } from '#server/requests/fields.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const shops = async () => {
   const { api, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()

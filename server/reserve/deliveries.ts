@@ -1,12 +1,13 @@
 import type { ReserveOrder, ReserveOrderStatus } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
-import { may } from '#server/access.ts'
-import { refuse } from '#server/answers.ts'
-import { checkVersion, versionOf } from '#server/edits.ts'
-import type { Call } from '#server/http.ts'
 import { outdate } from '#server/ledger/ledger.ts'
 import type { Books } from '#server/ledger/movements.ts'
+import { versionOf } from '#server/ledger/numbers.ts'
+import { may } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { checkVersion } from '#server/requests/edits.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** Who opens a reservation also changes and delivers it. Deposits stand among the funds: their list opens reservations too. */
 export const openingReservations = [Right.seeReservations, Right.reserve, Right.seeFunds]

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
-import { ownOnlyRole } from '#server/testRoles.ts'
-import { bringUpToDate } from '#server/upgrade.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { openTestBooks } from '#server/testing/books.ts'
+import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
 
 const [gift, paid] = [[2, 0], [10, 10]] as const
 

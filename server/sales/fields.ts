@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { SalesOrder } from '#model/sales.ts'
-import { int, moment, money, num, pictures, text } from '#server/fields.ts'
+import { int, moment, money, num, pictures, text } from '#server/requests/fields.ts'
 import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { SalesLabel } from '#model/sales.ts'
-import { everyone } from '#server/access.ts'
-import type { Db } from '#server/db.ts'
-import { paging } from '#server/fields.ts'
-import { post } from '#server/http.ts'
-import { pageOf } from '#server/paged.ts'
+import type { Db } from '#server/data/db.ts'
+import { everyone } from '#server/requests/access.ts'
+import { paging } from '#server/requests/fields.ts'
+import { post } from '#server/requests/http.ts'
+import { pageOf } from '#server/requests/paged.ts'
 
 export const labelTables = `
   create table if not exists saleslabel (

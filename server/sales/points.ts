@@ -1,9 +1,9 @@
 import { pointsEarned, pointsKept, type MemberSetting } from '#model/member.ts'
 import { pointsFor } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
-import { refuse } from '#server/answers.ts'
-import type { Call } from '#server/http.ts'
 import { memberSettingOf } from '#server/parties/memberSettings.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
 
 interface Order {
   CustomerID: number

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import type { SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
-import { ownOnlyRole } from '#server/testRoles.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
+import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
 
 test('a sale that can\'t be is refused in plain words and leaves no trace', async () => {
   const { api, db, balances, customer, goods, service, cash } = await openTestBooks()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SaleSlip } from '#model/sales.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const { app, api, customer, goods, cash } = await openTestBooks()
 

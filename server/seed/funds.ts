@@ -1,6 +1,6 @@
 import { cents } from '#model/rounding.ts'
-import { sumOf } from '#server/amounts.ts'
-import { seconds, stamp } from '#server/fields.ts'
+import { sumOf } from '#server/data/amounts.ts'
+import { seconds, stamp } from '#server/requests/fields.ts'
 import type { Shop } from '#server/seed/opening.ts'
 import type { Chance } from '#server/seed/random.ts'
 import type { Unpaid } from '#server/seed/trading.ts'

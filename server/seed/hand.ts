@@ -1,7 +1,7 @@
-import type { Db } from '#server/db.ts'
-import { domains } from '#server/domains.ts'
-import type { Call } from '#server/http.ts'
-import type { Services } from '#server/services.ts'
+import type { Db } from '#server/data/db.ts'
+import type { Call } from '#server/requests/http.ts'
+import type { Services } from '#server/requests/services.ts'
+import { domains } from '#server/serving/domains.ts'
 
 const routes = new Map(domains.flatMap(domain => domain.routes).map(route => [`${route.method} ${route.path}`, route]))
 

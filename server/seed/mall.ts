@@ -1,7 +1,7 @@
 import type { ShopOrderStatus } from '#model/mall.ts'
-import type { Db } from '#server/db.ts'
-import { sumOf } from '#server/amounts.ts'
-import { seconds, stamp } from '#server/fields.ts'
+import { sumOf } from '#server/data/amounts.ts'
+import type { Db } from '#server/data/db.ts'
+import { seconds, stamp } from '#server/requests/fields.ts'
 import { demoGoods } from '#server/seed/catalogue.ts'
 
 interface MallOrder {

@@ -1,14 +1,14 @@
 import { checkDigit } from '#model/barCodes.ts'
 import { round } from '#model/rounding.ts'
 import { addUser } from '#server/accounts/users.ts'
-import type { Db } from '#server/db.ts'
-import { storeSeeds } from '#server/domains.ts'
+import type { Db } from '#server/data/db.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
+import type { Services } from '#server/requests/services.ts'
 import { demoCustomers, demoGoods, demoStaff, demoSuppliers, type DemoGoods } from '#server/seed/catalogue.ts'
 import { handOf } from '#server/seed/hand.ts'
-import type { Services } from '#server/services.ts'
-import { createStore } from '#server/stores/newStore.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { smsKinds } from '#server/sms/storeSms.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
 const barCode = (index: number) => {

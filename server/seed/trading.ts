@@ -1,5 +1,5 @@
 import { cents } from '#model/rounding.ts'
-import { stamp } from '#server/fields.ts'
+import { stamp } from '#server/requests/fields.ts'
 import type { Shop } from '#server/seed/opening.ts'
 import type { Chance } from '#server/seed/random.ts'
 

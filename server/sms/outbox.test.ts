@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { outbox } from '#server/sms/outbox.ts'
-import { testFolder } from '#server/testProcess.ts'
+import { testFolder } from '#server/testing/testProcess.ts'
 
 const message = { To: '13900000001', Text: '您的验证码是123456' }
 

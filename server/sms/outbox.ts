@@ -2,9 +2,9 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { refuse } from '#server/answers.ts'
-import { dayOf } from '#server/fields.ts'
-import type { SendSms } from '#server/services.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { dayOf } from '#server/requests/fields.ts'
+import type { SendSms } from '#server/requests/services.ts'
 
 /** While nobody takes messages on, they wait in a file; the terminal shows no codes. */
 const keepIn = (dataDir: string): SendSms => {

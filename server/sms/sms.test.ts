@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { SmsSetting } from '#model/store.ts'
-import { storeSeeds } from '#server/domains.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { startTestStore } from '#server/testing.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
 test('members hear of their card and the owner of low stock, within the allowance and as switched', async () => {
   const { api, sms } = startTestStore({ smsPerMonth: 4 })

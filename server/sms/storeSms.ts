@@ -1,7 +1,7 @@
 import { nameInMessage, smsCount } from '#model/express.ts'
-import type { Db } from '#server/db.ts'
-import { isMobile, stamp } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
+import type { Db } from '#server/data/db.ts'
+import { isMobile, stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 
 export const smsTables = `
   create table if not exists smssetting (

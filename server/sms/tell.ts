@@ -1,6 +1,6 @@
-import type { Call } from '#server/http.ts'
 import type { Change } from '#server/ledger/ledger.ts'
 import { toAmount } from '#server/ledger/movements.ts'
+import type { Call } from '#server/requests/http.ts'
 import { notify, SmsKind } from '#server/sms/storeSms.ts'
 
 const tellMember = (call: Call, { ItemID, Units, Balance }: Change) => {

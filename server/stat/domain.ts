@@ -1,4 +1,4 @@
-import type { Domain } from '#server/domain.ts'
+import type { Domain } from '#server/requests/domain.ts'
 import { fundReports } from '#server/stat/funds.ts'
 import { homeRoutes } from '#server/stat/home.ts'
 import { memberReports } from '#server/stat/members.ts'

@@ -1,9 +1,9 @@
 import { Right } from '#model/rights.ts'
 import type { SalesIndexRow, StatPeriod } from '#model/stat.ts'
-import { everyone, may } from '#server/access.ts'
-import { done } from '#server/answers.ts'
-import { dayOf } from '#server/fields.ts'
-import { get } from '#server/http.ts'
+import { everyone, may } from '#server/requests/access.ts'
+import { done } from '#server/requests/answers.ts'
+import { dayOf } from '#server/requests/fields.ts'
+import { get } from '#server/requests/http.ts'
 import { soldOrders, sum } from '#server/stat/sold.ts'
 
 /** The first and the last day of each period on the home screen. */

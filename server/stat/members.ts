@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { Right } from '#model/rights.ts'
 import type { MemberExpendStat, MemberRechargeStat, MemberSaleRow } from '#model/stat.ts'
-import { paging, readMoment, text } from '#server/fields.ts'
 import { memberLog } from '#server/finance/recharges.ts'
-import { get, post, type Call } from '#server/http.ts'
-import { allOf, pageOf, totals, type Source } from '#server/paged.ts'
 import { balance } from '#server/parties/parties.ts'
+import { paging, readMoment, text } from '#server/requests/fields.ts'
+import { get, post, type Call } from '#server/requests/http.ts'
+import { allOf, pageOf, totals, type Source } from '#server/requests/paged.ts'
 import { customerName, listed, pageInPath, period, soldOrders, sum } from '#server/stat/sold.ts'
 
 const recharges = {

@@ -1,9 +1,9 @@
 import type { DayFigure } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
-import { sumOf } from '#server/amounts.ts'
-import { done, refuse } from '#server/answers.ts'
-import { int, readMoment, range } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
+import { sumOf } from '#server/data/amounts.ts'
+import { done, refuse } from '#server/requests/answers.ts'
+import { int, readMoment, range } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
 /**

@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Reply } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import type { ExpenseStat, IncomeStat, SalesIndexRow } from '#model/stat.ts'
-import { stamp } from '#server/fields.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { stamp } from '#server/requests/fields.ts'
 import { homePeriods } from '#server/stat/home.ts'
-import { ownOnlyRole } from '#server/testRoles.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
+import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
-vi.mock(import('#server/roles.ts'), async original => (await import('#server/testRoles.ts')).withOwnOnly(original))
+vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
 
 test.each([
   ['2024-03-01', ['2024-03-01', '2024-03-01'], ['2024-02-29', '2024-02-29'], ['2024-03-01', '2024-03-31'], ['2024-02-01', '2024-02-29']],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const openWorkshop = async () => {
   const { api, db, books, cash, balances } = await openTestBooks()

@@ -1,4 +1,4 @@
-import type { Domain } from '#server/domain.ts'
+import type { Domain } from '#server/requests/domain.ts'
 import { assemblyRoutes, assemblyTables } from '#server/stock/assemblies.ts'
 import { checkRoutes, checkTables } from '#server/stock/checks.ts'
 import { confirmationRoutes, confirmationTables } from '#server/stock/confirmations.ts'

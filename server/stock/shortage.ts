@@ -1,7 +1,7 @@
-import { refuse } from '#server/answers.ts'
 import { freeStock } from '#server/goods/records.ts'
 import { overdrawn, type Change } from '#server/ledger/ledger.ts'
 import { toAmount, toUnits, type Books } from '#server/ledger/movements.ts'
+import { refuse } from '#server/requests/answers.ts'
 
 /** Refuses a document that took more goods out of a warehouse than lay there. */
 export const checkStock = ({ db }: Books, changes: readonly Change[]) => {

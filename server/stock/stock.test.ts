@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import type { ProductCheckStock, ProductLossStat } from '#model/stock.ts'
-import { stamp } from '#server/fields.ts'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { stamp } from '#server/requests/fields.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
 
 test('counts, losses, transfers and assemblies move goods, and can be taken back', async () => {
   const { api, db, balances, goods, service, cash } = await openTestBooks()

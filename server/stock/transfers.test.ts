@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ProductPage } from '#model/goods.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const openTwoWarehouses = async () => {
   const store = await openTestBooks()

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { LoginResult } from '#model/user.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/domains.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 test('nobody works in a disabled store, nor with what it has shared; its people go on elsewhere', async () => {
   const { api, call, db, StoreID, owner, signIn, goods, staff } = await openTestBooks()

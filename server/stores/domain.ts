@@ -1,5 +1,5 @@
-import type { Domain } from '#server/domain.ts'
-import { seedTable } from '#server/seeds.ts'
+import { seedTable } from '#server/data/seeds.ts'
+import type { Domain } from '#server/requests/domain.ts'
 import { invitationRoutes } from '#server/stores/invitations.ts'
 import { storeNoticeRoutes } from '#server/stores/notices.ts'
 import { ownAccountRoutes } from '#server/stores/ownAccount.ts'

@@ -1,7 +1,7 @@
 import { forgetNames } from '#server/accounts/closing.ts'
-import { tablesWith } from '#server/db.ts'
-import type { Call } from '#server/http.ts'
+import { tablesWith } from '#server/data/db.ts'
 import { waitAgain } from '#server/purchases/saving.ts'
+import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
 /** Its people and its settings: what a store goes on with once its business data is erased. */

@@ -1,13 +1,13 @@
 import { nameInMessage } from '#model/express.ts'
-import { refuseDisabled } from '#server/access.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, addUser } from '#server/accounts/users.ts'
-import { created, refuse } from '#server/answers.ts'
-import { get, type Call } from '#server/http.ts'
-import { day } from '#server/steadyTime.ts'
+import { day } from '#server/data/steadyTime.ts'
+import { refuseDisabled } from '#server/requests/access.ts'
+import { created, refuse } from '#server/requests/answers.ts'
+import { get, type Call } from '#server/requests/http.ts'
 import { hindrance, joinStore } from '#server/stores/staff.ts'
 
 /** The card names the owner's store. Older ones name him alone: they invite to the store that he is in. */

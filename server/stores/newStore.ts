@@ -1,7 +1,7 @@
-import type { Db } from '#server/db.ts'
-import { stamp } from '#server/fields.ts'
-import { masterRole } from '#server/roles.ts'
-import { plant, type StoreSeeds } from '#server/seeds.ts'
+import type { Db } from '#server/data/db.ts'
+import { plant, type StoreSeeds } from '#server/data/seeds.ts'
+import { stamp } from '#server/requests/fields.ts'
+import { masterRole } from '#server/requests/roles.ts'
 
 interface StoreFields {
   ShopName: string

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { StoreNotice } from '#model/store.ts'
-import { everyone } from '#server/access.ts'
-import { done } from '#server/answers.ts'
-import { ids, moment, paging } from '#server/fields.ts'
-import { post } from '#server/http.ts'
-import { pageOf, within } from '#server/paged.ts'
+import { everyone } from '#server/requests/access.ts'
+import { done } from '#server/requests/answers.ts'
+import { ids, moment, paging } from '#server/requests/fields.ts'
+import { post } from '#server/requests/http.ts'
+import { pageOf, within } from '#server/requests/paged.ts'
 
 export const storeNoticeRoutes = [
   post('/store/notice/page', z.object({ StartDate: moment, EndDate: moment, ...paging }), (call, asked) => pageOf<StoreNotice>(call, {

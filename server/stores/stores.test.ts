@@ -5,10 +5,10 @@ import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { apiRoot } from '#server/app.ts'
-import { storeSeeds } from '#server/domains.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { startTestStore } from '#server/testing.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
 const key = '0'.repeat(32)
 

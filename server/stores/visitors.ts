@@ -5,9 +5,9 @@ import { enterStore } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { giveNumber } from '#server/accounts/weChat.ts'
-import { int, text } from '#server/fields.ts'
-import { post, type Call } from '#server/http.ts'
 import { receive } from '#server/promotions/offered.ts'
+import { int, text } from '#server/requests/fields.ts'
+import { post, type Call } from '#server/requests/http.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
 interface Visitor {

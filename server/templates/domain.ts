@@ -1,4 +1,4 @@
-import type { Domain } from '#server/domain.ts'
+import type { Domain } from '#server/requests/domain.ts'
 import { formTables, formTemplateRoutes } from '#server/templates/forms.ts'
 import { goodsTables, goodsTemplateRoutes } from '#server/templates/goods.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DocumentTemplate, OfferTemplate, ReserveTemplate, SalesTemplate, TemplateHeader } from '#model/template.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const { api, goods, service, staff } = await openTestBooks()
 const query = { ModelName: '', Start: 0, End: 0, PageSize: 999, Page: 1 }

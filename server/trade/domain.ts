@@ -1,4 +1,4 @@
-import type { Domain } from '#server/domain.ts'
+import type { Domain } from '#server/requests/domain.ts'
 import { tradeTables } from '#server/trade/tables.ts'
 
 export const trade: Domain = { tables: tradeTables, routes: [] }

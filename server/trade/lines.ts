@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { round } from '#model/rounding.ts'
-import { shareOut, sumOf } from '#server/amounts.ts'
-import { int, money, num, pictures, text } from '#server/fields.ts'
+import { shareOut, sumOf } from '#server/data/amounts.ts'
 import { describe, namesOf } from '#server/goods/describe.ts'
-import type { Call } from '#server/http.ts'
+import { int, money, num, pictures, text } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** A parcel's tracking number; phones send 0 for none. */
 export const trackingNumber = text.transform(number => number === '0' ? '' : number)

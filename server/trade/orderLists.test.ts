@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { DaySum, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
-import { domains, storeSeeds } from '#server/domains.ts'
-import type { Call } from '#server/http.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import type { Call } from '#server/requests/http.ts'
+import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const { api, db, services, owner, StoreID, customer, supplier, goods, cash, staff } = await openTestBooks()
 const { UserID: colleague } = staff(4)

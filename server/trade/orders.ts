@@ -1,10 +1,11 @@
 import { Right } from '#model/rights.ts'
-import { forbid, may } from '#server/access.ts'
-import { refuse } from '#server/answers.ts'
-import { checkVersion, versionOf } from '#server/edits.ts'
-import type { Call } from '#server/http.ts'
 import type { PostingKind } from '#server/ledger/movements.ts'
+import { versionOf } from '#server/ledger/numbers.ts'
 import { unbookGoods } from '#server/ledger/twoSteps.ts'
+import { forbid, may } from '#server/requests/access.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { checkVersion } from '#server/requests/edits.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface Trade {

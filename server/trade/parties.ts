@@ -1,8 +1,8 @@
 import { WalkInRetailCustomerID } from '#model/customer.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
-import type { Call } from '#server/http.ts'
 import { customerOf } from '#server/parties/customers.ts'
 import { supplierOf } from '#server/parties/suppliers.ts'
+import type { Call } from '#server/requests/http.ts'
 
 /** The customer that a document names; without one it is the retail customer of the counter. */
 export const namedCustomer = (call: Call, ID: number, sentName = '') => {

@@ -1,7 +1,7 @@
-import { refuse } from '#server/answers.ts'
-import { dated, stamp } from '#server/fields.ts'
-import type { Call } from '#server/http.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
+import { refuse } from '#server/requests/answers.ts'
+import { dated, stamp } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
 import { lineTotals, orderLines, type SentLine } from '#server/trade/lines.ts'
 import { storedLines, storedOrder, type OrderRow, type Trade } from '#server/trade/orders.ts'
 

@@ -3,7 +3,7 @@ import type { PurchaseOrderInfo } from '#model/purchase.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 
 const books = await openTestBooks()
 const { api, db, StoreID, customer, supplier, goods, service, cash, balances } = books

@@ -1,9 +1,9 @@
 import { openAmount, openPayable } from '#model/openAmount.ts'
-import { cents } from '#model/rounding.ts'
 import { amountsOf, excessOf, pointsFor, takenOffDebt, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
-import { sumOf } from '#server/amounts.ts'
-import { refuse } from '#server/answers.ts'
-import type { Call } from '#server/http.ts'
+import { cents } from '#model/rounding.ts'
+import { sumOf } from '#server/data/amounts.ts'
+import { refuse } from '#server/requests/answers.ts'
+import type { Call } from '#server/requests/http.ts'
 import type { SentLine } from '#server/trade/lines.ts'
 import { knownOrder, purchase, purchaseReturn, removeOrder, sale, salesReturn, storedLines, storedOrder, type OrderRow, type Trade } from '#server/trade/orders.ts'
 

@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite'
 import { expect, test, vi } from 'vitest'
-import { line, openTestBooks } from '#server/ledger/testing.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
 
 /** What grows with every day of selling. */
 const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct', 'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct', 'posting', 'movement']

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { done } from '#server/answers.ts'
-import type { Domain } from '#server/domain.ts'
-import { post } from '#server/http.ts'
+import { done } from '#server/requests/answers.ts'
+import type { Domain } from '#server/requests/domain.ts'
+import { post } from '#server/requests/http.ts'
 import { pictureTable, takePicture } from '#server/uploads/pictures.ts'
 
 const form = { file: true, waits: true, storeless: true } as const

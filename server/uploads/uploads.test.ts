@@ -7,10 +7,10 @@ import type { Reply } from '#model/reply.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/domains.ts'
-import { largestFile, picturesInDay } from '#server/limits.ts'
+import { largestFile, picturesInDay } from '#server/requests/limits.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { startTestStore } from '#server/testing.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 import { pictureKind } from '#server/uploads/kinds.ts'
 
 const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))

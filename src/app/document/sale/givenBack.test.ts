@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { MemberSetting } from '#model/member.ts'
-import { seeded } from '#model/seeded.fake.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { openTestBooks } from '#server/ledger/testing.ts'
+import { seeded } from '#model/seeded.fake.ts'
+import { openTestBooks } from '#server/testing/books.ts'
 import { withCard, withFees, withMoreItems, withPoints, withRate } from '#src/app/document/amounts.ts'
-import type { Terms } from '#src/app/document/terms.ts'
 import { newGoodsForm } from '#src/app/document/forms.ts'
 import { taken } from '#src/app/document/lines.ts'
+import type { Terms } from '#src/app/document/terms.ts'
 import { feeRecord, salesOrderInfo } from './saleRecords.ts'
 
 test('however a sale was paid, once all of it has come back piece by piece the customer has paid for its fees alone, and owes what he hadn\'t', async () => {

@@ -1,0 +1,43 @@
+import type { Db } from '#server/data/db.ts'
+
+export const clockTable = `
+  create table if not exists clock (
+    ID integer primary key check (ID = 1),
+    Passed integer not null,
+    Shown integer not null
+  );`
+
+const minute = 60_000
+
+/** In minutes, as all these times are. */
+export const day = 24 * 60
+
+/** What the machine's clock says about a time when the server was off counts for a week at most. */
+const longestPause = 7 * day * minute
+
+const startClock = (db: Db) => {
+  const last = db.get<{ Passed: number, Shown: number }>('select Passed, Shown from clock')
+  const pause = last ? Math.min(Math.max(Date.now() - last.Shown, 0), longestPause) : 0
+  const begun = (last?.Passed ?? Date.now()) + pause - performance.now()
+  let kept = 0
+  return () => {
+    const passed = begun + performance.now()
+    if (passed > kept + minute) {
+      kept = passed
+      db.note('insert or replace into clock (ID, Passed, Shown) values (1, ?, ?)', Math.round(passed), Date.now())
+    }
+    return passed
+  }
+}
+
+const clocks = new WeakMap<Db, () => number>()
+
+/**
+ * Now, or so many minutes ago, for all that ends after a while: sign-ins, codes, limits. It goes on by the time that has
+ * passed; a machine's clock that jumps ends nothing early and keeps nobody waiting.
+ */
+export const steadyTime = (db: Db, minutesAgo = 0) => {
+  const clock = clocks.get(db) ?? startClock(db)
+  clocks.set(db, clock)
+  return new Date(clock() - minutesAgo * minute).toISOString().slice(0, 19)
+}

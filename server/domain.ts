@@ -1,9 +1,0 @@
-import type { Route } from '#server/http.ts'
-import type { StoreSeeds } from '#server/seeds.ts'
-
-/** One business area of the store server: its tables, what a store starts with, and its routes. */
-export interface Domain {
-  tables?: string
-  seeds?: StoreSeeds
-  routes: Route[]
-}

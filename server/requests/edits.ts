@@ -1,0 +1,43 @@
+import { isDeepStrictEqual } from 'node:util'
+import { z } from 'zod'
+import { refuse } from '#server/requests/answers.ts'
+import { balance } from '#server/requests/fields.ts'
+import type { Call } from '#server/requests/http.ts'
+
+/*
+ * Two people edit the same thing, each on a phone that shows it as it was a while ago. Of a record
+ * each writes only what he changed himself. A document that somebody else changed meanwhile has to
+ * be looked at first.
+ */
+
+/** The old values of the fields that a person changed in a record. */
+export const oldValues = z.record(z.string(), z.unknown()).optional()
+
+type OldValues = z.infer<typeof oldValues>
+
+/** A record as it is to be stored: what this person changed, and all else as it stands. A phone that doesn't say what changed means all of it. */
+export const edited = <Fields extends object>(sent: Fields, stored: object, before: OldValues): Fields =>
+  before ? { ...sent, ...Object.fromEntries(Object.entries(stored).filter(([name]) => name in sent && !(name in before))) } : sent
+
+type Sent = Record<string, unknown>
+
+/**
+ * An edit that comes again, corrected, because its answer got lost: it counts from what its first try left. Both have to come from
+ * the same copy of the record; when the phone has read it anew, the edit stands as it is.
+ */
+export const editedAgain = (now: Sent, first: Sent): Sent => {
+  const [shown, shownFirst] = [now, first].map(({ Before, ...sent }) => ({ ...sent, ...Before as Sent }))
+  if (!isDeepStrictEqual(shown, shownFirst)) return now
+  return { ...now, Before: Object.fromEntries(Object.entries(first).filter(([name, value]) => name !== 'Before' && !isDeepStrictEqual(value, now[name]))) }
+}
+
+/** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
+export const changeOf = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
+
+/** The versions that a page showed of what it changes, as they stand in what it sends. */
+export const versionsIn = (sent: string) => sent.match(/"Version":"?\d+/g)?.join() ?? ''
+
+/** Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it; 0 comes from phones that don't tell. */
+export const checkVersion = ({ entry }: Pick<Call, 'entry'>, { Version }: { Version?: number }, seen: number) => {
+  if (seen && seen + (entry?.times ?? 0) !== Version) refuse('单据刚被其他人修改过，请核对后再保存', -409)
+}

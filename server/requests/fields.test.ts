@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { dated, money, range, readMoment, stamp } from '#server/requests/fields.ts'
+
+test.each([
+  ['2024-05-03', '2024-05-03'],
+  ['2024/5/3 9:05', '2024-05-03T09:05:00'],
+  ['2024-05-03T23:59:59', '2024-05-03T23:59:59'],
+  [20240503, '2024-05-03'],
+  ['202405', '2024-05'],
+  [1714700000, stamp(new Date(1714700000000))],
+  ['2024-05-03T10:00:00.000Z', stamp(new Date('2024-05-03T10:00:00Z'))],
+  [0, ''],
+  ['', ''],
+  ['gestern', undefined],
+  ['2024-13-01', undefined],
+  [20240231, '2024-02-31'],
+])('reads %s as %s', (value, moment) => {
+  expect(readMoment(value)).toBe(moment)
+})
+
+test.each([
+  ['2024-05-01', '2024-05-03', '2024-05-03T23:59:59'],
+  ['2024-05', '2024-05', '2024-05-31T23:59:59'],
+  // Phones also send an end as the moment at which its day begins.
+  ['', '2024-05-31T00:00:00', '2024-05-31T23:59:59'],
+  ['', '', '9999'],
+])('a range from %s to %s ends at %s', (start, end, to) => {
+  expect(range(start, end).to).toBe(to)
+})
+
+test.each([
+  ['12.345', 12.35],
+  ['', 0],
+  [6901234567892, undefined],
+  ['1e308', undefined],
+  ['NaN', undefined],
+  [[5], undefined],
+])('takes %s for %s of money', (sent, amount) => {
+  expect(money.safeParse(sent).data).toBe(amount)
+})
+
+test('a document stands on a day that exists', () => {
+  expect(dated('2028-02-29', new Date())).toBe('2028-02-29T00:00:00')
+  for (const day of ['2027-02-29', '2027-04-31T10:00:00', '2027-02']) expect(() => dated(day, new Date())).toThrow('这个日期不存在')
+})

@@ -1,0 +1,157 @@
+import { z } from 'zod'
+import type { Flag } from '#model/reply.ts'
+import { cents } from '#model/rounding.ts'
+import { picturePaths } from '#server/data/files.ts'
+import { refuse, tooLarge } from '#server/requests/answers.ts'
+import { mostRows, mostValues } from '#server/requests/limits.ts'
+
+/**
+ * The kinds of fields in a request's body. Phones send numbers as text, leave fields out
+ * and write dates in five forms; a handler always gets the kind that is named here.
+ */
+const field = <T>(read: (value: unknown) => T | undefined) =>
+  z.unknown().optional().transform((value, context): T => {
+    const result = typeof value === 'object' && value !== null ? undefined : read(value)
+    if (result !== undefined) return result
+    context.addIssue({ code: 'custom', message: '格式有误' })
+    return z.NEVER
+  })
+
+/** A field for each value of a record that people type: what they send under another name is passed over. `Own` is what the server itself puts there. */
+export type FieldsOf<Row, Own extends keyof Row> = { [Name in keyof Omit<Row, Own>]: z.ZodType }
+
+const absent = (value: unknown) => value === undefined || value === null || value === ''
+
+const figureBelow = (limit: number, rounded = (number: number) => number) =>
+  z.unknown().optional().transform((value, context) => {
+    const number = absent(value) ? 0 : ['string', 'number', 'boolean'].includes(typeof value) ? Number(value) : NaN
+    if (Math.abs(number) < limit) return rounded(number)
+    context.addIssue({ code: 'custom', message: Number.isNaN(number) ? '格式有误' : tooLarge })
+    return z.NEVER
+  })
+
+/** Balances are whole numbers of ten-thousandths: a bar code scanned into an amount would grow them beyond what can be counted. */
+const mostAmount = 1e10
+
+/** A number; 0 when it is missing. */
+export const num = figureBelow(mostAmount)
+
+/** An amount of money, rounded to cents. */
+export const money = figureBelow(mostAmount, cents)
+
+/** What many amounts have come to. */
+export const balance = figureBelow(10 * mostAmount)
+
+export const int = figureBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
+
+const mostLetters = 500
+
+/** Refuses a text that is too long: nothing that a person typed is cut. */
+const fitting = (text: string, longest: number) => text.length > longest ? refuse('内容太长，最多{}个字', -1, longest) : text
+
+/** A text of so many characters at most; empty when it is missing. */
+export const textUpTo = (longest: number) => field(value => absent(value) ? '' : fitting(String(value), longest))
+
+/** The number of a document that somebody looks for: 0 = any of them. What is no such number finds nothing. */
+export const sought = field(value => {
+  if (absent(value)) return 0
+  return /^\s*\d{1,15}\s*$/.test(String(value)) ? Number(value) : -1
+})
+
+export const text = textUpTo(mostLetters)
+
+/** A text with a page of its own, such as the introduction of goods. */
+export const longText = textUpTo(20_000)
+
+/** A text that may not be missing. */
+export const written = z.union([z.string(), z.number()]).transform(value => fitting(String(value), mostLetters))
+
+/** A whole form as it stands on a phone, with all its lines. */
+export const formText = textUpTo(300_000)
+
+/** Numbers joined by ",". */
+export const ids = longText.transform(list => {
+  const numbers = list.split(',').map(Number).filter(Boolean)
+  return numbers.length > mostValues ? refuse('一次最多选择{}项', -1, mostValues) : numbers
+})
+
+/** Stored paths of pictures, joined by ";": phones send them back as whole addresses. */
+export const pictures = longText.transform(addresses => picturePaths(addresses).join(';'))
+
+/** 1 or 0, also from true and "false". */
+export const flag = field((value): Flag => !absent(value) && (Number(value) || value === 'true') ? 1 : 0)
+
+/** Whether an SMS reaches a number: staff may also sign in with a shorter one. */
+export const isMobile = (number: string) => /^1\d{10}$/.test(number)
+
+const two = (number: number) => String(number).padStart(2, '0')
+
+/** Date and time as the store keeps them: local, without a zone. */
+export const stamp = (date: Date) =>
+  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}T${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
+
+/** The day alone. */
+export const dayOf = (date: Date) => stamp(date).slice(0, 10)
+
+/** The same moment in Unix seconds, as some records hold it. */
+export const seconds = (date: Date) => Math.floor(date.getTime() / 1000)
+
+const rewritten = (value: unknown) => {
+  const written = String(value)
+  const compact = /^(\d{4})(\d{2})(\d{2})?$/.exec(written)
+  if (compact) return compact.slice(1).filter(Boolean).join('-')
+  if (/^\d{9,10}$/.test(written)) return stamp(new Date(Number(written) * 1000))
+  if (/^\d{11,13}$/.test(written)) return stamp(new Date(Number(written)))
+  const zoned = /Z|[+-]\d\d:\d\d$/.test(written) && written.includes('T')
+  if (zoned) return stamp(new Date(written))
+  const [, year, month, day, hour, minute, second = '0'] = /^(\d{4})[-/](\d{1,2})(?:[-/](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?)?/.exec(written) ?? []
+  const date = [year, month, day].filter(part => part !== undefined).map(part => two(Number(part))).join('-')
+  return hour && minute ? `${date}T${[hour, minute, second].map(part => two(Number(part))).join(':')}` : date
+}
+
+/** Every month may end on its 31st: so do the ranges that phones ask for. */
+const possible = /^\d{4}-(0[1-9]|1[0-2])(-(0[1-9]|[12]\d|3[01])(T([01]\d|2[0-3]):[0-5]\d:[0-5]\d)?)?$/
+
+/** Reads YYYY-MM-DD with or without a time, YYYYMMDD, YYYYMM and Unix seconds; 0 and an empty text mean no limit. */
+export const readMoment = (value: unknown): string | undefined => {
+  if (absent(value) || Number(value) === 0) return ''
+  const moment = rewritten(value)
+  return possible.test(moment) ? moment : undefined
+}
+
+/** A month, a day, or a day with its time, as `stamp` writes it; empty means no limit. */
+export const moment = field(readMoment)
+
+const endOf = (end: string) => {
+  if (end.length === 7) return `${end}-31T23:59:59`
+  return end.length === 10 || end.endsWith('T00:00:00') ? `${end.slice(0, 10)}T23:59:59` : end
+}
+
+/** The first and the last moment of a range, both ends included; an open end is without limit. */
+export const range = (start: string, end: string) => ({ from: start || '0000', to: end ? endOf(end) : '9999' })
+
+const isDay = (moment: string) => {
+  const [year = 0, month = 0, day = 0] = moment.slice(0, 10).split('-').map(Number)
+  return new Date(Date.UTC(year, month - 1, day)).getUTCDate() === day
+}
+
+/** The date of a document, always with its time: lists and balances go by it. */
+export const dated = (sent: string, now: Date) => {
+  if (sent && !isDay(sent)) refuse('这个日期不存在，请重新选择')
+  return sent.length === 10 ? `${sent}T00:00:00` : sent || stamp(now)
+}
+
+/** Where a person chooses the day alone: it gets the time of saving. */
+export const datedNow = (sent: string, now: Date) => dated(sent, now).slice(0, 10) + stamp(now).slice(10)
+
+/** A field that means something else than 0 when it is missing. */
+export const preset = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>
+  z.unknown().optional().transform((sent): unknown => absent(sent) ? value : sent).pipe(of)
+
+/** What every paged list takes. */
+export const paging = { Page: int, PageSize: int }
+
+export const limits = ({ Page, PageSize }: { Page: number, PageSize: number }) => {
+  const size = Math.min(Math.max(PageSize || 20, 1), mostRows)
+  return { limit: size, offset: (Math.max(Page, 1) - 1) * size }
+}

@@ -1,0 +1,181 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { connect, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, expect, test, vi } from 'vitest'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { startTestStore } from '#server/testing/testing.ts'
+
+/** The server's own limits, each small enough to be reached at once. */
+const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limits.ts'), number> => ({
+  strangersBody: 400, staffBody: 2000, largestFile: 4000, mostDots: 1000, mostRecords: 10, mostValues: 20, mostParts: 80, deepest: 6,
+  openRequests: 4, openToStrangers: 6, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
+  recordsInDay: 50_000, picturesInDay: 1e6, portraitsInDay: 1e5, keptFree: 1e6, mostRows: 4, mostForms: 2, mostTemplates: 4, mostPhones: 10,
+}))
+vi.mock('#server/requests/limits.ts', () => limits)
+
+const disk = vi.hoisted(() => ({ free: 1e9 }))
+vi.mock('node:fs', async original => ({ ...await original<object>(), statfsSync: () => ({ bavail: disk.free, bsize: 1 }) }))
+
+const hashes = vi.hoisted(() => ({ running: 0, most: 0 }))
+vi.mock('node:crypto', async original => ({
+  ...await original<object>(),
+  scrypt: (_digest: string, _salt: string, length: number, done: (error: null, hash: Buffer) => void) => {
+    hashes.most = Math.max(hashes.most, ++hashes.running)
+    setTimeout(() => {
+      hashes.running--
+      done(null, Buffer.alloc(length))
+    })
+  },
+}))
+
+const uploads = mkdtempSync(join(tmpdir(), 'limits-'))
+const { app, db, owner, StoreID, api, call, signIn, staff } = startTestStore({ uploads, sendSms: () => new Promise(() => {}) })
+const token = openSession(db, owner, StoreID)
+// Else Node looks for slow requests every half a minute.
+Object.assign(app.server, { connectionsCheckingInterval: 20, headersTimeout: limits.slowestRequest })
+await app.listen({ port: 0 })
+const phones: Socket[] = []
+afterAll(async () => {
+  for (const phone of phones) phone.destroy()
+  await app.close()
+  rmSync(uploads, { recursive: true })
+})
+
+/** A phone that is connected, and writes what it is given. */
+const connected = async (text = '') => {
+  const address = app.server.address()
+  const phone = connect(typeof address === 'object' && address ? address.port : 0, '127.0.0.1')
+  phones.push(phone)
+  await new Promise(resolve => { phone.on('connect', resolve) })
+  phone.on('error', () => {}).resume().write(text)
+  return phone
+}
+
+const isDone = async (answer: Promise<{ ret: number }>) => [200, 201, 204].includes((await answer).ret)
+const isAllDone = async (count: number, ask: (place: number) => Promise<{ ret: number }>) => (await Promise.all(Array.from({ length: count }, (_, place) => isDone(ask(place))))).every(Boolean)
+
+/** A picture so many dots wide, in a file of so many bytes. */
+const send = async (dots: number, size = 100, as = token) => {
+  const head = Buffer.from('89504e470d0a1a0a0000000d4948445200000000000000010802000000', 'hex')
+  head.writeUInt32BE(dots, 16)
+  const payload = Buffer.concat([Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="a.png"\r\n\r\n'), head, Buffer.alloc(size - head.length), Buffer.from('\r\n--x--\r\n')])
+  const answer = await app.inject({ method: 'POST', url: `${apiRoot}/upload/image/0/${as}`, payload, headers: { 'content-type': 'multipart/form-data; boundary=x' } })
+  return answer.json<{ ret: number }>()
+}
+
+/** Somebody who works in the store from today on. */
+const newcomer = () => staff(1).UserID
+
+/** Somebody who has sent pictures of so many bytes today sends one more. */
+const sendsMore = (UserID: number, Size: number) => {
+  db.insert('picture', { Path: `${UserID} ${Size}`, UserID, StoreID, Size, Created: '9999' })
+  return isDone(send(9, 100, openSession(db, UserID, StoreID)))
+}
+
+const fill = (table: string, rows: number, row: object) => {
+  db.run(`delete from ${table}`)
+  for (let count = 0; count < rows; count++) db.insert(table, row)
+}
+
+const anyBody = '/user/wxapp/unbanding'
+
+/** Asks for so much of what a limit is about, and tells whether the server went along. */
+const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<boolean>> = {
+  strangersBody: size => isDone(call('', 'POST', '/user/unlogin', 'x'.repeat(size))),
+  staffBody: size => isDone(api('PUT', anyBody, 'x'.repeat(size))),
+  largestFile: size => isDone(send(9, size)),
+  mostDots: dots => isDone(send(dots)),
+  mostRecords: count => isDone(api('PUT', anyBody, Array(count).fill({}))),
+  mostValues: count => isDone(api('PUT', anyBody, Array(count).fill(1))),
+  mostParts: count => isDone(api('PUT', anyBody, Array(8).fill(Array(count / 8 - 1).fill(1)))),
+  deepest: levels => isDone(api('PUT', anyBody, '['.repeat(levels) + ']'.repeat(levels))),
+  openRequests: count => isAllDone(count, () => api('GET', '/units')),
+  openToStrangers: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
+  untakenLetters: async letters => {
+    fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
+    // Answers leave in the order of their requests: what is read stays behind a message that is on its way for ever.
+    const phone = await connected(`POST ${apiRoot}/verifycode/sms HTTP/1.1\r\nhost: shop\r\ncontent-length: 11\r\n\r\n${13900000000 + letters}GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`)
+    await sleep(50)
+    const isAnswered = await isDone(api('GET', '/notice/1'))
+    phone.destroy()
+    return isAnswered
+  },
+  openConnections: async count => {
+    const opened = await Promise.all(Array.from({ length: count }, () => connected()))
+    await sleep(50)
+    const isOpen = opened.every(phone => !phone.closed)
+    for (const phone of opened) phone.destroy()
+    await sleep(50)
+    return isOpen
+  },
+  slowestRequest: async time => {
+    const phone = await connected('POST /salesapi/api/user/unlogin HTTP/1.1\r\nhost: shop\r\ncontent-length: 100\r\n\r\n{')
+    await sleep(time)
+    return !phone.closed
+  },
+  silence: async time => {
+    const phone = await connected()
+    await sleep(time)
+    return !phone.closed
+  },
+  hashesAtOnce: async count => {
+    hashes.most = 0
+    await Promise.all(Array.from({ length: count }, () => hashPassword('')))
+    return hashes.most === count
+  },
+  recordsInDay: async size => {
+    // Room that others left in the file would take them in.
+    db.exec('vacuum')
+    const as = signIn(newcomer(), StoreID)
+    for (let saved = 0; saved < size; saved += 5000) if (!await isDone(as('POST', '/unit', { UnitName: `${size + saved}${'茶'.repeat(490)}` }))) return false
+    return true
+  },
+  picturesInDay: size => sendsMore(newcomer(), size),
+  portraitsInDay: size => sendsMore(addUser(db, { UserName: '李四' }), size),
+  keptFree: taken => {
+    disk.free = 3e6 - taken
+    return isDone(send(9))
+  },
+  mostRows: async rows => {
+    fill('notice', rows, { Title: '', Content: '', Created: 0 })
+    return (await api<unknown[]>('POST', '/notices/0/-1', { Page: 1, PageSize: 1e6 })).Data?.length === rows
+  },
+  mostForms: async rows => {
+    fill('documenttemplate', rows, { StoreID, TemplateType: 'OtherIncome', TemplateName: '', TemplateValue: '{}', CreatedDate: 0 })
+    return (await api<unknown[]>('POST', '/template/OtherIncome/list', { Page: 1, PageSize: 1e6 })).Data?.length === rows
+  },
+  mostTemplates: rows => {
+    fill('offermodel', rows, { StoreID, ModelName: '', Creater: owner, CreatedDate: 0, UpdateDate: 0, Status: 1 })
+    return isDone(api('POST', '/model/offer', { OfferModel: { ModelName: '茶' }, OfferModelProductList: [] }))
+  },
+  mostPhones: async count => {
+    const Mobile = `139000000${count}`
+    const UserID = addUser(db, { UserName: '李四', Mobile, PasswordHash: `:${'0'.repeat(64)}` })
+    for (let phone = 0; phone < count; phone++) {
+      await app.inject({ method: 'POST', url: `${apiRoot}/user/applet/login/${'0'.repeat(32)}`, payload: JSON.stringify({ Mobile, Password: 'A' }), headers: { phone: `${phone}` } })
+    }
+    return ['session', 'phone'].every(table => db.all(`select 1 from ${table} where UserID = ?`, UserID).length === count)
+  },
+}
+
+test('who is silent makes room for who comes, but not whoever waits for an answer', { retry: 3 }, async () => {
+  const waiting = await connected(`POST ${apiRoot}/verifycode/sms HTTP/1.1\r\nhost: shop\r\ncontent-length: 11\r\n\r\n${13800000000 + Math.floor(1e8 * Math.random())}`)
+  await sleep(20)
+  const silent = []
+  for (let count = 0; count < limits.openConnections; count++) silent.push(await connected())
+  const phone = await connected('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
+  expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
+  expect([waiting, silent[0], silent.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
+  for (const each of [waiting, phone, ...silent]) each.destroy()
+})
+
+// Two of them are times: a machine that is busy elsewhere may let them pass unseen.
+test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
+  const limit = new Map(Object.entries(limits)).get(name) ?? 0
+  expect([await attempt(limit / 2), await attempt(2 * limit)]).toEqual([true, false])
+})

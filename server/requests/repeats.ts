@@ -1,0 +1,182 @@
+import { createHash } from 'node:crypto'
+import type { Reply } from '#model/reply.ts'
+import type { Db } from '#server/data/db.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
+import { isMissing, refuse } from '#server/requests/answers.ts'
+import { editedAgain, versionsIn } from '#server/requests/edits.ts'
+import type { Entry, Made } from '#server/requests/entries.ts'
+import { dayOf, text } from '#server/requests/fields.ts'
+import type { Call, Route } from '#server/requests/http.ts'
+
+/**
+ * Answers to what changed something, for phones that never got them. `Request` is who sent which entry to which address, `Sent`
+ * what stood in it, `Edit` the same in full where it is needed to go on from it, and `Made` what came of it. `Saw` tells which
+ * versions its page showed, and `Times` how often it was saved since then.
+ */
+export const answerTables = `
+  create table if not exists answer (
+    Request text primary key,
+    StoreID integer not null default 0,
+    UserID integer not null,
+    Reply text not null,
+    At text not null,
+    Sent text not null default '',
+    Edit text not null default '',
+    Made text not null default '[]',
+    Saw text not null default '',
+    Times integer not null default 0
+  ) without rowid;
+  create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
+
+/** Whoever sends an entry again hears that it is saved, however late. All else is forgotten. */
+export const forgetAnswers = (db: Db) => {
+  // What strangers entered, or held a password.
+  db.run('delete from answer where StoreID = 0 and At < ?', steadyTime(db, day))
+  // What still holds the names and numbers of people.
+  db.run("delete from answer where Edit <> '' and At < ?", steadyTime(db, 30 * day))
+}
+
+interface Sent {
+  url: string
+  /** The phone's name for the entry: the same when it sends it again because no answer came. */
+  id: unknown
+  raw: string
+  body: unknown
+}
+
+type Run = (entry: Entry | undefined, body: unknown) => Reply | Promise<Reply>
+
+interface Answer {
+  Reply: string
+  At: string
+  Sent: string
+  Edit: string
+  Made: string
+  Saw: string
+  Times: number
+}
+
+const isRecord = (body: unknown): body is Record<string, unknown> => typeof body === 'object' && body !== null && !Array.isArray(body)
+
+/** Documents carry the name of the entry that they were made from; it outlives a restart of the phone. */
+const nameOf = ({ id, body }: Sent) => {
+  const name = text.parse(isRecord(body) ? body.RequestID : '') || text.parse(id)
+  return name.length > 100 ? refuse('提交的内容有误，请检查后重试', -400) : name
+}
+
+const digest = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('base64')
+
+/** As a date is read, whichever way a phone writes it. */
+const date = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
+
+/**
+ * What a person entered, in short: once with all dates, and once without today's, which goes on with the day on most pages. The
+ * time of day is the phone's, and another one each time.
+ */
+const contentOf = ({ body: schema }: Route, body: unknown, now: Date) => {
+  const entered = schema ? schema.parse(body) : body
+  return ['', dayOf(now)].map(today => digest(today !== '', JSON.stringify(entered, (_name, value) => date.test(value) ? value.slice(0, 10).replace(today, '') : value)))
+}
+
+/** The database holds no token that could be used. */
+const holdsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
+
+const changes = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
+
+/**
+ * Does what a request asks for. One that is sent again after its answer was lost is answered as the first time, and nothing is
+ * done; one that was corrected meanwhile corrects what its first try made.
+ */
+export const doOnce = (db: Db) => {
+  /** Those that wait for something, such as a carrier. */
+  const running = new Map<string, Promise<Reply>>()
+
+  /** A record as it stands, in short; empty once it is gone. */
+  const stateOf = ({ table, key }: Made) => {
+    const columns = Object.keys(key).map(column => `${column} = ?`)
+    const row = db.get(`select * from ${table} where ${columns.join(' and ')}`, ...Object.values(key))
+    return row ? digest(row) : ''
+  }
+
+  const answerTo = (request: string) => {
+    const answer = db.get<Answer>('select * from answer where Request = ?', request)
+    if (!answer) return undefined
+    const made: (Made & { left?: string })[] = JSON.parse(answer.Made)
+    const states = made.map(stateOf)
+    // Whoever deletes what came of an entry and sends it again wants it anew.
+    if (states[0] === '') return undefined
+    return { ...answer, before: made.map(({ left, ...each }, place) => ({ ...each, isChanged: left !== undefined && left !== states[place] })) }
+  }
+
+  return async (call: Call, route: Route, sent: Sent, run: Run) => {
+    const { body } = sent
+    const name = route.method === 'GET' || route.file ? '' : nameOf(sent)
+    if (!name) return route.waits ? run(undefined, body) : db.transaction(() => run(undefined, body))
+    const { UserID, now } = call
+    // Whoever makes his first store is in it afterwards.
+    const StoreID = 'storeless' in route ? 0 : call.StoreID
+    const isDeletion = route.method === 'DELETE'
+    // A deletion is known by what it deletes: pages that are opened anew give it another name.
+    const request = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : name)
+    const contents = () => isDeletion ? [digest(name)] : contentOf(route, body, now)
+    const Saw = versionsIn(sent.raw)
+
+    /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
+    const lookUp = () => {
+      const earlier = answerTo(request)
+      const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
+      const entry: Entry = {
+        name, made: [], before: earlier?.before ?? [], isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5), times: earlier?.Saw === Saw ? earlier.Times : 0,
+      }
+      return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
+    }
+
+    const keep = (reply: Reply, { made, times }: Entry, At = steadyTime(db)) => {
+      // What was refused is tried again: the reason may be gone. Strangers could fill the disk with what they may read.
+      if (!(UserID ? [200, 201, 204] : [201, 204]).includes(reply.ret)) return
+      const Reply = JSON.stringify(reply)
+      if (holdsToken(Reply)) return
+      const row = {
+        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1,
+        Sent: contents().join(' '),
+        Edit: !route.waits && isRecord(body) && body.Before ? sent.raw : '',
+        Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),
+      }
+      if (!db.update('answer', row, { Request: request })) db.insert('answer', row)
+    }
+
+    const atOnce = () => db.transaction(() => {
+      const before = changes(db)
+      const { earlier, entry, answered } = lookUp()
+      if (answered) return answered
+      const asked = isRecord(body) ? { ...earlier?.Edit ? editedAgain(body, JSON.parse(earlier.Edit)) : body, RequestID: name } : body
+      const reply = run(entry, asked)
+      if (!(reply instanceof Promise) && changes(db) !== before) keep(reply, entry, earlier?.At)
+      return reply
+    })
+
+    if (!route.waits) {
+      try {
+        return atOnce()
+      } catch (error) {
+        // Whoever has deleted it himself is done.
+        const earlier = isDeletion && isMissing(error) && answerTo(request)
+        if (earlier) return JSON.parse(earlier.Reply) as Reply
+        throw error
+      }
+    }
+
+    const key = request + digest(sent.raw)
+    const first = running.get(key)
+    if (first) return first
+    const answer = Promise.try(async () => {
+      const { earlier, entry, answered } = lookUp()
+      if (answered) return answered
+      const reply = await run(entry, body)
+      keep(reply, entry, earlier?.At)
+      return reply
+    }).finally(() => running.delete(key))
+    running.set(key, answer)
+    return answer
+  }
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { takingTurns } from '#server/requests/turns.ts'
+
+test('whoever asks for much waits for everybody who asks for little, and a failure ends no turn', async () => {
+  const inTurn = takingTurns(1)
+  const done: string[] = []
+  const ask = (caller: string, name: string) => inTurn(caller, () => { done.push(name) })
+  const failure = inTurn('flood', () => { throw new Error('broken') })
+  const all = [...Array.from({ length: 5 }, (_, index) => ask('flood', `flood ${index}`)), ask('shop', 'sale'), ask('stranger', 'sign-in')]
+  await expect(failure).rejects.toThrow('broken')
+  await Promise.all(all)
+  expect(done).toEqual(['flood 0', 'sale', 'sign-in', 'flood 1', 'flood 2', 'flood 3', 'flood 4'])
+})
+
+test('whoever sends much keeps the next turn waiting no longer than the last one took', async () => {
+  const busy = (time: number) => {
+    const until = performance.now() + time
+    while (performance.now() < until);
+  }
+  const inTurn = takingTurns(1)
+  let received = 0
+  const receive = () => {
+    busy(10)
+    received++
+    receiving = setImmediate(receive)
+  }
+  let receiving = setImmediate(receive)
+  await Promise.all([inTurn('flood', () => busy(30)), inTurn('shop', () => {})])
+  clearImmediate(receiving)
+  expect(received).toBeLessThan(10)
+})

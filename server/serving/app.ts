@@ -1,0 +1,96 @@
+import compress from '@fastify/compress'
+import multipart from '@fastify/multipart'
+import Fastify, { type FastifyError, type FastifyReply } from 'fastify'
+import type { Reply } from '#model/reply.ts'
+import type { Db } from '#server/data/db.ts'
+import { refusal } from '#server/requests/answers.ts'
+import { openConnections, silence, slowestRequest, strangersBody } from '#server/requests/limits.ts'
+import type { Services } from '#server/requests/services.ts'
+import { answering, takeToken } from '#server/serving/answering.ts'
+import { keepRoom } from '#server/serving/connections.ts'
+import { domains } from '#server/serving/domains.ts'
+import type { startReader } from '#server/serving/reader.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
+
+export const apiRoot = '/salesapi/api'
+
+interface Surroundings {
+  /** Answers beside the counter what reads for long; without it everything is answered in turn. */
+  read?: ReturnType<typeof startReader>
+  /** The certificate and its key; without them the server speaks plain http. */
+  https?: { cert: Buffer, key: Buffer }
+  /** The reverse proxies whose word counts for where a request comes from. */
+  trustProxy?: string
+}
+
+const misread = ({ statusCode }: FastifyError) =>
+  statusCode === 413 ? refusal('内容太多，请分几次提交', -400) : refusal('提交的内容有误，请检查后重试', -400)
+
+/** The store server: every reply is JSON with a numeric \`ret\`, whatever happened. */
+export const buildApp = (db: Db, services: Services, { https, trustProxy, read }: Surroundings = {}) => {
+  bringUpToDate(db)
+
+  const app = Fastify({
+    rewriteUrl: takeToken,
+    routerOptions: { caseSensitive: false, ignoreTrailingSlash: true, maxParamLength: 500 },
+    bodyLimit: strangersBody,
+    https: https ?? null,
+    trustProxy: trustProxy ?? false,
+    requestTimeout: slowestRequest,
+    connectionTimeout: silence,
+    frameworkErrors: (error, _request, reply: FastifyReply) => { reply.code(200).send(misread(error)) },
+    // No line holds an address: some carry a password's digest.
+    logger: { level: process.env.LOG_LEVEL ?? 'warn', serializers: { req: ({ method }) => ({ method }) } },
+  })
+
+  // All phones behind a proxy come from its address.
+  if (!trustProxy) keepRoom(app.server, openConnections)
+
+  app.removeAllContentTypeParsers()
+  app.register(multipart)
+  // Lists of thousands of goods shrink to a fifteenth.
+  app.register(compress, { encodings: ['gzip'], threshold: 4096 })
+  // As it came: a large text takes a while to read, for which its sender waits until it is his turn.
+  app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
+
+  // Limits against strangers would take all phones behind it for one.
+  let isTold = false
+  app.addHook('onRequest', async ({ headers, ip, socket, log }) => {
+    if (isTold || !headers['x-forwarded-for'] || ip !== socket.remoteAddress) return
+    isTold = true
+    log.warn(`Phones come through a proxy: with TRUST_PROXY=${ip} each of them counts for itself`)
+  })
+
+  // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
+  app.addHook('onRequest', async (request, reply) => {
+    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
+    if (request.method === 'OPTIONS') {
+      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone, store', 'access-control-max-age': '7200' }).send()
+    }
+  })
+
+  const answer = answering(db, services, read)
+  // A plugin of their own, so that compression is there before them.
+  app.register(async api => {
+    for (const route of domains.flatMap(domain => domain.routes)) api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })
+  })
+
+  // Phones read the answer, whoever watches the server its status.
+  app.get('/salesapi/server.html', async (_request, reply) => {
+    const isAway = services.maintenance()
+    reply.code(isAway ? 503 : 200)
+    return { ret: isAway ? 1 : 0 }
+  })
+  app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {
+    reply.code(200)
+    return { ret: 404, Msg: '这项功能还没有开放' }
+  })
+  app.setErrorHandler<FastifyError>(async (error, request, reply): Promise<Reply> => {
+    // What a stranger got wrong is no news for the terminal.
+    request.log[error.statusCode && error.statusCode < 500 ? 'info' : 'error'](error)
+    reply.code(200)
+    return misread(error)
+  })
+
+  return app
+}

@@ -1,0 +1,63 @@
+import { fork } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { openDb } from '#server/data/db.ts'
+import { domains } from '#server/serving/domains.ts'
+import { startReader } from '#server/serving/reader.ts'
+import { testFolder } from '#server/testing/testProcess.ts'
+import { startTestStore } from '#server/testing/testing.ts'
+
+/** Asks beside the counter of a store that is kept in a file, once `open` has written it. */
+const startAsking = (rests?: number) => {
+  const file = join(testFolder(), 'store.db')
+  const { db, StoreID, owner } = startTestStore()
+  const read = startReader(file, rests)
+  return {
+    file,
+    open: () => {
+      db.exec(`vacuum into '${file}'`)
+      openDb(file).close()
+    },
+    ask: async (route: string, raw: string, page = '1') => JSON.parse(await read({
+      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', now: new Date(), route, raw,
+      params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : { page, type: 'PurchaseOrder' }[name] ?? '1'])),
+    }, () => false)),
+  }
+}
+
+test('whatever is answered beside the counter only reads, and an error there ends nothing', async () => {
+  const { open, ask } = startAsking()
+  open()
+  const routes = domains.flatMap(domain => domain.routes).filter(({ reads }) => reads)
+  expect(routes.length).toBeGreaterThan(20)
+  for (const { method, path } of routes) expect(await ask(`${method} ${path}`, '{}'), path).toMatchObject({ ret: 200 })
+  expect(await ask('POST /stat/product/sales/orderbypage', '{"Page":"first"}')).toMatchObject({ ret: -400 })
+  await expect(ask('GET /no/such/report', '')).rejects.toThrow()
+  const paged = routes.filter(({ path }) => path.includes(':page'))
+  expect(paged.length).toBeGreaterThan(5)
+  for (const { method, path } of paged) for (const page of ['NaN', '1.5']) expect([-400, 200], path).toContain((await ask(`${method} ${path}`, '{}', page)).ret)
+  expect(await ask('GET /products', '')).toEqual({ ret: 200, Data: [] })
+})
+
+test('its process ends once nobody asks, whoever asks meanwhile is answered, and one that breaks down is told and replaced', async () => {
+  const processes = () => process.getActiveResourcesInfo().filter(name => name === 'ProcessWrap').length
+  const others = processes()
+  const { open, ask } = startAsking(1)
+  await expect(ask('GET /products', '')).rejects.toThrow('ended before it answered')
+  open()
+  for (let pause = 0; pause < 4; pause++) {
+    expect(await ask('GET /products', '')).toMatchObject({ ret: 200 })
+    await new Promise(resolve => { setTimeout(resolve, pause) })
+  }
+  await vi.waitFor(() => expect(processes()).toBe(others), 10_000)
+})
+
+test('a server that stops while figures are read leaves no trace', async () => {
+  const { file, open } = startAsking()
+  open()
+  const reader = fork(new URL('./readerProcess.ts', import.meta.url), [file], { serialization: 'advanced' })
+  reader.send({ route: 'GET /products', raw: '' })
+  reader.disconnect()
+  expect(await once(reader, 'exit')).toEqual([0, null])
+})

@@ -1,0 +1,100 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { knownBy } from '#server/accounts/phones.ts'
+import { openDb, type Db } from '#server/data/db.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
+
+const tablesOf = (db: Db) => db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name").map(({ name }) => name)
+const columnsOf = (db: Db, table: string) =>
+  db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) order by name', table).map(({ name, type }) => `${name} ${type}`)
+const schemaOf = (db: Db) => tablesOf(db).map(table => [table, columnsOf(db, table)])
+
+test('the oldest data folder opens with all that it holds, and lacks nothing that a new one has', () => {
+  const old = openDb(':memory:')
+  old.exec(readFileSync(new URL('oldest.sql', import.meta.url), 'utf8'))
+  const tables = tablesOf(old)
+  for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
+  // Codes, attempts and the like live for minutes.
+  const replaced = ['smsusage']
+  const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))
+  expect(kept.length).toBeGreaterThan(40)
+  const gone = ['OutStatus', 'InStatus']
+  const held = () => kept.map(table => Object.fromEntries(Object.entries(old.get<object>(`select * from "${table}"`) ?? {}).filter(([name]) => !gone.includes(name))))
+  const before = held()
+
+  bringUpToDate(old)
+  bringUpToDate(old)
+  expect(held()).toMatchObject(before)
+  const fresh = openDb(':memory:')
+  bringUpToDate(fresh)
+  expect(schemaOf(old)).toEqual(schemaOf(fresh))
+  expect(old.all<{ Seed: string }>('select Seed from storeseed').map(({ Seed }) => Seed).sort()).toEqual(Object.keys(storeSeeds).sort())
+})
+
+test('codes of goods lose the blanks around them, unless other goods have the same', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  const codes = [' 6901\n', '6901 ', '6902 ', '6902', '']
+  for (const BarCode of codes) db.insert('product', { StoreID: 1, ProductName: '茶', BarCode, Created: '' })
+  db.exec('pragma user_version = 6')
+  bringUpToDate(db)
+  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6901 ', '6902 ', '6902', ''])
+})
+
+test('initials lose their marks, so that names stand in the order of their letters', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.insert('product', { StoreID: 1, ProductName: 'Âm trà', Initials: 'ÂM TRÀ', Created: '' })
+  db.exec('pragma user_version = 8')
+  bringUpToDate(db)
+  expect(db.get('select Initials from product')).toEqual({ Initials: 'AM TRA' })
+})
+
+test('phones that people have signed in on are still known', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.insert('phone', { UserID: 1, Phone: createHash('sha256').update('secret').digest('base64'), Seen: '9999' })
+  db.exec('pragma user_version = 12')
+  bringUpToDate(db)
+  expect(knownBy({ db, UserID: 0, phone: 'secret', address: '' }, 1)).toBe('phone')
+})
+
+test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  const row = (table: string, fields: object) => db.insert(table, {
+    ...Object.fromEntries(db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) where "notnull" and dflt_value is null and not pk', table).map(({ name, type }) => [name, type === 'TEXT' ? '' : 0])), ...fields,
+  })
+  const [supplying, buying] = [1, 2]
+  row('customer', { StoreID: supplying, CustomerID: 3, CustomerStoreID: buying })
+  row('purchaseorder', { StoreID: buying, OrderID: 7 })
+  // A purchase of the supplier's own has the number of the deleted one.
+  row('purchaseorder', { StoreID: supplying, OrderID: 8 })
+  for (const PurchaseOrderID of [7, 8]) row('reserveorder', { StoreID: supplying, OrderID: PurchaseOrderID, CustomerID: 3, PurchaseOrderID })
+  db.exec('pragma user_version = 15')
+  bringUpToDate(db)
+  expect(db.all<{ PurchaseOrderID: number }>('select PurchaseOrderID from reserveorder order by OrderID').map(order => order.PurchaseOrderID)).toEqual([7, 0])
+})
+
+test('costs keep their moments; what an assembly gave stands behind the purchases of the same moment', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.exec(`
+    drop table goodscost;
+    create table goodscost (StoreID integer not null, ItemID integer not null, OrderDate text not null, UnitCost real not null, primary key (StoreID, ItemID, OrderDate)) without rowid;
+    insert into goodscost values (1, 5, '2024-05-01', 3), (1, 5, '2024-05-02', 4);
+    insert into movement values (1, 'JHD', 1, 0, '2024-05-01', 'stock', 5, 1, 10000, 3), (1, 'ZC', 7, 1, '2024-05-02', 'stock', 5, 1, 10000, 5);
+    pragma user_version = 16`)
+  bringUpToDate(db)
+  expect(db.all<object>('select ItemID, OrderDate, AssembleID, UnitCost from goodscost').map(row => Object.values(row))).toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
+})
+
+test('an older server leaves the data of a newer one alone', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  db.exec('pragma user_version = 999')
+  expect(() => bringUpToDate(db)).toThrow('newer version')
+  expect(db.get('pragma user_version')).toEqual({ user_version: 999 })
+})

@@ -1,0 +1,183 @@
+import { withoutMarks } from '#model/folding.ts'
+import { openDb, type Db } from '#server/data/db.ts'
+import { plant, seedTable } from '#server/data/seeds.ts'
+import { renewCosts } from '#server/ledger/averages.ts'
+import { renewLosses } from '#server/ledger/cost.ts'
+import { beginning } from '#server/ledger/opening.ts'
+import { costTable } from '#server/ledger/tables.ts'
+import { renewReservation } from '#server/reserve/deliveries.ts'
+import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { withoutCosts } from '#server/templates/forms.ts'
+
+/** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
+const costSales = (db: Db) => {
+  db.exec('drop index if exists movementPrice; drop index if exists saleorderproductProduct; drop index if exists salesreturnorderproductProduct')
+  for (const [lines, orders] of [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']]) {
+    db.run(`update ${lines} set CostDate = OrderDate from ${orders} as sold where sold.StoreID = ${lines}.StoreID and sold.OrderID = ${lines}.OrderID`)
+  }
+  db.run(`update movement set OrderDate = ? from product where Kind = 'QC' and Account = 'stock' and ProductID = ItemID and OrderDate = Created`, beginning)
+  const priced = db.all<{ StoreID: number, ItemID: number }>(`select distinct StoreID, ItemID from movement where Account = 'stock' and Price is not null`)
+  for (const [StoreID, goods] of Map.groupBy(priced, row => row.StoreID)) renewCosts({ db, StoreID }, goods.map(({ ItemID }) => ({ ItemID, OrderDate: '' })))
+}
+
+/**
+ * Blanks around the codes of goods kept scanners from finding them. Where other goods have the code already,
+ * it stays as it is: the wrong ones would be sold.
+ */
+const trimCodes = (db: Db) => {
+  for (const column of ['BarCode', 'ProductNumber']) {
+    const trimmed = `trim(product.${column}, char(9, 10, 13, 32, 160, 12288))`
+    // One after the other: two codes may differ in their blanks alone.
+    for (const { ProductID } of db.all<{ ProductID: number }>(`select ProductID from product where ${column} <> ${trimmed}`)) {
+      db.run(`update product set ${column} = ${trimmed} where ProductID = ?
+        and not exists (select 1 from product as other where other.StoreID = product.StoreID and other.${column} = ${trimmed})`, ProductID)
+    }
+  }
+}
+
+/** Names in letters were sorted by letters with their marks, behind all others. */
+const unmarkInitials = (db: Db) => {
+  for (const table of ['product', 'producttype', 'customer', 'supplier']) {
+    for (const { Row, Initials } of db.all<{ Row: number, Initials: string }>(`select rowid as Row, Initials from ${table}`)) {
+      const plain = withoutMarks(Initials)
+      if (plain !== Initials) db.run(`update ${table} set Initials = ? where rowid = ?`, plain, Row)
+    }
+  }
+}
+
+/** The secrets of phones were kept in other letters than those of sign-ins. */
+const hashPhonesAlike = (db: Db) => {
+  for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
+    db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
+  }
+}
+
+/**
+ * What a release changes in the data of stores that exist, beyond new tables and columns: those
+ * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
+ * once, before the tables are brought up to date or after that.
+ */
+const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
+  // What every store was given before that was written down.
+  { before: db => {
+    db.exec(seedTable)
+    const given = ['units', 'memberSetting', 'settleAccounts', 'warehouse', 'salesLabels', 'itemTypes', 'lossReasons']
+    db.run('insert or ignore into storeseed (StoreID, Seed) select StoreID, value from store, json_each(?)', JSON.stringify(given))
+  } },
+  { after: costSales },
+  // Who made the accounts of staff: they came into being with their place in the store.
+  { after: db => db.exec(`
+    drop table if exists smscode;
+    update user set Maker = Creator from storeuser join store using (StoreID)
+    where storeuser.UserID = user.UserID and storeuser.Created = user.Created and Creator <> user.UserID`) },
+  // Messages are counted by owner, no longer by store.
+  { after: db => db.exec('drop table if exists smsusage') },
+  // They are made anew with what is summed by date.
+  { before: db => {
+    for (const index of ['salesorderDate', 'salesreturnorderDate', 'purchaseorderDate', 'purchasereturnorderDate', 'movementMoney']) db.exec(`drop index if exists ${index}`)
+  } },
+  // They are made anew with what is summed by goods.
+  { before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost') },
+  { after: trimCodes },
+  // New stores send their members no messages; those that exist go on, also where nobody has chosen.
+  { after: db => db.exec('insert or ignore into smstypesetting (StoreID, SmsTypeSettingID, Status) select StoreID, value, 1 from store, json_each(\'[1, 2]\')') },
+  // What a warehouse confirmed was read from the books, which forget goods that stop keeping stock.
+  { after: db => db.exec(`
+    insert or ignore into stockinoutitem (StoreID, Kind, OrderID, ProductID, Units)
+    select StoreID, Kind, OrderID, ItemID, sum(Units) from movement where Kind in ('CKD', 'RKD') and Account = 'stock' group by 1, 2, 3, 4`) },
+  // They kept the cost that their goods had when they were entered. That of goods that keep no stock any more isn't known.
+  { after: db => {
+    const lost = db.all<{ StoreID: number, ProductID: number }>('select distinct scraporder.StoreID, ProductID from scraporder join product using (ProductID) where IsZeroStock <> 1')
+    for (const { StoreID, ProductID } of lost) renewLosses({ db, StoreID }, ProductID, '')
+  } },
+  // What returns took off the debt of a sale is collected no more.
+  { after: db => db.exec(`
+    update salesorder set OpenAmount = max(0, round(OpenAmount - TakenOff, 2))
+    from (
+      select StoreID, SalesOrderID, sum(TotalPriceFinal - Pay - CardPay - PointTransPrice) as TakenOff
+      from salesreturnorder where SalesOrderID > 0 group by StoreID, SalesOrderID
+    ) as back
+    where back.StoreID = salesorder.StoreID and back.SalesOrderID = OrderID and SettledBy = 0`) },
+  { after: unmarkInitials },
+  { after: hashPhonesAlike },
+  // How far a transfer has got is worked out from what its goods still wait for.
+  { before: db => {
+    const known = columnsOf(db, 'stocktransfer').map(({ name }) => name)
+    for (const name of ['OutStatus', 'InStatus']) if (known.includes(name)) db.exec(`alter table stocktransfer drop column ${name}`)
+  } },
+  // Reservations of kilos stayed open for the crumb of a sum.
+  { after: db => {
+    const crumbs = db.all<{ StoreID: number, OrderID: number }>('update reserveorderproduct set Amount = round(Amount, 4) where Amount <> round(Amount, 4) returning StoreID, OrderID')
+    for (const { StoreID, OrderID } of crumbs) renewReservation({ db, StoreID }, OrderID)
+  } },
+  // Reservations went on naming a purchase that the customer's store had deleted, and were closed to both.
+  { after: db => db.exec(`
+    update reserveorder set PurchaseOrderID = 0 where PurchaseOrderID > 0 and not exists (
+      select 1 from customer join purchaseorder as bought on bought.StoreID = CustomerStoreID
+      where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID and bought.OrderID = reserveorder.PurchaseOrderID)`) },
+  // The costs of one moment were one, whatever was assembled in it.
+  { before: db => {
+    if (!columnsOf(db, 'goodscost').length) return
+    db.exec(`
+      alter table goodscost rename to oldcost; ${costTable}
+      insert into goodscost (StoreID, ItemID, OrderDate, AssembleID, UnitCost) select StoreID, ItemID, OrderDate, coalesce((
+        select max(OrderID) from movement
+        where movement.StoreID = oldcost.StoreID and Account = 'stock' and movement.ItemID = oldcost.ItemID and movement.OrderDate = oldcost.OrderDate and Kind = 'ZC' and Price is not null
+      ), 0), UnitCost from oldcost;
+      drop table oldcost`)
+  } },
+  // They are made anew with the lines of a document side by side. Until they are looked at, queries on a large store take the wrong ones.
+  {
+    before: db => db.exec('drop index if exists saleorderproductCost; drop index if exists salesreturnorderproductCost'),
+    after: db => db.exec('pragma optimize = 0x10002'),
+  },
+  // Kept forms held what goods cost, and lost it each time that somebody read them who isn't shown it.
+  { after: db => {
+    for (const { ID } of db.all<{ ID: number }>('select ID from documenttemplate')) {
+      const { TemplateValue = '' } = db.get<{ TemplateValue: string }>('select TemplateValue from documenttemplate where ID = ?', ID) ?? {}
+      db.update('documenttemplate', { TemplateValue: withoutCosts(TemplateValue) }, { ID })
+    }
+  } },
+]
+
+interface Column {
+  name: string
+  type: string
+  notnull: number
+  dflt_value: string | null
+}
+
+const tablesOf = (db: Db) => db.all<{ name: string }>(`select name from sqlite_master where type = 'table' and name not like 'sqlite_%'`)
+
+const columnsOf = (db: Db, table: string) => db.all<Column>('select name, type, "notnull", dflt_value from pragma_table_info(?)', table)
+
+const tables = domains.map(domain => domain.tables ?? '').join('')
+
+/** Gives the tables that stand the columns that they lack. Rows that exist get the column's default: a new column needs one. */
+const addColumns = (db: Db) => {
+  const declared = openDb(':memory:')
+  declared.exec(tables)
+  for (const { name: table } of tablesOf(db)) {
+    const known = new Set(columnsOf(db, table).map(({ name }) => name))
+    for (const { name, type, notnull, dflt_value } of columnsOf(declared, table)) {
+      if (!known.has(name)) db.exec(`alter table "${table}" add column "${name}" ${type}${notnull ? ' not null' : ''}${dflt_value === null ? '' : ` default ${dflt_value}`}`)
+    }
+  }
+  declared.close()
+}
+
+/** Brings a data folder of any age to what this server keeps; an empty one is made ready. */
+export const bringUpToDate = (db: Db) => db.transaction(() => {
+  const isNew = !tablesOf(db).length
+  const { user_version } = db.get<{ user_version: number }>('pragma user_version') ?? { user_version: 0 }
+  if (user_version > steps.length) throw new Error('they belong to a newer version of it')
+  const due = steps.slice(user_version)
+  if (!isNew) {
+    for (const { before } of due) before?.(db)
+    addColumns(db)
+  }
+  db.exec(tables)
+  if (!isNew) for (const { after } of due) after?.(db)
+  db.exec(`pragma user_version = ${steps.length}`)
+  for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, new Date())
+})
