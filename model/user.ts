@@ -50,6 +50,11 @@ export interface Credentials {
   Password: string
 }
 
+export interface SignIn extends Credentials {
+  /** The store that the phone had open last, where it signs in by itself. */
+  StoreID?: number
+}
+
 export interface Registration extends Credentials {
   /** Travels as the share link gave it: a number or its text. */
   Referrer: number | string

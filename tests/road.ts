@@ -12,6 +12,9 @@ import { testServices } from '#server/testing/testing.ts'
 import { withBrowser } from './browser.ts'
 import { becomeOlder } from './olderPhone.ts'
 
+/** An address like those in the shop's own network: to it, the browser is less open than to the machine itself. */
+const shopNetwork = 'shop.test'
+
 /** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
 export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}, dist = inject('dist')) => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-road-'))
@@ -20,7 +23,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
   const server = buildApp(db, services)
   serveWeb(server, dist, folder, { AppKey: services.appKey, ...settings })
   const url = await server.listen({ port: 0, host: '127.0.0.1' })
-  const browser = await chromium.launch(withBrowser)
+  const browser = await chromium.launch({ ...withBrowser, args: [`--host-resolver-rules=MAP ${shopNetwork} 127.0.0.1`] })
   const faults: string[] = []
   /** The phones that the present test has opened. */
   const phones: Page[] = []
@@ -42,6 +45,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
 
   return {
     url,
+    plainUrl: url.replace('127.0.0.1', shopNetwork),
     db,
     server,
     /** Messages that the store has sent. */

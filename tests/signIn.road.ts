@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
@@ -177,9 +178,9 @@ test('WeChat is bound to a number once, then signs in alone, also by itself at t
 })
 
 /** Signs in on the form, where the agreement is not ticked yet. */
-const signIn = async (page: Page, mobile: string, password: string) => {
+const signIn = async (page: Page, mobile: string, password: string, url = road.url) => {
   const { type, tap, tick } = hands(page)
-  await page.goto(road.url)
+  await page.goto(url)
   await tap('立即登录')
   await type('请输入手机号', mobile)
   await type('请输入密码', password)
@@ -223,6 +224,44 @@ test('an owner goes from store to store, and finds his everyday goods and custom
   await hands(nextStart).at('index/index')
   await hands(nextStart).reads('晨光百货')
   expect(await nextStart.evaluate(() => localStorage.getItem('vantrel.oftenGoods'))).toBe('{"sales_sale_1":[61]}')
+})
+
+test.each([
+  ['a phone that keeps passwords', road.url],
+  ['a phone in the shop\'s own network', road.plainUrl],
+])('%s goes back by itself into the shop that it had open, until its person signs out or has another password', async (_name, url) => {
+  const [phone, other] = [await road.phone(), await road.phone()]
+  const start = async () => {
+    const page = await phone.context().newPage()
+    await page.goto(url)
+    return hands(page)
+  }
+  road.db.run("update user set DefaultStoreID = (select StoreID from store where ShopName = '晨光百货') where Mobile = '13900000001'")
+  await signIn(phone, '13900000001', 'abc12345', url)
+  await hands(phone).reads('晨光百货')
+  await signIn(other, '13900000001', 'abc12345', url)
+  await hands(other).tap('切换门店')
+  await other.locator(top).getByRole('button', { name: '晨光二店' }).tap()
+  await hands(other).reads('晨光二店')
+  await (await start()).reads('晨光百货')
+
+  // What a new password does to all other phones.
+  const UserID = road.db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000001'")?.UserID
+  const { PasswordHash } = road.db.get<{ PasswordHash: string }>('select PasswordHash from user where UserID = ?', UserID) ?? {}
+  road.db.run('delete from session')
+  road.db.update('user', { PasswordHash: await hashPassword(digestOf('new12345')) }, { UserID })
+  const out = await start()
+  await hears(out.page, url === road.url ? '用户名或密码错误' : '登录已过期，请重新登录')
+  await out.type('请输入密码', 'new12345')
+  await out.tap('登录')
+  await out.reads('晨光二店')
+  road.db.update('user', { PasswordHash }, { UserID })
+
+  await out.tap('我的')
+  await out.tap('退出')
+  await out.confirm()
+  await out.at('login/login')
+  await (await start()).tap('立即登录')
 })
 
 test('a newcomer who follows a link to the customers has a store when he gets there, and is known the next time', async () => {

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
-import { passwordFits } from '#server/accounts/passwords.ts'
+import { hashPassword, passwordFits } from '#server/accounts/passwords.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const digest = (sign: string) => sign.repeat(32)
@@ -122,6 +124,38 @@ test('a new password ends the sessions on other phones', async () => {
   expect((await change(digest('A'))).ret).toBe(204)
   expect((await call(here, 'GET', '/user/info')).ret).toBe(200)
   expect((await call(elsewhere, 'GET', '/user/info')).ret).toBe(401)
+})
+
+test.each([
+  ['goes back there', () => {}, true],
+  ['enters the default one once it is disabled', ({ db }, StoreID) => { db.update('store', { Status: 0 }, { StoreID }) }, false],
+  ['enters the default one once its person has no role there', ({ db }, StoreID) => { db.update('storeuser', { RoleID: 0 }, { StoreID }) }, false],
+] satisfies [string, (shop: ReturnType<typeof person>, StoreID: number) => void, boolean][])('a phone that signs in by itself after a day in another store %s', async (_name, change, goesBack) => {
+  const shop = person()
+  const { db, ask, call, signIn, owner, StoreID: usual } = shop
+  const other = createStore(db, owner, { ShopName: '二店' }, storeSeeds)
+  db.update('user', { DefaultStoreID: usual, PasswordHash: await hashPassword(digest('A')) }, { UserID: owner })
+  const { Token = '', User } = (await signIn('13800000001', digest('A'))).Data ?? {}
+  expect(User?.StoreID).toBe(usual)
+  await call(Token, 'POST', '/store/login', other)
+  change(shop, other)
+
+  const entered = goesBack ? other : usual
+  const again = await ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile: '13800000001', Password: digest('A'), StoreID: other })
+  expect(again.Data?.User?.StoreID).toBe(entered)
+  expect(await call(Token, 'POST', '/user/goon')).toMatchObject({ ret: 200, Data: { Token, User: { StoreID: entered } } })
+  expect((await call(Token, 'GET', '/user/info')).Data).toMatchObject({ StoreID: entered })
+  expect((await signIn('13800000001', digest('A'))).Data?.User?.StoreID).toBe(usual)
+})
+
+test('nobody goes on with a session that has ended, nor with a stopped account', async () => {
+  const { db, call, register, signIn } = person()
+  await register('13900000001', digest('A'))
+  const { Token = '' } = (await signIn('13900000001', digest('A'))).Data ?? {}
+  db.run('update user set Status = 0')
+  expect(await call(Token, 'POST', '/user/goon')).toMatchObject({ Data: { Token: '', User: null } })
+  await call(Token, 'POST', '/user/unlogin')
+  expect(await call(Token, 'POST', '/user/goon')).toMatchObject({ ret: 203, Msg: '登录已过期，请重新登录' })
 })
 
 test('a WeChat identity moves to the account that its owner signs in to, but never away from another', async () => {

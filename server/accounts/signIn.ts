@@ -5,7 +5,7 @@ import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endOtherSessions, endSession } from '#server/accounts/sessions.ts'
-import { accountByMobile, addUser, signIn } from '#server/accounts/users.ts'
+import { accountByMobile, addUser, goOn, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -36,10 +36,13 @@ const misfit = (call: Call, Mobile: string, purpose: Purpose) => {
 }
 
 export const signInRoutes = [
-  post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text }), async (call, { Mobile, Password }) => {
+  post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text, StoreID: int }), async (call, { Mobile, Password, StoreID }) => {
     checkKey(call, call.params.clientKey ?? '')
-    return done(signIn(call, await authenticate(call, Mobile, Password)))
+    return done(signIn(call, await authenticate(call, Mobile, Password), StoreID))
   }, { open: true, waits: true }),
+
+  // Open, since the sign-in page itself tells that a session has ended.
+  post('/user/goon', z.unknown(), call => call.UserID ? done(goOn(call)) : refuse('登录已过期，请重新登录', 203), { open: true }),
 
   post('/user/regsiter', z.object({ Referrer: referrer, ReferrerStoreID: referrer, GUID: text, Mobile: text, Password: text, From: text }), async (call, body) => {
     const Mobile = readMobile(body.Mobile)

@@ -1,6 +1,6 @@
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
-import { openSession } from '#server/accounts/sessions.ts'
+import { enterStore, openSession } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/answers.ts'
 import { stamp } from '#server/requests/fields.ts'
@@ -81,18 +81,37 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
 const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
 
-/** Opens a session in the store that the user chose, else in the one entered last, else in the first; best in one that is open, where he may do something. */
-export const signIn = (call: Call, { UserID, Status, Maker }: Account): LoginResult => {
+const stopped: LoginResult = { Token: '', User: null }
+
+const mayEnter = (db: Db, { UserID, Status, Maker }: Account) => Status !== 0 && !(Maker && hasLeft(db, UserID))
+
+/**
+ * The store in which somebody begins: the one that his phone had open last, where it signs in by itself, else the one that he chose,
+ * else the one entered last, else the first; best one that is open, where he may do something.
+ */
+const storeFor = (db: Db, UserID: number, onPhone: number) => db.get<{ StoreID: number }>(`
+  select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
+  where UserID = ? and storeuser.IsValid = 1
+  order by store.Status desc, storeuser.RoleID > 0 desc, store.StoreID = ? desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID
+  limit 1`, UserID, onPhone)?.StoreID ?? 0
+
+/** Opens a session. `onPhone` is the store that the phone had open last, 0 if somebody asks for the sign-in. */
+export const signIn = (call: Call, account: Account, onPhone = 0): LoginResult => {
   const { db } = call
-  if (!Status || Maker && hasLeft(db, UserID)) return { Token: '', User: null }
-  const store = db.get<{ StoreID: number }>(`
-    select store.StoreID from storeuser join store using (StoreID) join user using (UserID)
-    where UserID = ? and storeuser.IsValid = 1
-    order by store.Status desc, storeuser.RoleID > 0 desc, store.StoreID = DefaultStoreID desc, store.StoreID = LastStoreID desc, store.StoreID limit 1`, UserID)
-  const StoreID = store?.StoreID ?? 0
+  const { UserID } = account
+  if (!mayEnter(db, account)) return stopped
+  const StoreID = storeFor(db, UserID, onPhone)
   return db.transaction(() => {
     rememberPhone(call, UserID)
     if (StoreID) db.update('user', { LastStoreID: StoreID }, { UserID })
     return { Token: openSession(db, UserID, StoreID, call.phone), User: userRecord(db, UserID, StoreID) }
   })
+}
+
+/** Goes on with the caller's session, under the same conditions as a new sign-in. */
+export const goOn = ({ db, UserID, StoreID: before, token }: Call): LoginResult => {
+  if (!mayEnter(db, userOf(db, UserID))) return stopped
+  const StoreID = storeFor(db, UserID, before)
+  if (StoreID !== before) enterStore(db, token, StoreID)
+  return { Token: token, User: userRecord(db, UserID, StoreID) }
 }

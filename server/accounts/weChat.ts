@@ -7,7 +7,7 @@ import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
 import { accountByMobile, accountByWeChat, userOf, addUser, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
-import { text } from '#server/requests/fields.ts'
+import { int, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
 
 /** Another way to sign in is made on the phone that signed in: whoever got hold of its token alone must not stay for good. */
@@ -45,8 +45,8 @@ const signInOrProve = (call: Call, OpenID: string): LoginResult => {
 }
 
 /** Whoever came through WeChat has an account from then on. */
-const signInOrRegister = (call: Call, OpenID: string, name: string) =>
-  signIn(call, accountByWeChat(call.db, OpenID) ?? userOf(call.db, addWeChatUser(call, OpenID, name)))
+const signInOrRegister = (call: Call, OpenID: string, name: string, onPhone?: number) =>
+  signIn(call, accountByWeChat(call.db, OpenID) ?? userOf(call.db, addWeChatUser(call, OpenID, name)), onPhone)
 
 /** Gives an account without a number the one that its holder has proved, and a password to sign in with. */
 export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
@@ -60,10 +60,10 @@ export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordH
 const withKey = { Code: text, AppKey: text }
 
 export const weChatRoutes = [
-  post('/user/wxapp/login', z.object(withKey), async (call, { Code, AppKey }) => {
+  post('/user/wxapp/login', z.object({ ...withKey, StoreID: int }), async (call, { Code, AppKey, StoreID }) => {
     checkKey(call, AppKey)
     const { OpenID, NickName } = await identify(call, Code)
-    return done(signInOrRegister(call, OpenID, NickName))
+    return done(signInOrRegister(call, OpenID, NickName, StoreID))
   }, { open: true, waits: true }),
 
   post('/user/wxapplet/login/:clientKey', text, async (call, code) => {

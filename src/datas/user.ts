@@ -1,6 +1,6 @@
 import type {
-  AccountBinding, Credentials, ImageCode, ImageCodeCheck, LoginResult, MobileBinding, MobileChange, PasswordChange, PasswordReset,
-  Registration, SmsCodeCheck, SmsPurpose, User, WeChatLink, WeChatRegistration,
+  AccountBinding, ImageCode, ImageCodeCheck, LoginResult, MobileBinding, MobileChange, PasswordChange, PasswordReset,
+  Registration, SignIn, SmsCodeCheck, SmsPurpose, User, WeChatLink, WeChatRegistration,
 } from '#model/user.ts'
 import { anonymous, del, get, post, put, seg } from '#src/datas/http.ts'
 import { settings } from '#src/runtime/settings.ts'
@@ -18,7 +18,9 @@ const { AppKey } = settings
 
 /** Passwords travel as their upper-case MD5 digest; the operations add the client key themselves. */
 export const httpUser = {
-  login: (credentials: Credentials) => anonymous.post<LoginResult>(`/user/applet/login/${AppKey}`, credentials),
+  login: (credentials: SignIn) => anonymous.post<LoginResult>(`/user/applet/login/${AppKey}`, credentials),
+  /** Goes on with the session that the phone has; 203 = it has ended. */
+  goOn: () => post<LoginResult>('/user/goon'),
   register: (registration: Omit<Registration, 'AppletKey'>) => anonymous.post('/user/regsiter', { ...registration, AppletKey: AppKey || 0 }),
   resetPasswd: (reset: PasswordReset) => anonymous.put('/user/password/reset', reset),
   unlogin: () => post('/user/unlogin'),
@@ -28,7 +30,7 @@ export const httpUser = {
   wxAppletRegsiterLogin: (registration: Omit<WeChatRegistration, 'AppKey'>) =>
     anonymous.post<LoginResult>('/user/applet/regsiter/login', { ...registration, AppKey }),
   userAppletRegsiter: (registration: Omit<WeChatRegistration, 'AppKey'>) => anonymous.post('/user/applet/regsiter', { ...registration, AppKey }),
-  wxAppLogin: (code: string) => anonymous.post<LoginResult>('/user/wxapp/login', { Code: code, AppKey }),
+  wxAppLogin: (code: string, StoreID?: number) => anonymous.post<LoginResult>('/user/wxapp/login', { Code: code, AppKey, StoreID }),
   wxBind: (binding: AccountBinding) => anonymous.post<LoginResult>('/user/wxapplet/banding', binding),
   loginBanding: (link: Omit<WeChatLink, 'AppletKey'>) => post('/user/wxapplet/bandingv1', { ...link, AppletKey: AppKey }),
   wxAppLoginBangding: (code: string) => post('/user/wxapp/banding', { Code: code, AppKey }),

@@ -1,4 +1,6 @@
 export interface Secrets {
+  /** Over plain http the browser keeps none. */
+  canKeep: boolean
   read(name: string): Promise<string | undefined>
   keep(name: string, secret: string): Promise<void>
   forget(name: string): Promise<void>
@@ -24,6 +26,7 @@ const store = async (mode: IDBTransactionMode) => {
 
 /** Where the browser can't keep a secret (plain http, private windows), nothing is remembered. */
 export const secrets: Secrets = {
+  canKeep: 'subtle' in crypto,
   async read(name) {
     try {
       const sealed: Sealed | undefined = await finished((await store('readonly')).get(name))

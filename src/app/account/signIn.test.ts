@@ -67,10 +67,11 @@ const closed = { StoreID: 8, Status: 0 }
 
 test.each([
   ['the store chosen for every sign-in, even when it is closed', 1, [closed], 'home'],
+  ['the one that they come back to, without being asked', 0, [open, { StoreID: 5, Status: 1 }], 'home', 5],
   ['the only store', 0, [open], 7],
   ['the one they choose, where one of several is open', 0, [closed, open], 'choose'],
   ['none, where all are closed', 0, [closed, closed], 'closed'],
   ['their own, where the list is missing', 0, [], 5],
-] as const)('people enter %s', (_name, IsDefault, stores, way) => {
-  expect(wayOn({ ...user, IsDefault }, [...stores])).toBe(way)
+] as const)('people enter %s', (_name, IsDefault, stores, way, back?: number) => {
+  expect(wayOn({ ...user, IsDefault }, [...stores], back)).toBe(way)
 })

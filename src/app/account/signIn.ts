@@ -1,5 +1,5 @@
 import type { StoreListRow } from '#model/store.ts'
-import type { User } from '#model/user.ts'
+import type { LoginResult, User } from '#model/user.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -37,20 +37,52 @@ export const keepSignIn = async (token: string, user: User, digest = '') => {
   storage.set('lastLoginTime', formatTime())
 }
 
+const takeSignIn = async ({ Token, User }: LoginResult, digest?: string) => {
+  if (!Token || !User) return translateTxt('siml_stop账号停用')
+  await keepSignIn(Token, User, digest)
+  // Goods that were read before count as old.
+  storage.set('getProductListTime', formatTime(new Date(2015, 9, 21)))
+  return User
+}
+
+interface PasswordOptions {
+  refused?: string
+  /** The store that the phone had open last, to go back to. */
+  back?: number
+}
+
 /** Signs in with a mobile number and its password's digest. */
-export const signInWithPassword = async (Mobile: string, Password: string, refused: string = txt('用户名或密码错误')) => {
-  const reply = await httpUser.login({ Mobile, Password })
+export const signInWithPassword = async (Mobile: string, Password: string, { refused = txt('用户名或密码错误'), back }: PasswordOptions = {}) => {
+  const reply = await httpUser.login({ Mobile, Password, StoreID: back })
   const { ret, Data } = reply
   if (ret !== 200 || !Data) {
     // Changed on another phone: the next start asks for the new one.
     if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) await forgetPassword()
     return translateTxt(troubleOf(reply, refused))
   }
-  if (!Data.Token || !Data.User) return translateTxt('siml_stop账号停用')
-  await keepSignIn(Data.Token, Data.User, Password)
-  // Goods that were read before count as old.
-  storage.set('getProductListTime', formatTime(new Date(2015, 9, 21)))
-  return Data.User
+  return takeSignIn(Data, Password)
+}
+
+/** Signs in the account of a number, if possible in the store `back`. */
+export type SignIn = (Mobile: string, back?: number) => Promise<User | string>
+
+const goOn: SignIn = async Mobile => {
+  if (Mobile !== storage.get('Mobile')) return translateTxt('请输入密码')
+  const reply = await httpUser.goOn()
+  if (reply.ret === 200 && reply.Data) return takeSignIn(reply.Data)
+  if (reply.ret === 203) storage.set('autoLogin', false)
+  return translateTxt(troubleOf(reply, txt('登录已过期，请重新登录')))
+}
+
+/**
+ * How whoever worked on this phone last signs in without typing: with the password that it remembers. A browser that keeps none goes on
+ * with the session that it has, unless that was left.
+ */
+export const recallSignIn = async (): Promise<SignIn | undefined> => {
+  if (!storage.get('loginInfo')) return undefined
+  const digest = await device.secrets.read('isRecordPassword')
+  if (digest) return (Mobile, back) => signInWithPassword(Mobile, digest, { back })
+  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? goOn : undefined
 }
 
 /** Enters a store on the server; the answer tells what the person is there. A refusal leaves everything as it was. */
@@ -80,18 +112,20 @@ export const switchStore = async (StoreID: number) => {
 interface WeChatOptions {
   /** Only this number's account may sign in. */
   only?: string
+  /** The store to go back to, where nobody asked for the sign-in; otherwise the one listed first is entered. */
+  back?: number
   /** WeChat knows the person, but no mobile number is bound yet. */
   unbound: () => void
   /** Whether the person still waits: WeChat may answer late. */
   wanted: () => boolean
 }
 
-/** Signs in through WeChat and enters the store listed first. Answers nothing when the person stays and knows why. */
-export const signInWithWeChat = async ({ only, unbound, wanted }: WeChatOptions): Promise<User | string | undefined> => {
+/** Signs in through WeChat and enters a store. Answers nothing when the person stays and knows why. */
+export const signInWithWeChat = async ({ only, back, unbound, wanted }: WeChatOptions): Promise<User | string | undefined> => {
   const identity = await getUserInfo()
   if (!wanted()) return undefined
   if (!identity) return only === undefined ? translateTxt('取消授权') : undefined
-  const { ret, Data } = await httpUser.wxAppLogin(identity.code)
+  const { ret, Data } = await httpUser.wxAppLogin(identity.code, back)
   if (ret === 0) return translateTxt(noAnswer)
   if (ret !== 200 || !Data) return translateTxt('微信登录失败，请使用手机号登录')
   const { Token, User } = Data
@@ -102,13 +136,14 @@ export const signInWithWeChat = async ({ only, unbound, wanted }: WeChatOptions)
   }
   if (only !== undefined && User.Mobile !== only) return undefined
   await keepSignIn(Token, User)
+  if (User.StoreID && User.StoreID === back) return User
   const { Data: stores } = await httpStore.getStoreList()
   return stores?.[0] ? enterStore(User, stores[0].StoreID) : User
 }
 
-/** Where a person goes who has a store: to the chosen home, to the list of stores, or into the one store with that id. */
-export const wayOn = (user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>, stores: Pick<StoreListRow, 'StoreID' | 'Status'>[]) => {
-  if (user.IsDefault) return 'home'
+/** Where a person goes who has a store: to the chosen home, or the one that he comes back to, to the list of stores, or into the one store with that id. */
+export const wayOn = (user: Pick<User, 'IsDefault' | 'LoginStatus' | 'StoreID'>, stores: Pick<StoreListRow, 'StoreID' | 'Status'>[], back?: number) => {
+  if (user.IsDefault || user.StoreID === back) return 'home'
   const [first] = stores
   if (!first) return user.LoginStatus === 0 ? 'closed' : user.StoreID
   if (stores.every(({ Status }) => !Status)) return 'closed'
@@ -120,16 +155,18 @@ interface Ways {
   /** Pages that don't ask for a number leave it out. */
   noMobile?: () => void
   home: () => void
+  /** The store that the phone had open last: whoever comes back there isn't asked for one. */
+  back?: number
 }
 
 /** Loads the user's rights and opens the page that fits the user's stores. */
-export const goToStore = async (user: User, { noStore, noMobile, home }: Ways): Promise<string | void> => {
+export const goToStore = async (user: User, { noStore, noMobile, home, back }: Ways): Promise<string | void> => {
   if (!user.StoreID) return noStore()
   const [hasRights, stores, setting] = await Promise.all([updataRolejudge(), httpStore.getStoreList(), httpStore.getStoreSetting()])
   if (!hasRights || stores.ret === 0) return translateTxt(noAnswer)
   if (setting.ret !== 200) return translateTxt(troubleOf(setting))
   if (noMobile && !user.Mobile) return noMobile()
-  const way = wayOn(user, stores.Data ?? [])
+  const way = wayOn(user, stores.Data ?? [], back)
   if (way === 'closed') return translateTxt('siml_stop门店禁用')
   if (way === 'choose') return redirectTo('/pages/personal/pages/personal/storeList/storeList?pageTag=1')
   if (way !== 'home') {
