@@ -49,13 +49,13 @@ test('a list is kept until a write makes it untrue; a refusal and an empty list 
   expect(await httpOtherIncome.getIncomeTypes()).toEqual({ ret: 200, Data: [{ IncomeTypeID: 2 }] })
 })
 
-test('a list is answered but not kept when the phone is full or the person has left the store', async () => {
-  storage.set('unitList', [{ UnitID: 1, GroupID: 0, StoreID: 1, UnitName: '箱', Code: '' }])
-  server([{ UnitID: 2 }])
+test('a list is answered but not kept when it is more than the phone holds or the person has left the store', async () => {
+  kept.set('vantrel.productList', '[{"ProductID":1}]')
+  server([{ ProductID: 2 }])
   const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => { throw new DOMException('full', 'QuotaExceededError') })
-  expect(await httpProduct.getUnits()).toEqual({ ret: 200, Data: [{ UnitID: 2 }] })
+  expect(await httpProduct.getProducts(true)).toEqual({ ret: 200, Data: [{ ProductID: 2 }] })
   full.mockRestore()
-  expect(kept.size).toBe(0)
+  expect(storage.get('productList')).toBeUndefined()
 
   const read = httpProduct.getUnits()
   kept.set('vantrel.loginInfo', '{"StoreID":2}')

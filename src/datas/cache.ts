@@ -28,13 +28,7 @@ const currentStore = () => storage.get('loginInfo')?.StoreID
 export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
   const store = currentStore()
   const reply = await call
-  if (reply.ret !== 200 || !reply.Data?.length || store !== currentStore()) return reply
-  try {
-    storage.set(key, reply.Data)
-  } catch {
-    // More than the phone holds: the list is read from the server each time.
-    storage.remove(key)
-  }
+  if (reply.ret === 200 && reply.Data?.length && store === currentStore()) storage.set(key, reply.Data)
   return reply
 }
 

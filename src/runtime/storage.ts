@@ -1,10 +1,57 @@
+import { readonly, ref } from 'vue'
 import { wholeLists, type StorageKeys } from '#src/runtime/storageKeys.ts'
+
+type Key = keyof StorageKeys
 
 const prefix = 'vantrel.'
 
-const read = <K extends keyof StorageKeys>(key: K): StorageKeys[K] | undefined => {
-  const text = localStorage.getItem(prefix + key)
-  if (text === null) return undefined
+/** What the browser doesn't take, since it keeps nothing for web pages or the phone is full: it lasts as long as the app stays open. */
+const inMemory = new Map<string, string>()
+const forgets = ref(false)
+
+/** Whether the next start will miss something. */
+export const isForgetful = readonly(forgets)
+
+/** Some browsers refuse the storage itself, not only what is written. */
+const browser = () => {
+  try {
+    return localStorage
+  } catch {
+    forgets.value = true
+  }
+}
+
+const textOf = (name: string) => inMemory.get(name) ?? browser()?.getItem(name)
+
+const drop = (name: string) => {
+  inMemory.delete(name)
+  browser()?.removeItem(name)
+}
+
+const isKept = (name: string, text: string) => {
+  try {
+    browser()?.setItem(name, text)
+    return browser()?.getItem(name) === text
+  } catch {
+    return false
+  }
+}
+
+const put = (name: string, text: string) => {
+  if (isKept(name, text)) return inMemory.delete(name)
+  // The phone is full: its longest lists make room, since the server has them too.
+  const lists = wholeLists.map(key => prefix + key)
+  lists.forEach(drop)
+  if (isKept(name, text)) return inMemory.delete(name)
+  drop(name)
+  if (lists.includes(name)) return
+  inMemory.set(name, text)
+  forgets.value = true
+}
+
+const read = <K extends Key>(key: K): StorageKeys[K] | undefined => {
+  const text = textOf(prefix + key)
+  if (!text) return undefined
   try {
     return JSON.parse(text)
   } catch {
@@ -12,43 +59,31 @@ const read = <K extends keyof StorageKeys>(key: K): StorageKeys[K] | undefined =
   }
 }
 
-const remove = (...keys: (keyof StorageKeys)[]) => {
-  for (const key of keys) localStorage.removeItem(prefix + key)
+const remove = (...keys: Key[]) => {
+  for (const key of keys) drop(prefix + key)
 }
 
-const write = <K extends keyof StorageKeys>(key: K, value: StorageKeys[K]) => {
-  const text = JSON.stringify(value)
-  try {
-    localStorage.setItem(prefix + key, text)
-  } catch {
-    // The phone is full: its longest lists make room, since the server has them too.
-    remove(...wholeLists)
-    localStorage.setItem(prefix + key, text)
-  }
+/** The names of all that is stored but for these keys. */
+const namesBut = (keys: readonly Key[]) => {
+  const left = new Set(keys.map(key => prefix + key))
+  const names = Array.from({ length: browser()?.length ?? 0 }, (_, at) => browser()?.key(at) ?? '')
+  return [...names, ...inMemory.keys()].filter(name => name.startsWith(prefix) && !left.has(name))
 }
-
-const stored = () => Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at) ?? '').filter(name => name.startsWith(prefix))
 
 /** The phone's key-value storage: the signed-in state, preferences, caches and what one page hands to the next. */
 export const storage = {
   get: read,
-  set: write,
+  set: <K extends Key>(key: K, value: StorageKeys[K]) => { put(prefix + key, JSON.stringify(value)) },
   remove,
   /** All that is stored but for these keys, as it stands there. */
-  others: (than: readonly (keyof StorageKeys)[]) => {
-    const names = new Set(than.map(key => prefix + key))
-    return Object.fromEntries(stored().filter(name => !names.has(name)).map(name => [name, localStorage.getItem(name) ?? '']))
-  },
+  others: (than: readonly Key[]) => Object.fromEntries(namesBut(than).map(name => [name, textOf(name) ?? ''])),
   /** Brings back what is missing by now. */
   putBack: (texts: Record<string, string>) => {
-    for (const name in texts) if (localStorage.getItem(name) === null) localStorage.setItem(name, texts[name] ?? '')
+    for (const name in texts) if (!textOf(name)) put(name, texts[name] ?? '')
   },
-  keepOnly: (kept: readonly (keyof StorageKeys)[]) => {
-    const names = new Set(kept.map(key => prefix + key))
-    for (const name of stored()) if (!names.has(name)) localStorage.removeItem(name)
-  },
+  keepOnly: (kept: readonly Key[]) => namesBut(kept).forEach(drop),
   /** Reads a hand-over and removes it, so that it is used once. */
-  take: <K extends keyof StorageKeys>(key: K) => {
+  take: <K extends Key>(key: K) => {
     const value = read(key)
     remove(key)
     return value

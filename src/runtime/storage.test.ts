@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+
+/** A start of the app: what it had in memory is gone. */
+const start = async () => {
+  vi.resetModules()
+  return import('#src/runtime/storage.ts')
+}
+
+const refuse = (name: string) => () => { throw new DOMException('refused', name) }
+
+let kept = fakeStorage()
+beforeEach(() => { kept = fakeStorage() })
+afterEach(() => { vi.restoreAllMocks() })
+
+test.each([
+  ['refuses its storage', () => vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(refuse('SecurityError'))],
+  ['takes nothing', () => vi.spyOn(localStorage, 'setItem').mockImplementation(refuse('QuotaExceededError'))],
+  ['has none', () => vi.stubGlobal('localStorage', null)],
+])('where the browser %s, the app goes on until it is closed, and knows that it will forget', async (_name, limit) => {
+  limit()
+  const { storage, isForgetful } = await start()
+  storage.set('token', 'T')
+  storage.set('Mobile', '139')
+  storage.set('Mobile', '138')
+  expect([storage.get('token'), storage.take('Mobile'), storage.get('Mobile'), isForgetful.value]).toEqual(['T', '138', undefined, true])
+  expect(storage.others([])).toEqual({ 'vantrel.token': '"T"' })
+  storage.keepOnly([])
+  storage.putBack({ 'vantrel.token': '"back"' })
+  expect(storage.get('token')).toBe('back')
+  expect((await start()).storage.get('token')).toBeUndefined()
+})
+
+test('a full phone drops the long lists for what is new, and nothing old stands in its place at the next start', async () => {
+  const { storage, isForgetful } = await start()
+  const room = 60
+  const set = localStorage.setItem.bind(localStorage)
+  vi.spyOn(localStorage, 'setItem').mockImplementation((name, text) => {
+    const others = [...kept].filter(([key]) => key !== name).reduce((sum, [, value]) => sum + value.length, 0)
+    if (others + text.length > room) refuse('QuotaExceededError')()
+    set(name, text)
+  })
+  kept.set('vantrel.productList', '茶杯'.repeat(20))
+  storage.set('token', 'short')
+  storage.set('token', 'a longer one, for which there is room')
+  expect([...kept.keys(), isForgetful.value]).toEqual(['vantrel.token', false])
+
+  storage.set('token', 'x'.repeat(room))
+  expect([storage.get('token'), isForgetful.value]).toEqual(['x'.repeat(room), true])
+  expect((await start()).storage.get('token')).toBeUndefined()
+})
