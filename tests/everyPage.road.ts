@@ -93,6 +93,21 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
   return faults
 })
 
+/** What holds on iPhones only holds here from now on. */
+const becomeIPhone = (page: Page) => page.evaluate(() => {
+  for (const sheet of document.styleSheets) {
+    for (const [place, rule] of [...sheet.cssRules].entries()) {
+      if (rule instanceof CSSSupportsRule && rule.conditionText.includes('-webkit-touch-callout')) sheet.insertRule(rule.cssText.replace(/^[^{]+/, '@media all '), place)
+    }
+  }
+})
+
+/** Fields into which an iPhone zooms at each tap. */
+const zoomed = (page: Page) => page.locator(`${top} :is(input:not([type=checkbox], [type=radio]), textarea, select)`).evaluateAll(fields => fields.flatMap(field => {
+  const size = getComputedStyle(field).fontSize
+  return parseFloat(size) < 16 ? `only ${size} high: ${field.ariaLabel ?? field.className}` : []
+}))
+
 const enlarge = (page: Page, letters: string) => page.evaluate(letters => { document.documentElement.style.fontSize = letters }, letters)
 
 const pages = Object.entries(routes).filter(([, route]) => !route?.isEmpty && !route?.redirect).map(([path]) => path)
@@ -109,12 +124,13 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   const known = [...ownWords(), ...gaps, ...asWritten].sort((a, b) => b.length - a.length)
   const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
+  await becomeIPhone(phone)
   const faults: string[] = []
   for (const path of [...pages, ...records]) {
     await phone.evaluate(path => { location.hash = `#/${path}` }, path)
     await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor({ timeout: 5000 }).catch(() => { faults.push(`${path} did not open`) })
     await phone.waitForLoadState('networkidle')
-    const found = await illegible(phone, known)
+    const found = [...await illegible(phone, known), ...await zoomed(phone)]
     await enlarge(phone, '130%')
     found.push(...await illegible(phone, known), ...await torn(phone))
     await enlarge(phone, '')
