@@ -1,7 +1,8 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
-import { hands } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -104,3 +105,66 @@ test('what the server has by now, though no answer came, is neither entered twic
   await customer.confirm()
   await hears(customer.page, '删除成功')
 }, 90_000)
+
+/** A sale of one oil, with a remark. */
+const beginSale = async () => {
+  const till = handsAtTill(await store.phone('/pages/index/billing/billing'))
+  await till.pick('大豆油', '1')
+  await till.field('备注').fill('送到后门')
+  return till
+}
+
+test('whoever starts the app anew after a lost answer hears that his bill may be saved, and nobody else does', async () => {
+  const colleague = store.signIn(store.employ('小李', 4))
+  const { page, tap } = await beginSale()
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '可能已保存')
+  const start = async (person: typeof colleague) => {
+    const next = await page.context().newPage()
+    await next.addInitScript(stored => {
+      for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+    }, person)
+    await next.goto(`${road.url}/#/pages/index/index`)
+    await hands(next).reads('今日销售')
+    return next
+  }
+  const notice = (on: Page) => on.getByRole('dialog').getByText('没有保留下来，但可能已保存')
+  // The bill still stands there.
+  const beside = await start(store.owner)
+  await beside.waitForTimeout(1000)
+  expect(await notice(beside).count()).toBe(0)
+  await beside.close()
+  await page.close()
+
+  const his = await start(colleague)
+  await his.waitForTimeout(1000)
+  expect(await notice(his).count()).toBe(0)
+  await his.close()
+  const next = await start(store.owner)
+  await notice(next).waitFor()
+  await hands(next).confirm()
+  await next.close()
+  const last = await start(store.owner)
+  await last.waitForTimeout(1000)
+  expect(await notice(last).count()).toBe(0)
+}, 60_000)
+
+test('a phone that ends the app without a word gives the bill back, and knows that it was being saved', async () => {
+  const { page, tap } = await beginSale()
+  await page.route('**/salesorderinfo/*', async call => { await call.fetch() }, { times: 1 })
+  const kept = () => page.evaluate(() => ({ ...sessionStorage }))
+  await expect.poll(async () => JSON.stringify(await kept())).toContain('送到后门')
+  await tap('确认保存')
+  await expect.poll(async () => JSON.stringify(await kept())).toContain('sent')
+
+  const next = await page.context().newPage()
+  await next.addInitScript(stored => { if (!sessionStorage.length) Object.assign(sessionStorage, stored) }, await kept())
+  await next.goto(`${road.url}/#/pages/index/billing/billing`)
+  const again = hands(next)
+  await expect.poll(() => again.field('备注').inputValue()).toBe('送到后门')
+  const before = road.db.all('select 1 from salesorder').length
+  await again.tap('确认保存')
+  await hears(next, '保存单据成功')
+  expect(road.db.all('select 1 from salesorder').length).toBe(before)
+}, 60_000)

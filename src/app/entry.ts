@@ -53,6 +53,8 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
   const isOwn = !page.kept.has('entry')
   const entry = isOwn ? pageState(newEntry(), 'entry') : newEntry()
+  // What was on its way when the app ended got no answer either.
+  if (isOwn && !forms && page.begun === 'sent') entry.isUnanswered = true
   if (isOwn) page.mayBeSaved = () => (forms?.() ?? [entry]).some(({ isUnanswered }) => isUnanswered)
   /** Whether what was sent last may be saved although no answer came. */
   const mayBeSaved = () => entry.isUnanswered === true
@@ -77,7 +79,7 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
 
   /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
   const ask: Ask = async call => {
-    const reply = await whileSaving(() => asEntry(entry.name, call, !isOwn))
+    const reply = await whileSaving(() => asEntry(entry.name, call, !isOwn), isOwn ? page : undefined)
     heard(entry, reply)
     if (isDone(reply)) begin()
     return reply

@@ -1,7 +1,7 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import { allowMultipleToast, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
-import { drawn } from '#src/runtime/pages.ts'
+import { drawn, type Page } from '#src/runtime/pages.ts'
 import { say } from '#src/runtime/translate.ts'
 import '#src/static/controls.css'
 import tick from '#src/static/pictures/success.svg'
@@ -56,10 +56,14 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
   }
 }
 
-/** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
-export const whileSaving = <T>(work: () => Promise<T>) => {
+/** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. `page` is the one whose own entries are sent. */
+export const whileSaving = <T>(work: () => Promise<T>, page?: Page) => {
   const release = holdPage()
-  return whileLoading(say(txt('保存中')), work).finally(release)
+  if (page) page.isSending = true
+  return whileLoading(say(txt('保存中')), work).finally(() => {
+    if (page) page.isSending = false
+    release()
+  })
 }
 
 interface ModalOptions {

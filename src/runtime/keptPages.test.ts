@@ -1,28 +1,54 @@
 import { expect, test, vi } from 'vitest'
-import { rememberPages } from '#src/runtime/keptPages.ts'
-import { openPage, stack } from '#src/runtime/pages.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
 fakeStorage()
 
+/** What a tab keeps: no more than so many characters. */
+const tab = new Map<string, string>()
+let most = Infinity
+let writes: string[] = []
+vi.stubGlobal('sessionStorage', {
+  getItem: (key: string) => tab.get(key) ?? null,
+  setItem: (key: string, value: string) => {
+    const others = [...tab].filter(([name]) => name !== key).reduce((length, [, text]) => length + text.length, 0)
+    if (others + value.length > most) throw new DOMException('', 'QuotaExceededError')
+    tab.set(key, value)
+    writes.push(value)
+  },
+  removeItem: (key: string) => tab.delete(key),
+})
+
 const picture = `data:image/jpeg;base64,${'A'.repeat(5000)}`
 const saved = { state: { Desc: 'taxi', imgArr: ['/stored.jpg', picture], cover: picture } }
-stack.push(openPage('/pages/detail/baoxiao/weibaoxiao/weibaoxiao', { url: '', title: '', begun: 'typed', saved }))
+
+/** The app as a start of it finds the tab. */
+const start = async () => {
+  vi.resetModules()
+  const { openPage, stack } = await import('#src/runtime/pages.ts')
+  const { reopenPages, rememberPages } = await import('#src/runtime/keptPages.ts')
+  return { openPage, stack, reopenPages, rememberPages }
+}
 
 test.each([
   ['everything', 20_000, saved, undefined],
   ['all but the pictures', 2000, { state: { Desc: 'taxi', imgArr: ['/stored.jpg'], cover: '' } }, 'pictures'],
-  ['only the address', 250, {}, 'typed'],
-])('a reload finds %s where the browser keeps %i characters, and knows what is missing', (_name, most, left, lost) => {
-  let text = ''
-  vi.stubGlobal('sessionStorage', {
-    setItem: (_key: string, value: string) => {
-      if (value.length > most) throw new DOMException('', 'QuotaExceededError')
-      text = value
-    },
-  })
-  rememberPages()
-  const { open } = JSON.parse(text)
-  expect([open.pages[0].saved, open.lost]).toEqual([left, lost])
+  ['only the address', 300, {}, 'typed'],
+])('a reload finds %s where the browser keeps %i characters, and knows what is missing', async (_name, room, left, lost) => {
+  tab.clear()
+  most = room
+  const first = await start()
+  first.stack.push(first.openPage('/pages/detail/baoxiao/weibaoxiao/weibaoxiao', { url: '', title: '', begun: 'typed', saved }))
+  first.rememberPages()
+  writes = []
+  first.rememberPages()
+  expect(writes.join()).not.toContain(picture)
+
+  vi.stubGlobal('history', { state: { depth: 0 } })
+  vi.stubGlobal('location', { hash: '#/pages/detail/baoxiao/weibaoxiao/weibaoxiao' })
+  vi.stubGlobal('requestAnimationFrame', () => {})
+  const next = await start()
+  expect(next.reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))).toBe(true)
+  expect(next.stack[0]?.saved).toEqual(left)
+  expect(JSON.parse(tab.get('vantrel.pages') ?? '').open.lost).toBe(lost)
 })

@@ -1,11 +1,15 @@
+import { effect, shallowRef, watch } from 'vue'
 import { hasEntries } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
+import { answerForGone, forgetGone, gone, isGone, keepMarked, mark, type Place } from '#src/runtime/goneTabs.ts'
+import { isPicture, withPictures, withPlaces } from '#src/runtime/keptPictures.ts'
 import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { figures, ofPerson, ofPhone } from '#src/runtime/storageKeys.ts'
 import { say } from '#src/runtime/translate.ts'
 import { copy } from '#src/utils/lists.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 
 /*
@@ -14,7 +18,7 @@ import { txt } from '#src/utils/written.ts'
  */
 
 /** Who works in this tab, in which store, and what he may do there. */
-export interface Worker { UserID: number, StoreID: number, rights: string }
+export interface Worker extends Place { rights: string }
 
 /** What couldn't be kept. */
 type Loss = 'sent' | 'typed' | 'pictures'
@@ -33,15 +37,22 @@ interface KeptPages extends Worker {
  */
 const shape = 2
 
-interface Kept { shape: number, open: KeptPages, waiting: KeptPages[] }
+interface Kept {
+  shape: number
+  /** The name by which other tabs know this one. */
+  tab?: string
+  open: KeptPages
+  waiting: KeptPages[]
+  gone?: Place[]
+}
 
 const sessionKey = 'vantrel.pages'
 
 const read = (): Kept | undefined => {
   try {
-    const kept: Kept = JSON.parse(sessionStorage.getItem(sessionKey) ?? '')
+    const kept: Kept = withPictures(sessionStorage.getItem(sessionKey) ?? '')
     if (!kept.open) return undefined
-    return kept.shape === shape ? kept : { shape, open: emptied(kept.open), waiting: kept.waiting.map(emptied) }
+    return kept.shape === shape ? kept : { ...kept, shape, open: emptied(kept.open), waiting: kept.waiting.map(emptied) }
   } catch {
     return undefined
   }
@@ -55,10 +66,9 @@ const emptied = (kept: KeptPages): KeptPages => ({
   ...kept, pages: kept.pages.map(({ url }) => ({ url, title: '', saved: {} })), handed: {}, lost: begunOn(kept) ?? kept.lost,
 })
 
-/** Without the pictures that were taken but not stored yet: they are by far the largest that people enter. */
+/** Without the pictures that were taken but not stored yet. */
 const withoutPictures = (kept: KeptPages): KeptPages => {
   let { lost } = kept
-  const isPicture = (value: unknown) => typeof value === 'string' && value.startsWith('data:')
   const pages: SavedPage[] = JSON.parse(JSON.stringify(kept.pages, (_key, value) => {
     if (isPicture(value) || Array.isArray(value) && value.some(isPicture)) lost ??= 'pictures'
     return isPicture(value) ? '' : Array.isArray(value) ? value.filter(entry => !isPicture(entry)) : value
@@ -67,9 +77,17 @@ const withoutPictures = (kept: KeptPages): KeptPages => {
 }
 
 const before = read()
-let waiting = before?.waiting ?? []
+const tab = before?.tab ?? newRequestID()
+const waiting = shallowRef(before?.waiting ?? [])
+gone.value = before?.gone ?? []
 const nobody: Worker = { UserID: 0, StoreID: 0, rights: '' }
 let worker = () => nobody
+
+/** What would be lost with a page. Until it is drawn, that is what was kept of it. */
+const begunOf = (page: Page) => {
+  if (!page.kept.size) return page.begun
+  return page.isSending || page.mayBeSaved?.() ? 'sent' : hasEntries(page) ? 'typed' : undefined
+}
 
 /** What stands open. What is finished is saved already: it would be entered twice. */
 const standing = (): KeptPages => ({
@@ -80,7 +98,7 @@ const standing = (): KeptPages => ({
     url: page.url,
     title: page.title,
     saved: page.isFinished ? {} : { ...page.saved, ...Object.fromEntries(page.kept) },
-    begun: !page.opened ? page.begun : page.mayBeSaved?.() ? 'sent' : hasEntries(page) ? 'typed' : undefined,
+    begun: begunOf(page),
   })),
 })
 
@@ -89,7 +107,7 @@ export const rememberPages = (open = standing()) => {
   const attempts = [(kept: KeptPages) => kept, withoutPictures, emptied]
   attempts.some(reduce => {
     try {
-      sessionStorage.setItem(sessionKey, JSON.stringify({ shape, open: reduce(open), waiting: waiting.map(reduce) }))
+      sessionStorage.setItem(sessionKey, withPlaces({ shape, tab, open: reduce(open), waiting: waiting.value.map(reduce), gone: gone.value }))
       return true
     } catch {
       return false
@@ -109,9 +127,13 @@ const losses: Record<Loss, string> = txt({
 })
 
 const tell = async (lost?: Loss) => {
+  const person = worker()
   // The app may only just be starting.
   await drawn()
-  if (lost) await showModal({ content: say(losses[lost]), cancel: false })
+  const loss = await isGone(person) ? 'sent' : lost
+  if (!loss) return
+  await showModal({ content: say(losses[loss]), cancel: false })
+  forgetGone(person)
 }
 
 /** A page can't be drawn with what it kept. */
@@ -128,17 +150,17 @@ export const storeBefore = (UserID?: number) => before?.open.UserID === UserID ?
 /** Somebody begins to work here: what others had typed goes. They hear of it if they come back. */
 export const dropOthers = () => {
   const { UserID } = worker()
-  waiting = waiting.map(kept => kept.UserID === UserID ? kept : { ...emptied(kept), pages: [] })
+  waiting.value = waiting.value.map(kept => kept.UserID === UserID ? kept : { ...emptied(kept), pages: [] })
   rememberPages()
 }
 
 /** What whoever works here has begun in a store that he left in this tab. */
-export const begunElsewhere = () => waiting.filter(kept => kept.UserID === worker().UserID).map(begunOn).find(Boolean)
+export const begunElsewhere = () => waiting.value.filter(kept => kept.UserID === worker().UserID).map(begunOn).find(Boolean)
 
 /** Somebody signs out: nothing stays of what he had typed. */
 export const dropOwn = () => {
   const { UserID } = worker()
-  waiting = waiting.filter(kept => kept.UserID !== UserID)
+  waiting.value = waiting.value.filter(kept => kept.UserID !== UserID)
   rememberPages({ ...nobody, pages: [], handed: {} })
 }
 
@@ -146,7 +168,10 @@ export const dropOwn = () => {
 export const reopenPages = (who: () => Worker) => {
   worker = who
   const open = before?.open
-  if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) return false
+  if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
+    if (open?.UserID && begunOn(open)) waiting.value = [...waiting.value, open]
+    return false
+  }
   const { UserID } = who()
   if (!open.UserID || open.UserID === UserID) {
     stack.push(...reopened(open))
@@ -161,18 +186,46 @@ export const reopenPages = (who: () => Worker) => {
 }
 
 /** Leads away from pages on which nobody can go on as he is: they wait for whoever had opened them. */
-export const leavePages = (url: Url, left = copy(standing())) => {
-  if (left.UserID && (begunOn(left) || !waiting.some(kept => isFor(kept, left)))) waiting = [...waiting.filter(kept => !isFor(kept, left)), left]
+export const leavePages = (url: Url, kept?: KeptPages) => {
+  // What is on its way from there is refused as well.
+  for (const page of stack) page.isSending = false
+  const left = kept ?? copy(standing())
+  const others = waiting.value.filter(each => !isFor(each, left))
+  if (left.UserID && (begunOn(left) || others.length === waiting.value.length)) waiting.value = [...others, left]
   reLaunch(url)
 }
 
-/** Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile gets back only what he had begun. */
-export const returnToPages = () => {
+/**
+ * Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile, or who asked
+ * for another page, gets back only what he had begun.
+ */
+export const returnToPages = (asked?: Page) => {
   const now = worker()
-  const kept = waiting.find(each => isFor(each, now))
-  waiting = waiting.filter(each => each !== kept)
-  const hasRole = kept?.rights === now.rights
+  const kept = waiting.value.find(each => isFor(each, now))
+  waiting.value = waiting.value.filter(each => each !== kept)
+  const hasRole = !asked && kept?.rights === now.rights
   const pages = kept ? reopened({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
-  showPages(hasRole && pages.length ? pages : [openPage('/pages/index/index'), ...pages])
+  showPages(hasRole && pages.length ? pages : [asked ?? openPage('/pages/index/index'), ...pages])
   void tell(kept?.lost)
+}
+
+/** Where something may be saved that this tab still has to tell of. */
+const unanswered = (): Place[] => [
+  ...stack.some(page => begunOf(page) === 'sent') ? [worker()] : [],
+  ...waiting.value.filter(kept => begunOn(kept) === 'sent' || kept.lost === 'sent'),
+  ...gone.value,
+].filter(({ UserID }) => UserID).map(({ UserID, StoreID }) => ({ UserID, StoreID }))
+
+/** A phone may end the app at any time: a second after the last change all of it is kept, and at once that something is on its way. */
+export const keepPages = () => {
+  if (!before) answerForGone(tab)
+  watch(unanswered, held => mark(tab, held), { immediate: true })
+  keepMarked(tab, unanswered)
+  let due: ReturnType<typeof setTimeout>
+  const keep = effect(() => rememberPages(), { scheduler: () => {
+    clearTimeout(due)
+    due = setTimeout(keep, 1000)
+  } })
+  addEventListener('pagehide', () => rememberPages())
+  document.addEventListener('visibilitychange', () => { if (document.hidden) rememberPages() })
 }

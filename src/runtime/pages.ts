@@ -37,6 +37,8 @@ export interface Page {
   toast?: ToastRecord
   /** What was entered is saved, and the page tells of it before it goes on. */
   isFinished?: boolean
+  /** What was entered is on its way to the server. */
+  isSending?: boolean
   /** Whether something that was sent from it may be saved although no answer came. */
   mayBeSaved?: () => boolean
 }

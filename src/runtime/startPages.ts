@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { closeCover, isCovered } from '#src/runtime/covers.ts'
 import { browserHistory } from '#src/runtime/history.ts'
-import { rememberPages, reopenPages, type Worker } from '#src/runtime/keptPages.ts'
+import { keepPages, reopenPages, returnToPages, type Worker } from '#src/runtime/keptPages.ts'
 import { currentPage, openPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import { isNewDay, turnDay } from '#src/runtime/today.ts'
@@ -52,15 +52,14 @@ const awaitNewDay = () => {
 export const startPages = (who: () => Worker) => {
   turnDay()
   if (!reopenPages(who)) {
-    stack.push(openPage(location.hash.slice(1) || firstPage))
-    browserHistory.replace(0, stack[0]?.url ?? '')
+    const asked = openPage(location.hash.slice(1) || firstPage)
+    stack.push(asked)
+    browserHistory.replace(0, asked.url)
+    if (!asked.path.startsWith('pages/login/')) returnToPages(asked)
   }
+  keepPages()
   browserHistory.listen(personMoved)
-  addEventListener('pagehide', () => rememberPages())
-  document.addEventListener('visibilitychange', () => {
-    if (document.hidden) rememberPages()
-    else freshen()
-  })
+  document.addEventListener('visibilitychange', () => { if (!document.hidden) freshen() })
   addEventListener('online', freshen)
   awaitNewDay()
   watch(currentPage, (now, last) => {

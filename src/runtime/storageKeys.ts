@@ -25,7 +25,7 @@ export const ofPhone: Key[] = [
   'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
   'loginCheckAgree', 'Mobile', 'pageSizeType', 'permission', 'phone', 'platform',
   'referrerId', 'referrerStoreId', 'settingData', 'showProductStatus', 'source', 'startTime',
-  'supplierSetting', 'token', 'zeroStock',
+  'supplierSetting', 'token', 'unanswered', 'zeroStock',
 ]
 
 /** Lasts until somebody else signs in. */

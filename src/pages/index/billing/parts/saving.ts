@@ -53,6 +53,8 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
   const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]) })
+  // What was on its way when the app ended got no answer either.
+  if (page.begun === 'sent') for (const form of Object.values(bill.forms)) if (form.sent) form.isUnanswered = true
   const { tell } = entering
   let isBusy = false
   /** Meanwhile nobody presses again. */
@@ -143,7 +145,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
       const { send, printed } = kind.prepare(bill, choices)
       form.sent ??= sentNow(form)
       return { reply: await send(), printed }
-    }))
+    }, page))
     if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
     const { reply, printed } = attempt
     heard(form, reply)

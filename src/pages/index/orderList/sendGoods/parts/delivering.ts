@@ -13,7 +13,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
-import { navigateBack } from '#src/runtime/pages.ts'
+import { navigateBack, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
@@ -22,7 +22,10 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
+  const page = usePage()
   const { tell, fits, refuse, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
+  // What was on its way when the app ended got no answer either.
+  if (page.begun === 'sent') delivery.form.isUnanswered = true
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
@@ -75,7 +78,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
       WarehouseID: placeOf(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
-    const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale))
+    const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale), page)
     heard(delivery.form, reply)
     delivery.isSaved = isDone(reply)
     // Whoever goes back sees what is still to be delivered then.

@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+
+const phone = fakeStorage()
+vi.useFakeTimers()
+
+const anna = { UserID: 1, StoreID: 1 }
+const annaElsewhere = { UserID: 1, StoreID: 2 }
+const bo = { UserID: 2, StoreID: 1 }
+
+/** Other tabs hear of each change a moment later; one that sleeps hears nothing. */
+const listeners = new Set<() => void>()
+let seen = ''
+const letHear = () => {
+  while (seen !== phone.get('vantrel.unanswered')) {
+    seen = phone.get('vantrel.unanswered') ?? ''
+    for (const hear of listeners) hear()
+  }
+}
+
+const openTab = async (name: string) => {
+  vi.resetModules()
+  const { mark, keepMarked, answerForGone, isGone, forgetGone, gone } = await import('#src/runtime/goneTabs.ts')
+  let held: typeof anna[] = []
+  let hear = () => {}
+  vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
+  vi.stubGlobal('document', { addEventListener: () => {} })
+  keepMarked(name, () => held)
+  listeners.add(hear)
+  return {
+    hold: (...places: typeof anna[]) => {
+      held = places
+      mark(name, held)
+    },
+    /** Begins without anything kept, and tells which of these people hear of a loss. */
+    start: async (...people: typeof anna[]) => {
+      answerForGone(name)
+      held = gone.value
+      letHear()
+      await vi.advanceTimersByTimeAsync(1000)
+      held = gone.value
+      mark(name, held)
+      return Promise.all(people.map(isGone))
+    },
+    read: (person: typeof anna) => {
+      forgetGone(person)
+      held = gone.value
+      mark(name, held)
+    },
+    die: () => listeners.delete(hear),
+  }
+}
+
+beforeEach(() => {
+  phone.clear()
+  listeners.clear()
+  seen = ''
+})
+
+test('whoever had sent something from a tab that is gone hears of it once, in that store, and nobody else does', async () => {
+  const first = await openTab('first')
+  first.hold(anna)
+  first.die()
+  const colleague = await openTab('colleague')
+  expect(await colleague.start(bo, annaElsewhere)).toEqual([false, false])
+  colleague.die()
+  const next = await openTab('next')
+  expect(await next.start(anna)).toEqual([true])
+  next.read(anna)
+  next.die()
+  expect(await (await openTab('last')).start(anna)).toEqual([false])
+})
+
+test('a tab that is still there keeps what it holds, and its mark, also when another one starts or is answered', async () => {
+  const first = await openTab('first')
+  const second = await openTab('second')
+  first.hold(anna)
+  second.hold(anna)
+  expect(await (await openTab('third')).start(anna)).toEqual([false])
+  second.hold()
+  letHear()
+  first.die()
+  expect(await (await openTab('fourth')).start(anna)).toEqual([true])
+})

@@ -1,0 +1,62 @@
+import { shallowRef } from 'vue'
+import { storage } from '#src/runtime/storage.ts'
+
+/*
+ * What people type goes with its tab, as when an app on the home screen is swiped away. That some of it may be saved, since no answer
+ * came, the phone keeps in mind: the next start tells whoever had entered it.
+ */
+
+/** Whose it is, and in which store. */
+export interface Place { UserID: number, StoreID: number }
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** Where something may be saved that got no answer, by the name of the tab that holds it. */
+    unanswered: Record<string, Place[]>
+  }
+}
+
+/** Time enough for any other tab to speak up. */
+const patience = 500
+
+const marks = () => storage.get('unanswered') ?? {}
+
+/** Keeps in mind what this tab holds. */
+export const mark = (tab: string, held: Place[]) => {
+  const { [tab]: before = [], ...others } = marks()
+  if (JSON.stringify(before) !== JSON.stringify(held)) storage.set('unanswered', held.length ? { ...others, [tab]: held } : others)
+}
+
+/** Two tabs may write at once, and a new one takes what nobody seems to hold: whoever still holds something says so again. */
+export const keepMarked = (tab: string, held: () => Place[]) => {
+  const speakUp = () => { if (held().length && !marks()[tab]) mark(tab, held()) }
+  addEventListener('storage', speakUp)
+  document.addEventListener('visibilitychange', speakUp)
+}
+
+/** What tabs held that are gone by now. Until the others have spoken up, it is all that any tab holds. */
+export const gone = shallowRef<Place[]>([])
+let known = Promise.resolve()
+
+/** A tab begins without anything kept: it answers from now on for those that are gone. */
+export const answerForGone = (tab: string) => {
+  const before = Object.entries(marks())
+  if (!before.length) return
+  gone.value = before.flatMap(([, held]) => held)
+  storage.set('unanswered', { [tab]: gone.value })
+  known = new Promise<void>(done => setTimeout(done, patience)).then(() => {
+    const there = marks()
+    gone.value = before.filter(([name]) => !there[name]).flatMap(([, held]) => held)
+  })
+}
+
+const isAt = (place: Place, { UserID, StoreID }: Place) => place.UserID === UserID && place.StoreID === StoreID
+
+/** Whether something is gone that this person may have saved in this store. */
+export const isGone = async (place: Place) => {
+  await known
+  return gone.value.some(each => isAt(each, place))
+}
+
+/** He has read it. */
+export const forgetGone = (place: Place) => { gone.value = gone.value.filter(each => !isAt(each, place)) }

@@ -1,0 +1,46 @@
+import { newRequestID } from '#src/utils/requestID.ts'
+
+/*
+ * Pictures that were taken but not stored yet are by far the largest that people enter. Writing them takes a slow phone longer than a
+ * pause in typing: each has a place of its own in the tab's storage, and is written once.
+ */
+
+const prefix = 'vantrel.picture.'
+/** The place of each. */
+const places = new Map<string, string>()
+
+export const isPicture = (value: unknown): value is string => typeof value === 'string' && value.startsWith('data:')
+
+const placeOf = (picture: string) => {
+  const known = places.get(picture)
+  if (known) return known
+  const place = prefix + newRequestID()
+  sessionStorage.setItem(place, picture)
+  places.set(picture, place)
+  return place
+}
+
+/** Writes a record whose pictures are kept beside it; those of no record any more go. */
+export const withPlaces = (record: object) => {
+  const used = new Set<string>()
+  const text = JSON.stringify(record, (_key, value) => {
+    if (!isPicture(value)) return value
+    const place = placeOf(value)
+    used.add(place)
+    return place
+  })
+  for (const [picture, place] of places) {
+    if (used.has(place)) continue
+    sessionStorage.removeItem(place)
+    places.delete(picture)
+  }
+  return text
+}
+
+/** Reads what `withPlaces` has written. */
+export const withPictures = (text: string) => JSON.parse(text, (_key, value) => {
+  if (typeof value !== 'string' || !value.startsWith(prefix)) return value
+  const picture = sessionStorage.getItem(value) ?? ''
+  if (picture) places.set(picture, value)
+  return picture
+})
