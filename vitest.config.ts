@@ -1,6 +1,12 @@
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 
+const roads = {
+  globalSetup: 'tests/setup.ts',
+  // Each road has a browser of its own.
+  maxWorkers: 4,
+}
+
 export default defineConfig({
   plugins: [vue()],
   test: {
@@ -16,14 +22,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: {
-          name: 'roads',
-          include: ['tests/**/*.road.ts'],
-          globalSetup: 'tests/setup.ts',
-          // Each road has a browser of its own.
-          maxWorkers: 4,
-        },
+        test: { ...roads, name: 'roads', include: ['tests/**/*.road.ts'] },
       },
+      // What older browsers do otherwise. Where CHROMIUM names one, that one alone is driven.
+      ...process.env.CHROMIUM ? [] : [{
+        extends: true as const,
+        test: { ...roads, name: 'older', include: ['tests/{pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
+      }],
     ],
   },
 })

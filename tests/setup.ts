@@ -13,10 +13,11 @@ declare module 'vitest' {
   }
 }
 
-/** Builds the app once for all roads of a run. */
-export const setup = async ({ provide }: TestProject) => {
+/** Builds the app once for all roads of a run, whichever browser walks them. */
+export const setup = async ({ vitest }: TestProject) => {
+  if ('dist' in vitest.getProvidedContext()) return
   const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))
   await build({ logLevel: 'warn', build: { outDir: dist }, cacheDir: '.cache/roads/vite' })
-  provide('dist', dist)
+  vitest.provide('dist', dist)
   return () => rmSync(dist, { recursive: true })
 }

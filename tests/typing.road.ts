@@ -24,19 +24,25 @@ test('numbers that were copied come out whole, and a name that is too long is re
       await field('手机').fill(copied)
       expect(await field('手机').inputValue()).toBe('13800138000')
     }
-    const typed = '福'.repeat(25)
+    const typed = '安庆'.repeat(12)
     await field(name).pressSequentially(typed)
     await field('备注').focus()
     await tap('保存')
     await hears(page, '内容太长，最多20个字')
     expect(await field(name).inputValue()).toBe(typed)
     expect(await field(name).evaluate(input => input === document.activeElement)).toBe(true)
-    await field(name).fill('福'.repeat(20))
+    await field(name).fill('安庆'.repeat(10))
     await tap('保存')
     await hears(page, '添加成功')
   }
-  expect(await store.ask<Customer>('GET', '/customer/3')).toMatchObject({ Name: '福'.repeat(20), Mobile: '13800138000' })
+  expect(await store.ask<Customer>('GET', '/customer/3')).toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
 }, 90_000)
+
+test('a remark shows all of its lines', async () => {
+  const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  await field('备注').fill('周二送货\n'.repeat(12))
+  await expect.poll(() => field('备注').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+})
 
 test('a key that makes no figure leaves the figure, and what was marked in it, as it was', async () => {
   const { page, field } = await open('/pages/goods/crud/add')

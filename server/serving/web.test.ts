@@ -1,9 +1,26 @@
-import { readFileSync } from 'node:fs'
+import { copyFileSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fastify } from 'fastify'
 import { expect, test } from 'vitest'
-import { withSettings } from '#server/serving/web.ts'
+import { serveWeb, withSettings } from '#server/serving/web.ts'
+import { testFolder } from '#server/testing/testProcess.ts'
 
 test.each(['index.html', 'checkOrder.html'])('%s reads the settings as they were given, and none of them ends its script', file => {
   const settings = { CompanyName: '</script><script>alert(1)</script> $& \\' }
   const page = withSettings(readFileSync(file, 'utf8'), settings)
   expect(JSON.parse(/<script id="settings"[^>]*>(.*?)<\/script>/.exec(page)?.[1] ?? '')).toEqual(settings)
+})
+
+test('only iOS 15, which reads codes in no other way, may run what a text says', async () => {
+  const folder = testFolder()
+  copyFileSync('index.html', join(folder, 'index.html'))
+  const app = fastify()
+  serveWeb(app, folder, folder, {})
+  const mayRunTexts = async (system: string) => {
+    const { headers } = await app.inject({ url: '/', headers: { 'user-agent': `Mozilla/5.0 (${system}) AppleWebKit/605.1.15` } })
+    return / 'unsafe-eval'/.test(String(headers['content-security-policy']))
+  }
+  expect(await mayRunTexts('iPhone; CPU iPhone OS 15_8_3 like Mac OS X')).toBe(true)
+  expect(await mayRunTexts('iPhone; CPU iPhone OS 16_0 like Mac OS X')).toBe(false)
+  expect(await mayRunTexts('Macintosh; Intel Mac OS X 10_15_7')).toBe(false)
 })

@@ -9,10 +9,12 @@ export const withSettings = (html: string, settings: Partial<AppSettings>) =>
   html.replace(/(<script id="settings"[^>]*>)\{\}/, (_all, tag: string) => tag + JSON.stringify(settings).replaceAll('<', '\\u003c'))
 
 /** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. Photographs are read from their own `data:` addresses. */
-const pageRules = ({ API_URL = '' }: Partial<AppSettings>) => {
+const pageRules = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
   const server = URL.canParse(API_URL) ? `'self' ${new URL(API_URL).origin}` : "'self'"
+  // What reads codes is WebAssembly. iOS 15 has no word of its own for that.
+  const scripts = `script-src 'self' 'wasm-unsafe-eval'${/ OS 15_/.test(browser) ? " 'unsafe-eval'" : ''}`
   return [
-    "default-src 'self'", "script-src 'self' 'wasm-unsafe-eval'", "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
+    "default-src 'self'", scripts, "style-src 'self' 'unsafe-inline'", `img-src ${server} data: blob: https:`,
     `connect-src ${server} data:`, 'frame-src http: https:', "object-src 'none'", "base-uri 'none'", "form-action 'self'", "frame-ancestors 'none'",
   ].join('; ')
 }
@@ -42,9 +44,10 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     reply.redirect(`../../../#/pages/goods/crud/offerDetail?q=${encodeURIComponent(request.originalUrl)}`))
   for (const [path, file] of [['/', 'index.html'], ['/checkOrder.html', 'checkOrder.html']] as const) {
     const start = join(folder, file)
-    app.get(path, async (_request, reply) => {
+    app.get(path, async (request, reply) => {
       if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
-      return reply.type('text/html').headers({ 'content-security-policy': pageRules(settings), 'x-frame-options': 'DENY' }).send(withSettings(readFileSync(start, 'utf8'), settings))
+      const rules = { 'content-security-policy': pageRules(settings, request.headers['user-agent']), 'x-frame-options': 'DENY' }
+      return reply.type('text/html').headers(rules).send(withSettings(readFileSync(start, 'utf8'), settings))
     })
   }
 }

@@ -1,10 +1,13 @@
 import { withoutMarks } from '#model/folding.ts'
 import { asWritten } from '#src/utils/written.ts'
 
-/** Every phone can sort by pinyin: a character's letter is the last one whose first character does not come after it. */
+/**
+ * Every phone can sort by pinyin: a character's letter is the last one whose first character does not come after it.
+ * Phones don't agree on the first one under A, but whatever comes before B belongs there.
+ */
 const { compare } = new Intl.Collator('zh-Hans-u-co-pinyin')
 const letters = [...'ABCDEFGHJKLMNOPQRSTWXYZ']
-const firstOfLetter = [...asWritten('吖八嚓咑妸发旮哈丌咔垃呣拏噢妑七呥仨他屲夕丫帀')]
+const firstAfterA = [...asWritten('八嚓咑妸发旮哈丌咔垃呣拏噢妑七呥仨他屲夕丫帀')]
 
 /** Characters with several readings that names of people, places, shops and goods are full of; the usual one first. */
 const severalReadings = Object.entries({
@@ -20,7 +23,7 @@ const known = new Map(severalReadings.map(([character, readings]) => [character,
 const readingsOf = (character: string) => {
   let readings = known.get(character)
   if (!readings) {
-    const letter = /\p{Script=Han}/u.test(character) && letters[firstOfLetter.findLastIndex(first => compare(first, character) <= 0)]
+    const letter = /\p{Script=Han}/u.test(character) && letters[firstAfterA.findLastIndex(first => compare(first, character) <= 0) + 1]
     readings = [letter || withoutMarks(character).toUpperCase()]
     known.set(character, readings)
   }
