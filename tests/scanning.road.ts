@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import { composingKeyboard } from './composing.ts'
 import { hands } from './hands.ts'
 import { startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -165,6 +166,40 @@ test('a short code is neither an amount nor a remark; a figure that was typed be
     place?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
   }), codes.可乐 ?? '')
   await total('756.40')
+})
+
+test('a code is goods too where a keyboard composes Chinese: its field keeps what stood there, and takes what is typed next', async () => {
+  const { page, screen, scan, total, field, tap, at } = await openTill()
+  const { compose, choose, scans } = await composingKeyboard(page)
+  await scan('盐')
+  await total('3.20')
+  await field('备注').fill('送到Anna')
+  await field('现金收入').fill('3')
+  let cokes = 0
+  for (const place of [field('备注'), field('现金收入')]) {
+    const before = await place.inputValue()
+    for (const scanCode of scans) {
+      await place.focus()
+      await scanCode(codes.可乐 ?? '')
+      await total((3.2 + 3 * ++cokes).toFixed(2))
+      expect(await place.inputValue()).toBe(before)
+    }
+  }
+  await tap('添加')
+  await at('index/billing/selectGoods/selectGoods')
+  for (const scanCode of scans) {
+    await screen.getByRole('searchbox').focus()
+    await scanCode(codes.牛奶 ?? '')
+    await screen.getByText(`￥${(21.2 + 12 * (scans.indexOf(scanCode) + 1)).toFixed(2)}`).waitFor()
+  }
+  await tap('选好了')
+  await total('57.20')
+  // A word that was chosen comes as fast as a code.
+  await field('现金收入').fill('57.2')
+  await field('备注').press('End')
+  await Promise.all([compose('houmenxiexie'), choose('后门，谢谢'), choose('\n')])
+  await tap('确认保存')
+  await expect.poll(() => road.db.get('select "Desc" from salesorder order by OrderID desc')).toEqual({ Desc: '送到Anna后门，谢谢\n' })
 })
 
 test('a code whose page was left is named', async () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
+import { composingKeyboard } from './composing.ts'
 import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -53,6 +54,39 @@ test('a key that makes no figure leaves the figure, and what was marked in it, a
   await page.keyboard.press('ArrowLeft')
   await page.keyboard.type('-2')
   expect(await field('零售价').inputValue()).toBe('520')
+})
+
+test('letters find names before a keyboard has put them together; those that find nothing yet leave the list as it is', async () => {
+  for (const name of ['竹筷', '大米']) {
+    await store.addGoods({ ProductName: name, InitialStock: 5, Amount: 5 })
+    await store.ask('POST', '/customer', { Name: name, CustomerType: 0 })
+  }
+  for (const route of ['/pages/index/guest/guest', '/pages/goods/goods', '/pages/index/billing/selectGoods/selectGoods', '/pages/index/billing/selectGuest/selectGuest']) {
+    const page = await store.phone(route)
+    const { compose, choose } = await composingKeyboard(page)
+    const row = (name: string) => page.locator(`${top} .entry`, { hasText: name })
+    await row('大米').waitFor()
+    await page.locator(top).getByRole('searchbox').focus()
+    await compose('zk')
+    await row('大米').waitFor({ state: 'detached' })
+    await compose('zhukuai')
+    await page.waitForTimeout(1000)
+    expect(await row('竹筷').count()).toBe(1)
+    await choose('zhukuai')
+    await row('竹筷').waitFor({ state: 'detached' })
+  }
+}, 90_000)
+
+test('a number that a keyboard composes with blanks stands there once', async () => {
+  const page = await road.phone()
+  await page.goto(road.url)
+  await press(page.locator(top).getByRole('button', { name: '立即登录' }))
+  const { compose, choose } = await composingKeyboard(page)
+  const field = page.locator(top).getByPlaceholder('请输入手机号')
+  await field.focus()
+  await compose('138 0013 8000')
+  await choose('138 0013 8000')
+  expect(await field.inputValue()).toBe('13800138000')
 })
 
 test('a member with a number from before the rules gets another role, and a number that is taken says so', async () => {

@@ -3,6 +3,7 @@ import type { PageQuery, Reply } from '#model/reply.ts'
 import { reasonOf } from '#src/datas/http.ts'
 import { keepFresh } from '#src/runtime/pages.ts'
 import { MaxPageSize, PageSize } from '#src/runtime/settings.ts'
+import { composed } from '#src/utils/composing.ts'
 
 /** What a list says at its end; a refusal is the server's own reason. */
 export type ListState = 'first' | 'more' | 'end' | 'failed' | { refusal: string }
@@ -50,6 +51,7 @@ export const pagedList = <Row>(read: (query: PageQuery) => Promise<Reply<Row[]>>
     // What was read to its end says so until it is known better: a list that only looks again doesn't flicker.
     if (isOutdated || list.state !== 'end') list.state = list.rows.length ? 'more' : 'first'
     const { Data = [], ...answer } = await read(query)
+    if (!Data.length && list.rows.length) await composed()
     if (mine !== run) return
     const { ret, Amount = 0 } = answer
     coming = 0

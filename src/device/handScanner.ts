@@ -9,10 +9,27 @@ const quickKey = 50
 const shortestCode = 4
 const longFigure = 8
 
-const write = (field: HTMLInputElement | HTMLTextAreaElement, text: string) => {
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+/** A keyboard that was composing there has nothing left to compose. */
+const write = (field: Field, text: string) => {
   field.value = text
-  field.dispatchEvent(new Event('input', { bubbles: true }))
+  for (const event of ['input', 'compositionend']) field.dispatchEvent(new Event(event, { bubbles: true }))
 }
+
+const isFigure = ({ inputMode }: Field) => /decimal|numeric/.test(inputMode)
+
+/** Fields that a code doesn't belong into. */
+const fieldOf = (target: EventTarget | null) => {
+  if (target instanceof HTMLTextAreaElement) return target
+  return target instanceof HTMLInputElement && (isFigure(target) || target.type === 'search') ? target : undefined
+}
+
+/** Keyboards that compose Chinese or Vietnamese keep their keys to themselves. */
+const isHidden = ({ key }: KeyboardEvent) => key === 'Process' || key === 'Unidentified'
+
+/** Outside a field only the place of a hidden key is known, which tells digits: a code with a "?" is named, and stands for no other goods. */
+const hiddenLetter = ({ key, code }: KeyboardEvent) => /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1] ?? (key === 'Process' ? '?' : '')
 
 /**
  * Scanners in the hand type their code and Enter, as a keyboard does. A field for a short text takes what is typed into it; elsewhere
@@ -21,38 +38,66 @@ const write = (field: HTMLInputElement | HTMLTextAreaElement, text: string) => {
 export const followHandScanner = () => {
   let typed = ''
   let place: EventTarget | null = null
+  let field: Field | undefined
   let [first, last] = [0, 0]
   let before = ''
+  /** The last key was hidden: what it does to its field tells what it was. */
+  let isUntold = false
+  let composed: string | undefined
+
+  const end = (event: Event) => {
+    const code = typed.trim()
+    typed = ''
+    isUntold = false
+    const isQuick = last - first < code.length * quickKey
+    const isScanned = !field || isQuick || isFigure(field) && code.length >= longFigure
+    if (!isScanned || code.length < shortestCode || field && !isFigure(field) && !takesCodes()) return
+    event.preventDefault()
+    // Questions would take it for an answer.
+    event.stopPropagation()
+    endScan()
+    const remark = field instanceof HTMLTextAreaElement ? field : undefined
+    if (field) {
+      write(field, before)
+      field.blur()
+    }
+    void takeCode(code).then(isTaken => { if (remark && !isTaken) write(remark, remark.value + code) })
+  }
+
   addEventListener('keydown', event => {
-    const { key, target, timeStamp } = event
-    const isFigure = target instanceof HTMLInputElement && /decimal|numeric/.test(target.inputMode)
-    const isSearch = target instanceof HTMLInputElement && target.type === 'search'
-    const isRemark = target instanceof HTMLTextAreaElement
-    const field = isFigure || isSearch || isRemark ? target : undefined
+    const { key, code, target, timeStamp } = event
+    field = fieldOf(target)
     // A page may move the focus in the middle of a code; people need longer to go on elsewhere.
     const hasMoved = target !== place
     const isNew = timeStamp - last > keyPause[field || hasMoved ? 'field' : 'elsewhere']
     place = target
     last = timeStamp
+    isUntold = false
     if (!field && target instanceof HTMLElement && target.matches('input, textarea')) return
     if (isNew) typed = ''
     if (!typed) first = timeStamp
     if (!typed || hasMoved) before = field?.value ?? ''
+    if (key === 'Enter' || isHidden(event) && code.endsWith('Enter')) return end(event)
     if (key.length === 1) typed += key
-    if (key !== 'Enter') return
-    const code = typed.trim()
-    typed = ''
-    const isQuick = timeStamp - first < code.length * quickKey
-    const isScanned = !field || isQuick || isFigure && code.length >= longFigure
-    if (!isScanned || code.length < shortestCode || !isFigure && field && !takesCodes()) return
-    event.preventDefault()
-    // Questions would take it for an answer.
-    event.stopPropagation()
-    endScan()
-    if (field) {
-      write(field, before)
-      field.blur()
-    }
-    void takeCode(code).then(isTaken => { if (isRemark && !isTaken) write(target, target.value + code) })
+    else if (isHidden(event) && field) isUntold = true
+    else if (isHidden(event)) typed += hiddenLetter(event)
+  }, { capture: true })
+
+  addEventListener('compositionstart', () => { composed = undefined }, { capture: true })
+  addEventListener('beforeinput', event => {
+    const { data, inputType, isComposing } = event
+    const isRepeated = isComposing && data === composed
+    composed = isComposing && data !== null ? data : undefined
+    if (!isUntold || !field || isRepeated) return
+    if (data === '\n' || inputType === 'insertLineBreak' || inputType === 'insertParagraph') return end(event)
+    isUntold = false
+    // With each letter the whole word is composed anew. What comes in one piece was chosen by hand.
+    const replaced = field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+    const isLetter = data?.length === 1 || data && data.slice(0, -1) === replaced
+    typed = isLetter ? typed + data.slice(-1) : ''
+  }, { capture: true })
+  // The Enter behind a composed word may do no more than end it; so does the letter of a next one.
+  addEventListener('compositionend', event => {
+    if (isUntold) setTimeout(() => { if (isUntold) end(event) }, keyPause.field)
   }, { capture: true })
 }

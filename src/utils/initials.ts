@@ -34,7 +34,7 @@ const readingsOf = (character: string) => {
 export const initials = (text: string) => Array.from(text, character => readingsOf(character)[0]).join('')
 
 /** Finds by pinyin initials when the search holds a Latin letter or "_", else by the text itself. */
-export const queryFilter = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], [field]: [K, ...K[]], search: string) => {
+export const queryFilter = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: readonly T[], [field]: [K, ...K[]], search: string) => {
   const textOf = (item: T) => String(item[field] ?? '')
   const typed = withoutMarks(search).toUpperCase()
   if (!/[A-Z_]/.test(typed)) return list.filter(item => textOf(item).includes(search))
@@ -51,7 +51,7 @@ interface InitialGroup<T> {
 }
 
 /** Groups a list from A to Z by the first letter of a field; "#" comes first and holds what begins with no letter. */
-export const groupByInitial = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: T[], field: K): InitialGroup<T>[] => {
+export const groupByInitial = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: readonly T[], field: K): InitialGroup<T>[] => {
   const groups = new Map<string, T[]>()
   for (const item of list) {
     const [tag = '#'] = /^[A-Z]/.exec(initials(String(item[field] ?? ''))) ?? []

@@ -52,10 +52,27 @@ const singleSymbol = /^[\u2100-\u27ff\u2b05-\u2b07\u2934\u2935\u3297-\u3299\u00a
 export const isEmojiCharacter = (text: string) =>
   /[\u{1d000}-\u{1f77f}]/u.test(text) || /[^\ud800-\udbff]\u20e3/.test(text) || singleSymbol.test(text)
 
+/**
+ * What stands in a field, as `take` reads it: the field shows the same then. Nothing while a keyboard composes what it would have to show
+ * otherwise, since a word that is written anew beneath the keyboard doubles.
+ */
+export const typedText = (event: Event, take: (typed: string) => string) => {
+  const { target } = event
+  if (!(target instanceof HTMLInputElement)) return undefined
+  const text = take(target.value)
+  if (text === target.value) return text
+  if (event instanceof InputEvent && event.isComposing) return undefined
+  target.value = text
+  return text
+}
+
+/** Milliseconds after the last key of a search. */
+export const typingPause = 350
+
 let pause: ReturnType<typeof setTimeout> | undefined
 
 /** Runs a search once its typing pauses. The whole app shares one timer: the last call wins. */
 export const inputTimer = (search: () => void) => {
   clearTimeout(pause)
-  pause = setTimeout(search, 350)
+  pause = setTimeout(search, typingPause)
 }
