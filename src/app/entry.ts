@@ -4,7 +4,7 @@ import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
 import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
-import { isOnTop, navigateBack, pages, pageState, usePage } from '#src/runtime/pages.ts'
+import { isOnTop, navigateBack, pages, pageState, usePage, type Page } from '#src/runtime/pages.ts'
 import { useToast } from '#src/runtime/toast.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
@@ -34,6 +34,11 @@ export const heard = (sent: Sent, reply: Reply) => {
   else if (isDone(reply)) sent.isUnanswered = false
 }
 
+/** What was on its way when the app ended got no answer either. */
+export const rememberSent = ({ begun }: Page, sent: Sent[]) => {
+  if (begun === 'sent') for (const each of sent) each.isUnanswered = true
+}
+
 interface EntryOptions {
   /** All that the page sends, where it gives the names itself: several forms side by side. */
   forms?: () => Sent[]
@@ -53,8 +58,7 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
   const isOwn = !page.kept.has('entry')
   const entry = isOwn ? pageState(newEntry(), 'entry') : newEntry()
-  // What was on its way when the app ended got no answer either.
-  if (isOwn && !forms && page.begun === 'sent') entry.isUnanswered = true
+  if (isOwn && !forms) rememberSent(page, [entry])
   if (isOwn) page.mayBeSaved = () => (forms?.() ?? [entry]).some(({ isUnanswered }) => isUnanswered)
   /** Whether what was sent last may be saved although no answer came. */
   const mayBeSaved = () => entry.isUnanswered === true

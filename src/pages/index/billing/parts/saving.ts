@@ -8,7 +8,7 @@ import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/docume
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, operatorsFor, placeOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
-import { heard, isDone } from '#src/app/entry.ts'
+import { heard, isDone, rememberSent } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { askWhich } from '#src/components/askWhich.ts'
@@ -53,8 +53,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
   const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]) })
-  // What was on its way when the app ended got no answer either.
-  if (page.begun === 'sent') for (const form of Object.values(bill.forms)) if (form.sent) form.isUnanswered = true
+  rememberSent(page, Object.values(bill.forms).filter(({ sent }) => sent))
   const { tell } = entering
   let isBusy = false
   /** Meanwhile nobody presses again. */

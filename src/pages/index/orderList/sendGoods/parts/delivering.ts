@@ -6,7 +6,7 @@ import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
-import { heard, isDone } from '#src/app/entry.ts'
+import { heard, isDone, rememberSent } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -24,8 +24,7 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   const page = usePage()
   const { tell, fits, refuse, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
-  // What was on its way when the app ended got no answer either.
-  if (page.begun === 'sent') delivery.form.isUnanswered = true
+  rememberSent(page, [delivery.form])
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
