@@ -26,6 +26,7 @@ export default defineConfig({
     emptyOutDir: true,
     target: ['ios15', 'chrome100'],
     reportCompressedSize: false,
+    modulePreload: false,
     rolldownOptions: {
       input: { index: 'index.html', checkOrder: 'checkOrder.html' },
       output: {

@@ -4,9 +4,9 @@ import App from '#src/App.vue'
 import { initLanguage } from '#src/app/language.ts'
 import { showStoredStore } from '#src/app/account/loginInfo.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
+import { awaitFirstTap } from '#src/runtime/bring.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { startOffline } from '#src/runtime/offline.ts'
-import { followUpdates } from '#src/runtime/updates.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 
@@ -17,7 +17,7 @@ declare global {
 
 // iPhones show what is pressed only where somebody listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
-followUpdates()
+awaitFirstTap()
 showStoredStore()
 followKeyboard()
 followHandScanner()

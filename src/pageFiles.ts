@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import { isTab } from '#src/app/tabBars.ts'
 import NotBuilt from '#src/components/NotBuilt.vue'
+import { fetchPart } from '#src/runtime/bring.ts'
 
 declare global {
   interface Navigator {
@@ -22,18 +23,18 @@ const fetchPage = async (path: string) => {
 }
 
 /** A page that has arrived is drawn with the very tap that opens it. */
-export const loadPage = (path: string) => arrived.get(path) ?? fetchPage(path)
+export const loadPage = (path: string) => arrived.get(path) ?? fetchPart(() => fetchPage(path))
 
 /** Waits until the phone has nothing else to do; not every browser tells. */
 const idle = () => new Promise<unknown>(done => { (globalThis.requestIdleCallback ?? setTimeout)(done) })
 
-/** Pages arrive before they are asked for: each then opens at once, on a poor network too. */
+/** Pages arrive before they are asked for: each then opens at once, on a poor network too. One that doesn't come is fetched when it is opened. */
 export const loadAhead = async (paths: string[]) => {
   if (import.meta.env.DEV || navigator.connection?.saveData) return
   for (const path of paths) {
     await new Promise(done => setTimeout(done, 200))
     await idle()
-    await Promise.resolve(loadPage(path)).catch(() => {})
+    if (!arrived.has(path)) await fetchPage(path).catch(() => {})
   }
 }
 

@@ -46,12 +46,13 @@ const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
   await screen.getByRole('button', { name: '登录', exact: true }).tap()
 }
 
-const scanner = '**/ScannerView*'
+/** A page that the phone fetches ahead. */
+const templates = '**/assets/useTemplate-*'
 
 const signedIn = async (person: typeof owner) => {
   const page = await road.phone()
-  // The phone has only just started: the scanner, which it brings last, is still to come.
-  await page.route(scanner, call => call.abort())
+  // The phone has only just started: this one is still to come.
+  await page.route(templates, call => call.abort())
   await page.goto(road.url)
   await signIn(page, person)
   await hands(page).at('index/index')
@@ -186,20 +187,20 @@ const update = () => {
 
 test('a begun bill outlives an update of the server, and goes on with its new files', async () => {
   const page = await begin(owner)
-  const { tap } = hands(page)
+  const { tap, confirm, at, reads } = hands(page)
   const before = sales(owner.UserID).length
   await loseAnswer(page, '**/salesorderinfo/*')
   await tap('确认保存')
   await hears(page, '可能已保存')
   update()
-  await page.unroute(scanner)
-  // The files of the scanner are gone: the app starts anew, and the next tap finds it.
-  const isAnew = page.waitForEvent('load')
-  await tap('扫码')
-  await isAnew
+  await page.unroute(templates)
+  // The page's old file is gone: the app starts anew, and finds the new one.
+  await tap('调用模板')
+  await confirm()
+  await at('index/billing/useTemplate/useTemplate')
+  await reads('暂无')
+  await page.goBack()
   await isThere(page)
-  await tap('扫码')
-  await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
   await tap('确认保存')
   await hears(page, '保存单据成功')
   expect(sales(owner.UserID).length).toBe(before + 1)

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
+import { openStore } from './store.ts'
 
 const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
+await store.ask('POST', '/customer', { Name: '张三', CustomerType: 0 })
 
 /** Opens the sign-in page, registration and the agreement above one another, with a number typed on each that takes one. */
 const threeDeep = async () => {
@@ -74,29 +80,80 @@ test('a relaunch leaves one page, and none to go back to', async () => {
   expect(await page.evaluate(() => history.state)).toEqual({ depth: 0 })
 })
 
-test('a page that did not arrive is asked for again, and leads back', async () => {
+test('after a gap in the network a page comes with one more tap, and nothing typed is lost', async () => {
+  const { page, tap, shows } = await threeDeep()
+  await tap('返回')
+  await tap('返回')
+  await page.context().setOffline(true)
+  await tap('忘记密码')
+  await shows('手机号找回密码')
+  await page.locator(top).getByText('网络异常，请稍后再试').waitFor()
+  await page.context().setOffline(false)
+  await tap('重试')
+  await page.locator(top).getByPlaceholder('请输入手机号').waitFor()
+  await page.goBack()
+  await shows('登录', '13900000001')
+})
+
+test('a page whose file is missing starts the app anew once, not for ever, and leads back', async () => {
   const page = await road.phone()
   await page.route('**/assets/register-*.js', file => file.abort())
   await page.goto(road.url)
+  let starts = 0
+  page.on('load', () => { starts++ })
   const tap = (name: string) => page.locator(top).getByRole('button', { name, exact: true }).tap()
   await tap('立即登录')
   await tap('免费注册')
-  await tap('返回')
-  await tap('免费注册')
+  await expect.poll(() => starts).toBe(1)
   await page.locator(top).getByText('网络异常，请稍后再试').waitFor()
+  await page.waitForTimeout(1500)
+  expect(starts).toBe(1)
+  await tap('返回')
   await page.unroute('**/assets/register-*.js')
-  await tap('重试')
+  await tap('免费注册')
   await page.locator(top).getByPlaceholder('请确认密码').waitFor()
 })
 
-test('a sheet that did not arrive is asked for again with the next tap', async () => {
+test('a language that did not arrive is asked for again with the next tap', async () => {
   const page = await road.phone()
-  await page.route('**/assets/AskSheet-*.js', file => file.abort())
   await page.goto(road.url)
-  const choose = () => page.locator(top).getByRole('button', { name: '语言切换' }).tap()
+  const choose = async () => {
+    await page.locator(top).getByRole('button', { name: '语言切换' }).tap()
+    await page.getByRole('option', { name: 'English' }).tap()
+  }
+  await page.locator(top).getByRole('button', { name: '语言切换' }).waitFor()
+  await page.context().setOffline(true)
   await choose()
-  await hears(page, '网络异常，请稍后再试')
-  await page.unroute('**/assets/AskSheet-*.js')
+  await hears(page, '修改失败')
+  await page.context().setOffline(false)
   await choose()
-  await page.getByRole('option', { name: 'English' }).waitFor()
+  await page.locator('html[lang=en]').waitFor()
+})
+
+test('what could not be fetched ahead opens all the same', async () => {
+  const page = await store.phone('/pages/index/index')
+  const { tap, pick, chooseParty, reads } = handsAtTill(page)
+  await reads('今日销售')
+  await page.context().setOffline(true)
+  await page.waitForTimeout(3000)
+  await page.context().setOffline(false)
+  await tap('开单')
+  await tap('出货')
+  await pick('龙井', '2')
+  await chooseParty('张三')
+  await reads('龙井')
+  await reads('张三')
+})
+
+test('without a network, a report that was never open shows its title and the tabs', async () => {
+  const page = await store.phone('/pages/personal/pages/personal/personal')
+  const { tap, reads, at } = hands(page)
+  await reads('退出')
+  await page.context().setOffline(true)
+  await tap('统计')
+  await page.getByRole('dialog').getByRole('button', { name: '支出统计' }).tap()
+  await reads('网络异常，请稍后再试')
+  await page.locator(top).getByRole('heading', { name: '支出统计' }).waitFor()
+  await tap('我的')
+  await at('personal/pages/personal/personal')
 })

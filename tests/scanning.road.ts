@@ -211,6 +211,19 @@ test('a code whose page was left is named', async () => {
   expect(await named()).toContain(codes.可乐)
 })
 
+test('where the app has to start anew for a page, what was scanned before is billed first', async () => {
+  const { page, scan, total, tap, at, reads } = await openTill()
+  await page.route('**/assets/selectGuest-*', file => file.abort())
+  const isAnew = page.waitForEvent('load')
+  await scan('可乐')
+  await tap(/^客户/)
+  await isAnew
+  await at('index/billing/selectGuest/selectGuest')
+  await reads('网络异常，请稍后再试')
+  await page.goBack()
+  await total('3.00')
+})
+
 test('goods that come back are scanned, as far as they were sold', async () => {
   const [one, two] = ['可乐', '啤酒'].map((name, place) => ({ ProductID: goodsIDs[name], Amount: place + 1, Price: 5, TotalPrice: 5 * place + 5, TotalPriceFinal: 5 * place + 5 }))
   const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, SaleOrderProducts: [one, two] })

@@ -1,14 +1,18 @@
-import { speak, translateTxt } from '#src/app/language.ts'
+import { language, speak, translateTxt } from '#src/app/language.ts'
+import { fetchPart } from '#src/runtime/bring.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /** Speaks another language at once and remembers it. */
 export const changeLanguage = async (value: string) => {
+  const before = language.value
+  // First: the app may have to start anew for it.
+  storage.set('Language', value)
   try {
-    await speak(value)
+    await fetchPart(() => speak(value))
   } catch {
+    storage.set('Language', before)
     return showToast(translateTxt('修改失败'))
   }
-  storage.set('Language', value)
   showToast(translateTxt('修改成功'), { success: true })
 }

@@ -1,3 +1,5 @@
+import { bring } from '#src/runtime/bring.ts'
+
 export interface NearbyDevice {
   deviceId: string
   name: string
@@ -18,8 +20,8 @@ export interface Service {
 }
 
 export interface Bluetooth {
-  /** "refused": the person does not let the app use it. */
-  state(): Promise<'on' | 'off' | 'refused' | 'unsupported'>
+  /** "refused": the person does not let the app use it. Nothing when the network didn't bring what it takes; the person has read so. */
+  state(): Promise<'on' | 'off' | 'refused' | 'unsupported' | undefined>
   /**
    * Reports the devices nearby until `stopSearch`. Most browsers let the person choose one instead, among those
    * called `name`: the promise then resolves when they have chosen. Resolves to whether the search goes on.
@@ -88,9 +90,10 @@ let lastWrite = Promise.resolve(true)
 
 export const bluetooth: Bluetooth = {
   async state() {
-    const { Capacitor } = await import('@capacitor/core')
+    const fetched = await bring(() => Promise.all([import('@capacitor/core'), load()]))
+    if (!fetched) return undefined
+    const [{ Capacitor }, ble] = fetched
     if (!Capacitor.isNativePlatform() && !('bluetooth' in navigator)) return 'unsupported'
-    const ble = await load()
     try {
       await ble.initialize({ androidNeverForLocation: true })
       return await ble.isEnabled() ? 'on' : 'off'
@@ -114,7 +117,7 @@ export const bluetooth: Bluetooth = {
   },
 
   async stopSearch() {
-    await succeeds((await load()).stopLEScan())
+    await succeeds(load().then(ble => ble.stopLEScan()))
   },
 
   async connect(deviceId) {

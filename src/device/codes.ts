@@ -1,6 +1,6 @@
 import { onUnmounted } from 'vue'
 import { filled } from '#model/reply.ts'
-import { showModal } from '#src/runtime/dialogs.ts'
+import { isBusy, showModal } from '#src/runtime/dialogs.ts'
 import { currentPage, isOnTop, navigateTo, pages, usePage, type Page } from '#src/runtime/pages.ts'
 import { setPresses } from '#src/runtime/presses.ts'
 import type { Url } from '#src/runtime/routes.ts'
@@ -58,9 +58,6 @@ const workOn = async <T>(page: Page, work: () => T) => {
 
 /** Dialogs and sheets hold the page below them. Those of a page that is out of sight hold nothing. */
 const isAsked = () => [...document.querySelectorAll('.van-popup:not(.van-toast)')].some(panel => panel.getClientRects().length > 0)
-
-/** The app holds back taps while it saves or loads. */
-const isBusy = () => document.body.classList.contains('van-toast--unclickable')
 
 /** A page that has just opened may still be loading. */
 const takerSoonOn = async (page: Page) => {
@@ -134,4 +131,4 @@ setPresses(async press => {
   if (!page || isAsked()) return press()
   if (codesWait() && !await waitIn(page)) return undefined
   return workOn(page, press)
-})
+}, () => line.length > 0)

@@ -1,3 +1,4 @@
+import { toDataURL } from 'qrcode'
 import { device } from '#src/device/device.ts'
 
 /** Draws in px of a page, as the canvas does. */
@@ -84,7 +85,4 @@ export const saveToAlbum = async (path: string, name: string) => {
 }
 
 /** A QR code with its white border, as the path of a picture. */
-export const drawQrCode = async (text: string) => {
-  const { toDataURL } = await import('qrcode')
-  return toDataURL(text, { width: 600, margin: 2 })
-}
+export const drawQrCode = (text: string) => toDataURL(text, { width: 600, margin: 2 })

@@ -1,6 +1,8 @@
+import { bring } from '#src/runtime/bring.ts'
 import { coverPage } from '#src/runtime/covers.ts'
-import { bring } from '#src/runtime/updates.ts'
 import { fileTimeout } from '#src/runtime/settings.ts'
+import 'vant/es/swipe/index.css'
+import 'vant/es/swipe-item/index.css'
 
 /** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
 export interface Picture {
@@ -98,7 +100,6 @@ export const pictures: Pictures = {
     // Its own list of styles would bring a font, for the cross alone.
     const [vant] = await bring(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
-      import('vant/es/swipe/index.css'), import('vant/es/swipe-item/index.css'),
     ])) ?? []
     if (vant) await new Promise<void>(resolve => {
       const view = vant.showImagePreview({

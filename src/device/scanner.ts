@@ -1,6 +1,6 @@
 import { createApp } from 'vue'
+import ScannerView from '#src/device/ScannerView.vue'
 import { coverPage } from '#src/runtime/covers.ts'
-import { bring } from '#src/runtime/updates.ts'
 
 export interface Code {
   result: string
@@ -19,16 +19,12 @@ let close = () => {}
 /** A scanner in the hand was quicker: the page takes its code. */
 export const endScan = () => close()
 
-export const loadScannerView = () => import('#src/device/ScannerView.vue')
-
 export const scanner: Scanner = {
   async scan() {
     // The second tap of a hurried hand.
     if (open) return undefined
     open = true
     try {
-      const { default: ScannerView } = await bring(loadScannerView) ?? {}
-      if (!ScannerView) return undefined
       return await new Promise<Code | undefined>(resolve => {
         const place = document.body.appendChild(document.createElement('div'))
         const end = (code?: Code) => {

@@ -45,8 +45,8 @@ const topCover = () => [...covers].findLast(({ page }) => page === currentPage()
 
 export const isCovered = () => topCover() !== undefined
 
-/** Whether something stands open, or is being saved, on any page: a reload would break it off. */
-export const isAnythingOpen = () => [...covers].some(({ page, kind }) => kind === 'open' && (!page || pages.includes(page)))
+/** Whether something stands open, or is being saved, on the page that the person sees: a reload would break it off. What pages below have left open holds nothing typed. */
+export const isAnythingOpen = () => [...covers].some(({ page, kind }) => kind === 'open' && (!page || page === currentPage()))
 
 /** Whether a page holds entries that would be lost with it. */
 export const hasEntries = (page: Page) => [...covers].some(cover => cover.kind === 'entries' && cover.page === page)

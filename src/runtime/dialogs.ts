@@ -66,6 +66,9 @@ export const whileSaving = <T>(work: () => Promise<T>, page?: Page) => {
   })
 }
 
+/** The app holds back taps while it saves or loads. */
+export const isBusy = () => document.body.classList.contains('van-toast--unclickable')
+
 interface ModalOptions {
   content: string
   title?: string

@@ -1,0 +1,61 @@
+import { hasEntries, isAnythingOpen } from '#src/runtime/covers.ts'
+import { isBusy, showToast } from '#src/runtime/dialogs.ts'
+import { currentPage, pages, type Page } from '#src/runtime/pages.ts'
+import { areCodesComing } from '#src/runtime/presses.ts'
+import { requestTimeout } from '#src/runtime/settings.ts'
+import { isForgetful } from '#src/runtime/storage.ts'
+import { say } from '#src/runtime/translate.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** Whether somebody has done something since the app started. */
+let isUsed = false
+export const awaitFirstTap = () => {
+  for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isUsed = true }, { capture: true, once: true })
+}
+
+const isServerThere = () => fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout(5000) }).then(({ ok }) => ok, () => false)
+
+const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds))
+
+/** Where the browser keeps nothing, what was typed would be gone. */
+const wouldLose = () => isForgetful.value && pages.some(hasEntries)
+
+/**
+ * The open pages come back with all that was typed. What a reload would break off ends first; whoever has gone on from the page
+ * meanwhile doesn't need it. Without a tap since the last start the app doesn't start anew: it might go on so for ever.
+ */
+const startAnew = async (page: Page | undefined) => {
+  for (const end = Date.now() + requestTimeout; isUsed && currentPage() === page && Date.now() < end; await pause(50)) {
+    if (!wouldLose() && !isAnythingOpen() && !isBusy() && !areCodesComing()) return location.reload()
+  }
+}
+
+/**
+ * Loads a part of the app that somebody has asked for. Many browsers remember that a file didn't come and never fetch it again,
+ * and after an update of the server the old ones are gone: where the server answers, but a second try fails too, the app starts anew.
+ */
+export const fetchPart = async <T>(load: () => Promise<T>) => {
+  const page = currentPage()
+  try {
+    return await load()
+  } catch (trouble) {
+    if (!await isServerThere()) throw trouble
+  }
+  try {
+    return await load()
+  } catch (trouble) {
+    void startAnew(page)
+    // Mostly it does so at once, and there is nothing to tell.
+    await pause(500)
+    throw trouble
+  }
+}
+
+/** The same for what opens over a page: when the network doesn't bring it, it says so, and the next tap tries again. */
+export const bring = async <T>(load: () => Promise<T>) => {
+  try {
+    return await fetchPart(load)
+  } catch {
+    showToast(say(txt('网络异常，请稍后再试')))
+  }
+}
