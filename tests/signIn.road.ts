@@ -264,6 +264,29 @@ test.each([
   await (await start()).tap('立即登录')
 })
 
+test('where the browser keeps nothing, the app says so once and works', async () => {
+  const page = await road.phone()
+  await page.addInitScript(() => {
+    for (const storage of ['localStorage', 'sessionStorage', 'indexedDB']) {
+      Object.defineProperty(window, storage, { get: () => { throw new DOMException('refused', 'SecurityError') } })
+    }
+  })
+  await page.goto(road.url)
+  const { tap, type, tick, at, reads, confirm } = hands(page)
+  await page.getByText('浏览器不能保存数据').waitFor()
+  await confirm()
+  await tap('立即登录')
+  await type('请输入手机号', '13900000001')
+  await type('请输入密码', 'abc12345')
+  await tick()
+  await tap('登录')
+  await at('index/index')
+  await tap('切换门店')
+  await page.locator(top).getByRole('button', { name: '晨光二店' }).tap()
+  await reads('晨光二店')
+  expect(await page.getByText('浏览器不能保存数据').isVisible()).toBe(false)
+})
+
 test('a newcomer who follows a link to the customers has a store when he gets there, and is known the next time', async () => {
   const arrive = async (code?: string) => {
     const page = await weChatPhone(code)
