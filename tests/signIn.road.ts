@@ -79,6 +79,8 @@ test('every trouble of the server is told, and the next try works', async () => 
   await page.route('**/applet/login/**', call => call.abort(), { times: 1 })
   await tap('登录')
   await hears(page, '网络异常，请稍后再试')
+  // Long before its four seconds are over.
+  await page.getByText('无法连接服务器').waitFor({ state: 'hidden', timeout: 2500 })
 
   await type('请输入密码', 'abc124')
   await tap('登录')

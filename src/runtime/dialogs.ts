@@ -28,6 +28,9 @@ export const showToast = (message: string, { duration = 1500, mask = false, succ
   notice = showVantToast({ message, duration, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
 }
 
+/** Takes the notice away before its time, where it doesn't hold any more. */
+export const hideToast = () => notice?.close()
+
 let loading: ToastWrapperInstance | undefined
 
 /** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once, out of the way of the notice that follows. */
