@@ -185,17 +185,22 @@ test('a code is goods too where a keyboard composes Chinese: its field keeps wha
       expect(await place.inputValue()).toBe(before)
     }
   }
+  // Without a field, such a keyboard tells no more than where its keys lie.
+  await page.evaluate(code => [...[...code].map(digit => `Digit${digit}`), 'Enter'].forEach(key => {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Process', code: key, bubbles: true }))
+  }), codes.可乐 ?? '')
+  await total('24.20')
   await tap('添加')
   await at('index/billing/selectGoods/selectGoods')
   for (const scanCode of scans) {
     await screen.getByRole('searchbox').focus()
     await scanCode(codes.牛奶 ?? '')
-    await screen.getByText(`￥${(21.2 + 12 * (scans.indexOf(scanCode) + 1)).toFixed(2)}`).waitFor()
+    await screen.getByText(`￥${(24.2 + 12 * (scans.indexOf(scanCode) + 1)).toFixed(2)}`).waitFor()
   }
   await tap('选好了')
-  await total('57.20')
+  await total('60.20')
   // A word that was chosen comes as fast as a code.
-  await field('现金收入').fill('57.2')
+  await field('现金收入').fill('60.2')
   await field('备注').press('End')
   await Promise.all([compose('houmenxiexie'), choose('后门，谢谢'), choose('\n')])
   await tap('确认保存')

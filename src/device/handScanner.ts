@@ -28,7 +28,7 @@ const fieldOf = (target: EventTarget | null) => {
 /** Keyboards that compose Chinese or Vietnamese keep their keys to themselves. */
 const isHidden = ({ key }: KeyboardEvent) => key === 'Process' || key === 'Unidentified'
 
-/** Outside a field only the place of a hidden key is known, which tells digits: a code with a "?" is named, and stands for no other goods. */
+/** Outside a field nothing but its place tells what a hidden key was: enough for digits. A "?" keeps the rest from standing for other goods. */
 const hiddenLetter = ({ key, code }: KeyboardEvent) => /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1] ?? (key === 'Process' ? '?' : '')
 
 /**
@@ -41,8 +41,9 @@ export const followHandScanner = () => {
   let field: Field | undefined
   let [first, last] = [0, 0]
   let before = ''
-  /** The last key was hidden: what it does to its field tells what it was. */
+  /** The last key was hidden, and its field hasn't shown yet what it was. */
   let isUntold = false
+  /** The word that a keyboard is putting together. */
   let composed: string | undefined
 
   const end = (event: Event) => {
@@ -96,7 +97,7 @@ export const followHandScanner = () => {
     const isLetter = data?.length === 1 || data && data.slice(0, -1) === replaced
     typed = isLetter ? typed + data.slice(-1) : ''
   }, { capture: true })
-  // The Enter behind a composed word may do no more than end it; so does the letter of a next one.
+  // The Enter behind a word may do no more than end it. A letter that begins the next one ends it too, and follows at once.
   addEventListener('compositionend', event => {
     if (isUntold) setTimeout(() => { if (isUntold) end(event) }, keyPause.field)
   }, { capture: true })
