@@ -110,6 +110,19 @@ test('who has to sign in again at the moment of saving finds the bill, and saves
   expect(sales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
 })
 
+test('a reload without a network costs nothing: the next one finds the bill, and the pages below it', async () => {
+  const page = await begin(owner)
+  const { tap, at } = hands(page)
+  await page.context().setOffline(true)
+  await expect(page.reload()).rejects.toThrow('ERR_INTERNET_DISCONNECTED')
+  await page.context().setOffline(false)
+  await page.reload()
+  await isThere(page)
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  await at('index/index')
+})
+
 test('a page comes back with what the one before it had handed on', async () => {
   const page = await begin(seller)
   const { tap, at, reads, confirm } = hands(page)

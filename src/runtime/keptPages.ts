@@ -203,9 +203,11 @@ export const returnToPages = (asked?: Page) => {
   const now = worker()
   const kept = waiting.value.find(each => isFor(each, now))
   waiting.value = waiting.value.filter(each => each !== kept)
-  const hasRole = !asked && kept?.rights === now.rights
+  // The page that stood on top is asked for by a reload of which the browser doesn't tell: one before it had found no network.
+  const other = asked?.url === kept?.pages.at(-1)?.url ? undefined : asked
+  const hasRole = !other && kept?.rights === now.rights
   const pages = kept ? reopened({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
-  showPages(hasRole && pages.length ? pages : [asked ?? openPage('/pages/index/index'), ...pages])
+  showPages(hasRole && pages.length ? pages : [other ?? openPage('/pages/index/index'), ...pages])
   void tell(kept?.lost)
 }
 
