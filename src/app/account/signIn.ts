@@ -94,7 +94,7 @@ const enterStore = async (user: User, StoreID: number) => {
   return Data.User
 }
 
-/** Goes on in another store, which from now on is the one that a sign-in enters. Answers why it did not: then the phone stays as it was. */
+/** Goes on in another store, which a sign-in with a password enters from now on. Answers why it did not: then the phone stays as it was. */
 export const switchStore = async (StoreID: number) => {
   const reply = await httpStore.postStoreLogin(StoreID)
   const user = reply.Data?.User
