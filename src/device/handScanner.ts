@@ -28,7 +28,7 @@ const fieldOf = (target: EventTarget | null) => {
 /** Keyboards that compose Chinese or Vietnamese keep their keys to themselves. */
 const isHidden = ({ key }: KeyboardEvent) => key === 'Process' || key === 'Unidentified'
 
-/** Outside a field nothing but its place tells what a hidden key was: enough for digits. A "?" keeps the rest from standing for other goods. */
+/** Outside a field only its place tells what a hidden key was: enough for digits. A "?" keeps the rest from standing for other goods. */
 const hiddenLetter = ({ key, code }: KeyboardEvent) => /^(?:Digit|Numpad)(\d)$/.exec(code)?.[1] ?? (key === 'Process' ? '?' : '')
 
 /**
