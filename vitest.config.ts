@@ -27,7 +27,7 @@ export default defineConfig({
       // What older browsers do otherwise. Where CHROMIUM names one, that one alone is driven.
       ...process.env.CHROMIUM ? [] : [{
         extends: true as const,
-        test: { ...roads, name: 'older', include: ['tests/{pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
+        test: { ...roads, name: 'older', include: ['tests/{everyPage,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
       }],
     ],
   },

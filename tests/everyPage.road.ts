@@ -117,7 +117,8 @@ const records = [
   'pages/index/orderList/crud/orderInfo?id=1', 'pages/index/orderList/crud/edit?id=1', `pages/index/guest/crud/detail?CustomerID=${customers[0]}`,
   `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}&ProductName=${cooler.ProductName}`,
 ]
-const languages = Object.entries({ en_US: english, vi_VN: vietnamese, zh_UEY: uyghur })
+/** An older browser differs by its pages, not by their language. */
+const languages = Object.entries({ en_US: english, ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur } })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
   const gaps = Object.keys(pack).filter(key => !pack[key])
