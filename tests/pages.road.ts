@@ -80,19 +80,22 @@ test('a relaunch leaves one page, and none to go back to', async () => {
   expect(await page.evaluate(() => history.state)).toEqual({ depth: 0 })
 })
 
-test('after a gap in the network a page comes with one more tap, and nothing typed is lost', async () => {
-  const { page, tap, shows } = await threeDeep()
-  await tap('返回')
-  await tap('返回')
+test.each([
+  ['调用模板', '暂无'],
+  ['客户', '张三'],
+])('where a gap in the network keeps %s away, it comes with 重试, and nothing typed is lost', async (name, shown) => {
+  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { tap, at, reads, field } = hands(page)
+  await field('备注').fill('送到后门')
   await page.context().setOffline(true)
-  await tap('忘记密码')
-  await shows('手机号找回密码')
-  await page.locator(top).getByText('网络异常，请稍后再试').waitFor()
+  await tap(name)
+  await reads('网络异常，请稍后再试')
   await page.context().setOffline(false)
   await tap('重试')
-  await page.locator(top).getByPlaceholder('请输入手机号').waitFor()
+  await reads(shown)
   await page.goBack()
-  await shows('登录', '13900000001')
+  await at('index/billing/billing')
+  expect(await field('备注').inputValue()).toBe('送到后门')
 })
 
 test('a page whose file is missing starts the app anew once, not for ever, and leads back', async () => {

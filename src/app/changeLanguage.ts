@@ -5,7 +5,7 @@ import { storage } from '#src/runtime/storage.ts'
 
 /** Speaks another language at once and remembers it. */
 export const changeLanguage = async (value: string) => {
-  const before = language.value
+  const before = storage.get('Language') ?? language.value
   // First: the app may have to start anew for it.
   storage.set('Language', value)
   try {
