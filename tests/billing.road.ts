@@ -81,14 +81,27 @@ test('a receipt that got no answer is held against what was owed before it, on a
   expect(await owes()).toBe(0)
 })
 
-test('a master of the store enters what a colleague has sold', async () => {
-  const OperatorID = store.employ('小美', 4)
-  const { page, pick, tap, reads } = await openBill('hover=0&saleButtonTag=1', { ...store.signIn(store.employ('老高', 1)), isMaster: true })
-  await pick('茶杯', '1')
-  await tap(/^经手人/)
-  await page.getByRole('option', { name: '小美' }).tap()
-  await reads('小美')
-  await tap('确认保存')
-  await hears(page, '保存单据成功')
-  expect(road.db.get('select OperatorID from salesorder order by OrderID desc')).toEqual({ OperatorID })
+const [colleague, master] = [store.employ('小美', 4), store.employ('老高', 1)]
+type Bill = Awaited<ReturnType<typeof openBill>>
+const sell = ({ pick }: Bill) => pick('茶杯', '1')
+test.each<[string, hover: number, table: string, fill: (bill: Bill) => Promise<unknown>]>([
+  ['a sale', 0, 'salesorder', sell],
+  ['a reservation', 4, 'reserveorder', async bill => {
+    await bill.chooseParty('张三')
+    await sell(bill)
+  }],
+  ['an income', 2, 'otherincome', ({ type }) => type('0.00', '5')],
+])('a master of the store enters %s for a colleague, and the next one is his own', async (_, hover, table, fill) => {
+  const bill = await openBill(`hover=${hover}`, { ...store.signIn(master), isMaster: true })
+  await fill(bill)
+  await bill.tap(/^经手人.*老高/)
+  await bill.page.getByRole('option', { name: '小美' }).tap()
+  await bill.button(/^经手人.*小美/).waitFor()
+  await bill.tap('再记一笔')
+  await hears(bill.page, '成功')
+  await fill(bill)
+  await bill.button(/^经手人.*老高/).waitFor()
+  await bill.tap(/保存/)
+  await hears(bill.page, '成功')
+  expect(road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })

@@ -21,7 +21,7 @@ interface AnyForm {
   /** No answer came to a try to save it: it may be saved, and what it moved taken off stock, card and points. Whether they suffice, the server says. */
   isUnanswered?: boolean
   date: string
-  /** 0 = the first of the list. */
+  /** 0 = whoever enters it. */
   OperatorID: number
   /** Before any discount. */
   totalAmount: number

@@ -17,14 +17,19 @@ export interface StoreLists {
   labels: SalesLabel[]
 }
 
-/** The owner and the store's masters enter documents for everybody, all others for themselves. */
+/** Whose a saved document may be: whose it is, though he has left the staff, and for those who enter documents in the name of others whoever works here. */
+export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = '' }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
+  [{ id: OperatorID, name: OperatorName }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
+
+/** Whoever enters a document stands first: it is his unless owner or master choose somebody else. */
 const readOperators = async (lists: StoreLists) => {
   const user = storage.get('loginInfo')
   if (!user) return
-  lists.operators = [{ id: user.UserID, name: user.UserName }]
+  const own = { OperatorID: user.UserID, OperatorName: user.UserName }
+  lists.operators = operatorsOf([], own)
   if (!may()) return
   const { ret, Data } = await httpStore.getStoreUsers()
-  if (ret === 200 && Data?.length) lists.operators = Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName }))
+  if (ret === 200 && Data) lists.operators = operatorsOf(Data.map(({ UserID, UserName }) => ({ id: UserID, name: UserName })), own)
 }
 
 /** All who work here, or have worked here and stand on the list. */
@@ -71,10 +76,6 @@ export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
 export const placeOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) => warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
 
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
-
-/** Whose a saved document may be: whose it is, though he has left the staff, and for those who enter documents in the name of others whoever works here. */
-export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = '' }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
-  [{ id: OperatorID, name: OperatorName }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
 /** Whose a new document may be. */
 export const operatorsFor = (operators: ChosenUser[], { seller }: { seller?: ChosenUser }) =>

@@ -8,13 +8,13 @@ import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { lineOf } from '#src/app/document/records.ts'
+import { lineOf, type Choices } from '#src/app/document/records.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
   items.map(line => ({ ...lineOf(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
-export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCustomer, SettleAccountID: number): ReserveOrderInfo => {
+export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCustomer, { OperatorID, SettleAccountID }: Choices): ReserveOrderInfo => {
   const ReserveOrder: ReserveOrder = {
     IsUpdate: 0,
     OrderID: 0,
@@ -26,8 +26,7 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
     Count: form.Total,
     OrderDate: transDate(form.date),
     DeliveryDate: transDate(form.DeliveryDate ?? form.date),
-    // Nobody chosen: the server takes whoever saves it.
-    OperatorID: form.OperatorID,
+    OperatorID,
     TotalPrice: form.totalAmount,
     TotalPriceFinal: 0,
     EarnestMoney: form.EarnestMoney ?? 0,

@@ -28,7 +28,6 @@ const startsUnpaid = () => may() ? storage.get('defaultReceive') === true : !may
 
 export const newBilling = (options: Partial<Record<string, string>>): Billing => {
   const forms = newForms(storage.get('warehouseList')?.[0]?.WarehouseID)
-  forms.saleShipment.OperatorID = storage.get('loginInfo')?.UserID ?? 0
   const start = storage.take('returnStart')
   if (options.relation === '1') Object.assign(options.hover === '1' ? forms.purchaseReturn : forms.saleReturn, start)
   return {
@@ -92,6 +91,5 @@ export const clearForm = (bill: Billing, name: keyof Forms, { isOthers = false }
   const { party, buttonAccount } = isOthers ? newForms()[name] : form
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
   Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered })
-  if (name === 'otherIncome' || name === 'otherExpense' || name === 'pageItem') bill.forms[name].OperatorID = form.OperatorID
   if (name === 'pageItem') Object.assign(bill.forms.pageItem, { date: pageItem.date, DeliveryDate: pageItem.DeliveryDate })
 }

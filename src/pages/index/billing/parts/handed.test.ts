@@ -61,9 +61,9 @@ test.each<[string, Step[], { [Name in keyof Forms]?: object }]>([
   ['goods that were scanned at home cost what they are sold and bought for, whoever is chosen then', [
     ['saleShipment', { scanned: pot, customer: wholesale }],
   ], { saleShipment: { totalAmount: 80 }, saleReturn: { totalAmount: 80 }, purchaseShipment: { totalAmount: 60 }, pageItem: { items: [] } }],
-  ['a kept form brings its customer and its account, and nothing of them to others', [
-    ['saleShipment', { cart: [pot] }], ['pageItem', {}], ['purchaseShipment', { kept: { party: supplier, buttonAccount: 7, date: '2020-01-01', items: [], Remarks: '每周' } }],
-  ], { purchaseShipment: { party: supplier, buttonAccount: 7, date: newForms().pageItem.date, Remarks: '每周' }, purchaseReturn: { party: market, buttonAccount: 0 }, saleShipment: { buttonAccount: 0 } }],
+  ['a kept form brings its customer and its account, and nothing of them to others, but not whose the last one was', [
+    ['saleShipment', { cart: [pot] }], ['pageItem', {}], ['purchaseShipment', { kept: { party: supplier, buttonAccount: 7, OperatorID: 5, date: '2020-01-01', items: [], Remarks: '每周' } }],
+  ], { purchaseShipment: { party: supplier, buttonAccount: 7, OperatorID: 0, date: newForms().pageItem.date, Remarks: '每周' }, purchaseReturn: { party: market, buttonAccount: 0 }, saleShipment: { buttonAccount: 0 } }],
 ])('%s', (_, steps, forms) => expect(bill(steps).forms).toMatchObject(forms))
 
 test('who chooses a customer reads that the discount which was typed has ended', () => {

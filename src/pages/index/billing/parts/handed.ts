@@ -143,14 +143,14 @@ const takeDebts = ({ forms: { salePayment, purchasePayment } }: Billing, { sales
   linkDebts(purchasePayment, purchases?.of, purchases?.rows, purchases?.owed)
 }
 
-/** A form that was kept comes back as it was, for whom it was and with its account: but it is today's. */
+/** A form that was kept comes back for whom it was and with its account, but as today's, and entered by whoever calls it up. */
 const takeKept = (bill: Billing, { kept }: Handed) => {
   const kind = currentKind(bill)
   if (!kept || !kind) return
   const { purchaseExpress = bill.purchaseExpress, ...form } = kept
   bill.purchaseExpress = purchaseExpress
   clearForm(bill, kind.form)
-  Object.assign(bill.forms[kind.form], form, { date: transDate() })
+  Object.assign(bill.forms[kind.form], form, { date: transDate(), OperatorID: 0 })
   void readParty(bill, kind)
   if (!hasGoods(kind)) return
   // Older templates only say what was paid, not that it was typed.

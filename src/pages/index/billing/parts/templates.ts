@@ -41,7 +41,7 @@ export type KeptForm = Partial<Forms[keyof Forms] & Pick<Billing, 'purchaseExpre
 
 /** A return without the document from which it started gives all back in money. */
 const withoutSource = (form: Forms[keyof Forms]) => 'returnable' in form && form.returnable
-  ? settled({ ...form, returnable: undefined, seller: undefined, OperatorID: 0, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 }, { isReturn: true, defaultReceive: false })
+  ? settled({ ...form, returnable: undefined, seller: undefined, memberDebit: 0, pointDebit: 0, deductibleAmount: 0 }, { isReturn: true, defaultReceive: false })
   : form
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */

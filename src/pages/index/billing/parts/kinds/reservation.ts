@@ -20,9 +20,9 @@ export const reservation: GoodsKind = {
     const names = goodsBelowCost(forms.pageItem)
     return names.length ? `${names.join(',')},${translateTxt('单价小于成本提示')}` : undefined
   },
-  prepare: ({ forms: { pageItem } }, { SettleAccountID }) => {
+  prepare: ({ forms: { pageItem } }, choices) => {
     const customer = pageItem.party
-    const info = reserveOrderInfo(pageItem, customer, SettleAccountID)
+    const info = reserveOrderInfo(pageItem, customer, choices)
     return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), [], customer) }
   },
   saved: txt('保存成功'),
