@@ -40,6 +40,8 @@ export interface SalesOrder extends TradeOrder {
   SalesOtherExpend?: number
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
+  /** The purchase that the customer's own store has made of this delivery. Absent or 0 = none. */
+  CustomerPurchaseID?: number
   /** In a return: the sale that it started from. Absent or 0 = none. */
   SalesOrderID?: number
   /** What the reservation's deposit paid of it. */

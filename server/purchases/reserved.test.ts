@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
@@ -102,12 +103,28 @@ test('each delivery of a supplier\'s store is taken in once, with its goods, its
   expect(await arrive(order)).toMatchObject({ ret: -1, Data: '供应商还没有发货，发货后才能入库' })
   const remove = () => api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })
   expect(await remove()).toMatchObject({ ret: -1, Data: '客户已将该单据转为采购单，不能删除' })
+
+  // What the customer has in his books stays; all else can be corrected.
+  const saved = (await api<SalesOrderInfo>('GET', `/salesorderinfo/${sale}`)).Data
+  const [line] = saved?.SaleOrderProducts ?? []
+  const correct = (changes: object, lineChanges = {}) => api('PUT', '/salesorderinfo', {
+    ...saved, SalesOrder: { ...saved?.SalesOrder, Version: 0, ...changes }, SaleOrderProducts: [{ ...line, ...lineChanges }],
+  })
+  const kept = { ret: -1, Data: '客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单' }
+  expect(await correct({}, { Amount: 7 })).toMatchObject(kept)
+  expect(await correct({}, { Price: 39 })).toMatchObject(kept)
+  expect(await correct({ CustomerID: 1 })).toMatchObject(kept)
+  expect(await correct({ TotalPriceFinal: 280 })).toMatchObject(kept)
+  expect(await correct({ Pay: 188 })).toMatchObject(kept)
+  expect(await correct({ Desc: '放门口', OrderDate: '2024-05-05 09:00:00' }, { Desc: '蓝色' })).toMatchObject({ ret: 204 })
+
   await deliver(order, 2, 40, 80)
   expect((await arrive(order)).ret).toBe(201)
   expect(await listed()).toMatchObject([{ TotalPriceFinal: 80, IsReserveOrder: 0 }, { TotalPriceFinal: 288, IsReserveOrder: 0 }])
 
   expect((await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: purchase } })).ret).toBe(200)
   expect(await listed()).toMatchObject([{ IsReserveOrder: 0 }, { TotalPriceFinal: 288, IsReserveOrder: 1 }])
+  expect((await correct({}, { Amount: 7 })).ret).toBe(204)
   expect((await remove()).ret).toBe(200)
 })
 

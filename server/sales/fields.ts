@@ -47,7 +47,4 @@ export const sentSale = z.object({
 export type SentSale = z.infer<typeof sentSale>
 
 /** A sale or a sales return, as it is stored. */
-export type SaleRow = SalesOrder & OrderRow & {
-  /** The purchase that the customer's own store has made of a delivery. */
-  CustomerPurchaseID?: number
-}
+export type SaleRow = SalesOrder & OrderRow

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { atCounter } from '#model/customer.ts'
 import { openAmount } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
@@ -71,6 +72,12 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
   for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
 }
 
+type Booked = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay' | 'CardPay' | 'PointTransPrice'>
+
+/** What a customer's own store has of a delivery in its books. */
+const bookedByCustomer = ({ CustomerID, TotalPriceFinal, SalesOtherIncome, Pay, CardPay, PointTransPrice }: Booked, lines: readonly SentLine[]) =>
+  [CustomerID, TotalPriceFinal, SalesOtherIncome, Pay, CardPay, PointTransPrice, ...lines.flatMap(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
+
 const priced = ({ OrderID, CustomerID, Created = '' }: Pick<SaleRow, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly SentLine[]) =>
   ({ Kind: 'XSD', OrderID, CustomerID, Created, lines }) as const
 
@@ -78,6 +85,9 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID))
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
+  if (before?.CustomerPurchaseID && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer(header, sold))) {
+    refuse('客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单')
+  }
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
   if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
   const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0

@@ -543,6 +543,7 @@ export const languageMap: Record<string, string> = {
   '客户名称': 'Customer Name',
   '客户地址': 'Customer Address',
   '客户已将该单据转为采购单，不能删除': 'The customer has turned this document into a purchase order. It cannot be deleted.',
+  '客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单': 'The customer has turned this document into a purchase order. Its customer, products and payment can no longer be changed. For products that come back, enter a return.',
   '客户已将该订单转为采购单，不能修改或删除': 'The customer has turned this order into a purchase order. It cannot be edited or deleted.',
   '客户手机': 'Customer Mobile',
   '客户扫码即可查看单据': 'Your customer scans this code to see the receipt',

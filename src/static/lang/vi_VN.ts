@@ -543,6 +543,7 @@ export const languageMap: Record<string, string> = {
   '客户名称': 'Tên khách hàng',
   '客户地址': 'Địa chỉ khách hàng',
   '客户已将该单据转为采购单，不能删除': 'Khách hàng đã chuyển chứng từ này thành đơn mua, không thể xóa',
+  '客户已将该单据转为采购单，客户、货品和付款不能再修改，货品退回请开退货单': 'Khách hàng đã chuyển chứng từ này thành đơn mua, không thể sửa khách hàng, sản phẩm và thanh toán nữa. Nếu hàng được trả lại, hãy lập phiếu trả hàng.',
   '客户已将该订单转为采购单，不能修改或删除': 'Khách hàng đã chuyển đơn này thành đơn mua, không thể sửa hoặc xóa',
   '客户手机': 'Di động khách hàng',
   '客户扫码即可查看单据': 'Khách hàng quét mã này để xem phiếu',
