@@ -105,6 +105,14 @@ test.each([
   expect((await read(id))?.UnitCost).toBe(UnitCost)
 })
 
+test('small things are worth what was paid for all of them', async () => {
+  const { add, api } = shop()
+  const line = { ProductID: await add('茶叶'), Amount: 20_000, Price: 0.24, TotalPrice: 4800, TotalPriceFinal: 4799 }
+  await api('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: 4799 }, PurchaseOrderProducts: [line] })
+  expect(await api('GET', '/storesetting')).toMatchObject({ Data: { TotalCost: 4799 } })
+  expect(await api('POST', '/product/list/page/v2', { Page: 1, PageSize: 20 })).toMatchObject({ Data: { Stat: { TotalCost: 4799 } } })
+})
+
 test('goods that stopped keeping stock get none back from an old document', async () => {
   const { add, read, api } = shop()
   const id = await add('茶杯', { Amount: 10 })

@@ -1,5 +1,4 @@
 import { isDeepStrictEqual } from 'node:util'
-import { round } from '#model/rounding.ts'
 import { isAfter, madePrices, usesOf, type Place } from '#server/ledger/assembled.ts'
 import { renewLosses, renewSales } from '#server/ledger/cost.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
@@ -84,7 +83,7 @@ const finish = (books: Books, ProductID: number, walk: Walk) => {
   if (changed === undefined) return
   db.run('delete from goodscost where StoreID = ? and ItemID = ? and OrderDate >= ?', StoreID, ProductID, changed)
   for (const step of steps) if (step.OrderDate >= changed) db.insert('goodscost', { ...step, StoreID, ItemID: ProductID })
-  db.update('product', { UnitCost: round((steps.at(-1) ?? before)?.UnitCost ?? 0, 4) }, { StoreID, ProductID })
+  db.update('product', { UnitCost: (steps.at(-1) ?? before)?.UnitCost ?? 0 }, { StoreID, ProductID })
   // The first cost also counts for what left before.
   const since = before || place ? changed : ''
   renewSales(books, ProductID, since)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cents, round } from '#model/rounding.ts'
+import { cents } from '#model/rounding.ts'
 import { seeded } from '#model/seeded.fake.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
@@ -112,7 +112,7 @@ test('whatever is saved, edited and deleted, every balance is the sum of its mov
   const movements = Map.groupBy(db.all<Moved>(`select * from movement where StoreID = ? and Account = 'stock' order by OrderDate, Kind, OrderID, Line`, StoreID), ({ ItemID }) => ItemID)
   const costs = new Map([...movements].map(([ProductID, moved]) => [ProductID, plainCosts(moved)]))
   const costOn = (ProductID: number, date: string) => (costs.get(ProductID)?.findLast(([from]) => from <= date) ?? costs.get(ProductID)?.[0])?.[1] ?? 0
-  for (const { ProductID, UnitCost } of db.all<{ ProductID: number, UnitCost: number }>('select * from product')) expect(UnitCost).toBe(round(costOn(ProductID, '9999'), 4))
+  for (const { ProductID, UnitCost } of db.all<{ ProductID: number, UnitCost: number }>('select * from product')) expect(UnitCost).toBeCloseTo(costOn(ProductID, '9999'), 9)
 
   const sold = db.all<{ ProductID: number, Amount: number, Cost: number, SoldOn: string }>(`
     select ProductID, Amount, line.Cost, OrderDate as SoldOn from saleorderproduct as line join salesorder using (StoreID, OrderID)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { round } from '#model/rounding.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
@@ -6,7 +7,7 @@ const openWorkshop = async () => {
   const { api, db, books, cash, balances } = await openTestBooks()
   const add = async (ProductName: string, Amount: number, UnitCost: number, RetailPrice: number) =>
     Number((await api('POST', '/product', { ProductName, Amount, UnitCost, RetailPrice, Status: 1 })).Data)
-  const costOf = (ProductID: number) => db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost
+  const costOf = (ProductID: number) => round(db.get<{ UnitCost: number }>('select UnitCost from product where ProductID = ?', ProductID)?.UnitCost ?? 0, 4)
   /** What there is of each goods, and what one costs. */
   const goods = (...IDs: number[]) => IDs.map(ID => [balanceOf(books, 'stock', ID, 1), costOf(ID)])
   type Line = [ProductID: number, Amount: number, Price: number]

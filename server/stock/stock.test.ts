@@ -123,7 +123,7 @@ test('where a store works in two steps, goods move when the warehouse confirms t
   expect(await confirm('out', 'XSD', 7)).toMatchObject({ ret: 201, Data: 1 })
   expect(await confirm('in', 'JHD', 10)).toMatchObject({ ret: 201, Data: [1] })
   expect([balances().stock, await waiting('/stockouts'), await waiting('/stockins')]).toEqual([103, [['XSD', 1, 2]], []])
-  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: Math.round((93 * 4 + 90) / 103 * 10_000) / 10_000 })
+  expect(db.get('select UnitCost from product where ProductID = ?', goods)).toEqual({ UnitCost: (93 * 4 + 90) / 103 })
 
   // A corrected price reaches what entered already.
   expect(await api('PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: 40 }, PurchaseOrderProducts: [line(goods, 10, 4)] })).toMatchObject({ ret: 204 })

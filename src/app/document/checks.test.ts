@@ -72,7 +72,7 @@ test.each([
 ])('a line sold for %s', (_, amountReceivable, PurchaseCost, expected) => expect(isBelowCost(bill({ amountReceivable }, line('大米', 9, { PurchaseCost })))).toBe(expected))
 
 test('names the goods that are promised for less than they cost', () => {
-  expect(goodsBelowCost(bill({}, line('大米', 1, { PurchaseCost: 10.5 }), line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }), line('食油', 2, { PurchaseCost: 10 })))).toEqual(['大米', '食盐'])
+  expect(goodsBelowCost(bill({}, line('大米', 1, { PurchaseCost: 10.5 }), line('食盐', 2, { PurchaseCost: 10, UnitCost: 11 }), line('食油', 2, { PurchaseCost: 10 }), line('面粉', 3, { price: 3.3333, UnitCost: 10 / 3 })))).toEqual(['大米', '食盐'])
 })
 
 test.each([[0, '请输入正确的金额'], [0.01, undefined], [9_999_999.99, undefined], [10_000_000, '金额不能超过7位数']])('an income or expense of %s', (totalAmount, text) =>

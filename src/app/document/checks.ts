@@ -162,4 +162,4 @@ export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): R
 
 /** Goods that are promised for less than they cost: the person is asked about it. */
 export const goodsBelowCost = ({ items }: GoodsForm) =>
-  items.filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) => price < Math.max(UnitCost, IsZeroStock ? 0 : PurchaseCost)).map(({ ProductName }) => ProductName)
+  items.filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) => price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost)).map(({ ProductName }) => ProductName)
