@@ -4,8 +4,8 @@ import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spe
 import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
-import { endOtherSessions, endSession } from '#server/accounts/sessions.ts'
-import { accountByMobile, addUser, goOn, signIn } from '#server/accounts/users.ts'
+import { endSession } from '#server/accounts/sessions.ts'
+import { accountByMobile, addUser, goOn, handOver, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -63,8 +63,7 @@ export const signInRoutes = [
     return call.db.transaction(() => {
       const account = accountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
-      call.db.update('user', { PasswordHash }, { UserID: account.UserID })
-      endOtherSessions(call.db, account.UserID)
+      handOver(call.db, account, { PasswordHash })
       forgiveGuesses(call.db, Mobile)
       rememberPhone(call, account.UserID)
       return saved()

@@ -1,6 +1,6 @@
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
-import { enterStore, openSession } from '#server/accounts/sessions.ts'
+import { endOtherSessions, enterStore, openSession } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/answers.ts'
 import { stamp } from '#server/requests/fields.ts'
@@ -26,6 +26,7 @@ export const userTables = `
     Source text not null default '',
     IsDemo integer not null default 0,
     Maker integer not null default 0,
+    IsProved integer not null default 1,
     IsClosed integer not null default 0,
     Created text not null
   );
@@ -41,10 +42,12 @@ export interface Account {
   Status: number
   /** The owner who made the account for his staff; 0 = its holder registered. */
   Maker: number
+  /** 0 = an owner has chosen number and password, and no code has shown since whose the number is. */
+  IsProved: number
   IsDemo: number
 }
 
-const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsDemo from user'
+const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsProved, IsDemo from user'
 
 export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
@@ -64,6 +67,12 @@ interface NewUser extends Partial<Account> {
 }
 
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
+
+/** Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's. */
+export const handOver = (db: Db, { UserID, IsProved }: Account, change: { PasswordHash: string, Status?: number, DefaultStoreID?: number, Created?: string }) => {
+  db.update('user', { ...change, IsProved: 1, ...!IsProved && { WxAppOpenID: '', WxNickName: '' } }, { UserID })
+  endOtherSessions(db, UserID)
+}
 
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {

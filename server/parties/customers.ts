@@ -4,6 +4,7 @@ import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { holds } from '#server/data/search.ts'
+import { colleague } from '#server/ledger/named.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
 import { forbid, may, operatorSeen } from '#server/requests/access.ts'
@@ -75,8 +76,9 @@ const record = z.object({
 } satisfies FieldsOf<Customer, 'CustomerID' | 'GroupID' | 'StoreID' | 'Created' | 'Receivables' | 'CardBalance' | 'MemberPoints'>)
 
 /** The owner gives customers to anybody. Others look after them themselves or let them go, and leave those of a colleague with him. */
-const salesperson = ({ Role, UserID }: Call, OperatorID: number, before = UserID) => {
-  if (Role === 1) return OperatorID
+const salesperson = (call: Call, OperatorID: number, before = call.UserID) => {
+  const { Role, UserID } = call
+  if (Role === 1) return OperatorID && OperatorID !== before ? colleague(call, OperatorID) : OperatorID
   return before === UserID && !OperatorID ? 0 : before
 }
 

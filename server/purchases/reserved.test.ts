@@ -3,6 +3,7 @@ import type { PurchaseOrder } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { prove } from '#server/accounts/codes.ts'
+import { digestOf } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
 import { stamp } from '#server/requests/fields.ts'
@@ -11,7 +12,7 @@ import { createStore } from '#server/stores/newStore.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
 const shops = async () => {
-  const { api, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
+  const { api, call, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
   const buyerOwner = addUser(db, { UserName: '赵老板', Mobile: '13900000001' })
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' }, storeSeeds)
   const buy = signIn(buyerOwner, buyer)
@@ -33,7 +34,7 @@ const shops = async () => {
   const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', { ReserveOrder: { OrderID, StoreID: seller, Version } })
   const balances = () => db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account, ItemID', buyer)
   const sellerOwner = db.get<{ Creator: number }>('select Creator from store where StoreID = ?', seller)?.Creator ?? 0
-  return { api, buy, db, seller, sellerOwner, buyer, goods, reserve, deliver, listed, arrive, balances }
+  return { api, buy, call, signIn, db, seller, sellerOwner, buyer, goods, reserve, deliver, listed, arrive, balances }
 }
 
 test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
@@ -79,6 +80,25 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   prove({ db }, '13900000001', 'account')
   expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
   expect((await api('DELETE', '/sales/reserveorder/1')).ret).toBe(200)
+})
+
+test('whoever took a supplier\'s number without having it reserves for nobody, until a code has proved it', async () => {
+  const { api, buy, call, db, seller, goods, reserve, listed, signIn } = await shops()
+  await buy('POST', '/supplier', { SupplierName: '瓷厂', Mobile: '13900000005' })
+  // Listed as somebody's staff, the number opens a shop of its own.
+  await api('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '瓷厂', Mobile: '13900000005' })
+  const { UserID = 0 } = db.get<{ UserID: number }>("select UserID from user where Mobile = '13900000005'") ?? {}
+  db.update('store', { Creator: UserID }, { StoreID: seller })
+  await reserve(goods, 10, 900)
+  expect(await listed()).toEqual([])
+  // Another number that he does have makes nothing of the first.
+  const own = signIn(UserID, seller)
+  const change = async (NewMobile: string) => (await own('PUT', '/user/mobile', { Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('abc123') })).ret
+  expect([await change('13900000006'), await listed()]).toEqual([204, []])
+
+  db.update('user', { Mobile: '13900000005', IsProved: 0 }, { UserID })
+  const reset = { GUID: prove({ db }, '13900000005', 'account'), Mobile: '13900000005', Password: digestOf('own123') }
+  expect([(await call('', 'PUT', '/user/password/reset', reset)).ret, await listed()]).toMatchObject([204, [{ SupplierName: '瓷厂', TotalPriceFinal: 9000 }]])
 })
 
 const taken = '客户已将该订单转为采购单，不能修改或删除'

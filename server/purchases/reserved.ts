@@ -32,7 +32,7 @@ const paid = 'Pay + EarnestPay'
 const reserved = `
   from customer cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = customer.StoreID
   cross join store on store.StoreID = reserveorder.StoreID
-  cross join user as owner on owner.UserID = Creator and owner.Mobile <> ''
+  cross join user as owner on owner.UserID = Creator and owner.Mobile <> '' and owner.IsProved = 1
   join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))
   where store.Status = 1 and CustomerStoreID > 0 and CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
 

@@ -174,6 +174,21 @@ test('who is silent makes room for who comes, but not whoever waits for an answe
   for (const each of [waiting, phone, ...silent]) each.destroy()
 })
 
+test('half a request makes room for who comes, but not one that still arrives', { retry: 3 }, async () => {
+  const half = (path: string) => `POST ${apiRoot}${path} HTTP/1.1\r\nhost: shop\r\ncontent-length: 300\r\n\r\n{`
+  const letters = []
+  const picture = await connected(half(`/user/wxapp/unbanding/${token}`))
+  for (let count = 0; count < limits.openToStrangers; count++) letters.push(await connected(half('/user/unlogin')))
+  for (let count = 1; count < limits.openRequests; count++) letters.push(await connected(half(`/user/wxapp/unbanding/${token}`)))
+  await sleep(20)
+  picture.write('x')
+  await sleep(20)
+  const phone = await connected('GET /salesapi/server.html HTTP/1.1\r\nhost: shop\r\n\r\n')
+  expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
+  expect([picture, letters[0], letters.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
+  for (const each of [picture, phone, ...letters]) each.destroy()
+})
+
 // Two of them are times: a machine that is busy elsewhere may let them pass unseen.
 test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0

@@ -1,50 +1,60 @@
-import type { Server } from 'node:http'
+import type { IncomingMessage, Server } from 'node:http'
 import { Socket } from 'node:net'
 
-/** The open connections of one address by their ports. */
-interface Held {
-  /** Those that ask for nothing; first whoever has been silent longest. */
-  silent: Map<number, Socket>
-  answered: Set<number>
+interface Connection {
+  socket: Socket
+  /** What was asked last, until it is answered. */
+  request?: IncomingMessage
 }
 
 /**
  * A machine that opens as many connections as it can would leave none to others, nor to the phones beside it that share its
- * address: who is silent makes room for who comes, and nobody does who waits for an answer.
+ * address: who is silent makes room for who comes, also in the middle of a request, and nobody does who waits for an answer.
  */
 export const keepRoom = (server: Server, most: number) => {
-  const open = new Map<string, Held>()
+  /** The open connections of each address by their ports; first whoever has been silent longest. */
+  const open = new Map<string, Map<number, Connection>>()
 
   server.on('connection', socket => {
     if (!(socket instanceof Socket)) return
     const { remoteAddress = '', remotePort = 0 } = socket
-    const held = open.get(remoteAddress) ?? { silent: new Map(), answered: new Set() }
+    const held = open.get(remoteAddress) ?? new Map<number, Connection>()
     open.set(remoteAddress, held)
-    const [longest] = held.silent
-    if (held.silent.size + held.answered.size >= most) {
-      if (!longest) return void socket.destroy()
-      held.silent.delete(longest[0])
-      longest[1].destroy()
+    if (held.size >= most) {
+      const silent = held.entries().find(([, { request }]) => !request?.complete)
+      if (!silent) return void socket.destroy()
+      held.delete(silent[0])
+      silent[1].socket.destroy()
     }
-    held.silent.set(remotePort, socket)
+    const connection = { socket }
+    held.set(remotePort, connection)
     socket.once('close', () => {
       // Its port may be another connection's by now.
-      if (held.silent.get(remotePort) === socket) held.silent.delete(remotePort)
-      if (!held.silent.size && !held.answered.size) open.delete(remoteAddress)
+      if (held.get(remotePort) === connection) held.delete(remotePort)
+      if (!held.size) open.delete(remoteAddress)
     })
   })
 
   // Over https a request names another socket than the connection, but the same port.
-  server.on('request', ({ socket: { remoteAddress = '', remotePort = 0 } }, answer) => {
+  server.on('request', (request, answer) => {
+    const { socket } = request
+    const { remoteAddress = '', remotePort = 0 } = socket
     const held = open.get(remoteAddress)
-    const socket = held?.silent.get(remotePort)
-    if (!held || !socket) return
-    held.silent.delete(remotePort)
-    held.answered.add(remotePort)
+    const connection = held?.get(remotePort)
+    if (!held || !connection) return
+    const speaks = () => {
+      if (held.get(remotePort) !== connection) return
+      held.delete(remotePort)
+      held.set(remotePort, connection)
+    }
+    speaks()
+    connection.request = request
+    // A picture on a slow line is sent for long.
+    socket.on('data', speaks)
     answer.once('close', () => {
-      held.answered.delete(remotePort)
-      if (!socket.destroyed) held.silent.set(remotePort, socket)
-      else if (!held.silent.size && !held.answered.size) open.delete(remoteAddress)
+      socket.off('data', speaks)
+      if (connection.request === request) connection.request = undefined
+      speaks()
     })
   })
 }

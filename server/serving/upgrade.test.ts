@@ -91,6 +91,16 @@ test('costs keep their moments; what an assembly gave stands behind the purchase
   expect(db.all<object>('select ItemID, OrderDate, AssembleID, UnitCost from goodscost').map(row => Object.values(row))).toEqual([[5, '2024-05-01', 0, 3], [5, '2024-05-02', 7, 4]])
 })
 
+test('a number that an owner chose for his staff is proved by nobody, unless its holder has changed it since', () => {
+  const db = openDb(':memory:')
+  bringUpToDate(db)
+  for (const Maker of [0, 1, 1]) db.insert('user', { UserName: '小李', Maker, Created: '' })
+  db.insert('supplier', { StoreID: 1, SupplierName: '瓷厂', KnownUserID: 3, Created: '' })
+  db.exec('pragma user_version = 17')
+  bringUpToDate(db)
+  expect(db.all<{ IsProved: number }>('select IsProved from user order by UserID').map(user => user.IsProved)).toEqual([1, 0, 1])
+})
+
 test('an older server leaves the data of a newer one alone', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)

@@ -138,6 +138,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       db.update('documenttemplate', { TemplateValue: withoutCosts(TemplateValue) }, { ID })
     }
   } },
+  // Numbers that owners chose for their staff count as proved by nobody, but for those of people who have changed theirs since.
+  { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
 ]
 
 interface Column {

@@ -3,10 +3,11 @@ import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, addUser } from '#server/accounts/users.ts'
+import { accountByMobile, addUser, handOver } from '#server/accounts/users.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { refuseDisabled } from '#server/requests/access.ts'
 import { created, refuse } from '#server/requests/answers.ts'
+import { stamp } from '#server/requests/fields.ts'
 import { get, type Call } from '#server/requests/http.ts'
 import { hindrance, joinStore } from '#server/stores/staff.ts'
 
@@ -24,7 +25,7 @@ const invite = async (call: Call) => {
   const store = invitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
   // The answer tells whether a number works somewhere: nobody goes through them all.
-  if (tooMany(call, [`invitations by ${store.StoreID}`, 50, day], [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试', -100)
+  if (tooMany(call, [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试', -100)
   const ret = hindrance(call.db, Mobile, store.StoreID)
   if (ret) return { ret }
   const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
@@ -48,7 +49,11 @@ export const invitationRoutes = [
       // Joining twice with one code is joining once.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
-      const UserID = accountByMobile(db, mobile)?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: Number(params.inviter) }, now)
+      const inviter = Number(params.inviter)
+      const known = accountByMobile(db, mobile)
+      const UserID = known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: inviter }, now)
+      // Another owner knows the password that he has chosen: whoever has the number begins anew, and here.
+      if (known && !known.IsProved && known.Maker !== inviter) handOver(db, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'

@@ -4,7 +4,7 @@ import { spendProof } from '#server/accounts/codes.ts'
 import { ownPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile } from '#server/accounts/users.ts'
+import { accountByMobile, userOf } from '#server/accounts/users.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
 import { text } from '#server/requests/fields.ts'
@@ -20,8 +20,10 @@ export const ownAccountRoutes = [
     return call.db.transaction(() => {
       if (accountByMobile(call.db, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
-      keepKnown(call)
-      call.db.update('user', { Mobile: NewMobile }, { UserID: call.UserID })
+      const { Mobile, UserName, IsProved } = userOf(call.db, call.UserID)
+      if (IsProved) keepKnown(call)
+      // Whoever has typed no name is called by his number.
+      call.db.update('user', { Mobile: NewMobile, IsProved: 1, ...UserName === Mobile && { UserName: NewMobile } }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)
       return saved()
     })

@@ -10,7 +10,7 @@ import type { Db } from '#server/data/db.ts'
 import { isUpload } from '#server/data/files.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { everyone } from '#server/requests/access.ts'
-import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { created, done, Refusal, refuse, saved } from '#server/requests/answers.ts'
 import { edited, oldValues } from '#server/requests/edits.ts'
 import { madeBefore, note, takeBack } from '#server/requests/entries.ts'
 import { flag, int, stamp, text, textUpTo } from '#server/requests/fields.ts'
@@ -31,12 +31,15 @@ const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
-/** Why a number can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
+/**
+ * Why a number can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer, nor is
+ * one whose owner has listed a number that nobody has proved.
+ */
 export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
   const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
-    where Mobile = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID)`, StoreID, Mobile)
+    where Mobile = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (IsProved = 1 or same)`, StoreID, Mobile)
   const here = places.find(place => place.StoreID === StoreID)
   if (here) return here.IsValid ? -2011 : refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', -2013)
   return places.some(place => !place.same && place.IsValid) ? -2012 : undefined
@@ -92,7 +95,7 @@ export const staffRoutes = [
       if (accountByMobile(db, readMobile(Mobile))) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
-    if (isChanged) db.update('user', { ...person, Mobile }, { UserID })
+    if (isChanged) db.update('user', { ...person, Mobile, ...hasNewMobile && { IsProved: 0 } }, { UserID })
     db.update('storeuser', { RoleID: knownRole(RoleID) ? RoleID : 0, IsValid }, { StoreUserID: member.StoreUserID })
     if (!IsValid) endSessionsIn(db, UserID, StoreID)
     return saved()
@@ -117,7 +120,8 @@ export const staffRoutes = [
       const isUsed = entry?.before.some(({ isChanged }) => isChanged)
       if (!isUsed) for (const table of ['storeuser', 'user']) takeBack(call, table)
       const ret = hindrance(db, Mobile, StoreID)
-      if (ret) return { ret }
+      // What the first try had made stays.
+      if (ret) throw new Refusal({ ret })
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
@@ -127,10 +131,10 @@ export const staffRoutes = [
       // He goes on signing in as he does for the owner's other shops.
       const isAtWork = known !== undefined && db.get('select 1 from storeuser where UserID = ? and IsValid = 1', known.UserID) !== undefined
       if (known && !isAtWork) {
-        db.update('user', { UserName, PasswordHash, Status: 1 }, { UserID: known.UserID })
+        db.update('user', { UserName, PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
       } else if (!known && tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
-      const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID }, now))
+      const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID, IsProved: 0 }, now))
       note(entry, 'storeuser', 'StoreUserID', joinStore(db, StoreID, UserID, body.RoleID, now))
       return created({ keepsPassword: isAtWork })
     })
@@ -143,7 +147,7 @@ export const staffRoutes = [
     const PasswordHash = await hashPassword(readDigest(typed), call)
     return db.transaction(() => {
       // A new password lets somebody who had left work here again.
-      db.update('user', { PasswordHash, Status: 1 }, { UserID })
+      db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID })
       db.update('storeuser', { IsValid: 1 }, { UserID, StoreID: call.StoreID })
       endOtherSessions(db, UserID)
       return saved()

@@ -81,8 +81,9 @@ test('an account that its holder has used goes to no other number', async () => 
   const invite = async (Mobile: string) => (await app.inject({
     method: 'POST', url: `${apiRoot}/v1/storeuser/invitev1/${token}`, headers: { 'request-id': 'staff' }, payload: { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile },
   })).json().ret
-  // A mistyped number is corrected.
-  expect([await invite('13900000001'), await invite('13900000002'), await member('13900000001')]).toEqual([201, 201, undefined])
+  // A mistyped number is corrected, but not to that of a colleague.
+  expect([await invite('13900000001'), await invite('13800000001'), await member('13900000001')]).toMatchObject([201, -2011, { UserName: '小李' }])
+  expect([await invite('13900000002'), await member('13900000001')]).toEqual([201, undefined])
 
   // He signs in, and out again.
   await signIn('13900000002')
@@ -129,6 +130,24 @@ test.each(['13900000001', '888888'])('staff (%s) come back, or into a further sh
   if (mobile.length < 11) return
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/${mobile}`)
   expect((await join(mobile)).ret).toBe(201)
+})
+
+test('who lists a number that he doesn\'t have keeps it neither from another shop nor from its holder', async () => {
+  const { db, owner, StoreID, signInAs, call, join, member, sms, signIn } = shop()
+  const stranger = addUser(db, { UserName: '骗子', Mobile: '13900000009' })
+  const list = signInAs(stranger, createStore(db, stranger, { ShopName: '对门' }, storeSeeds))
+  await list('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '13900000001' })
+  const { Token = '' } = await signIn('13900000001') ?? {}
+
+  expect((await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001`)).ret).toBe(201)
+  // Also where he has to ask twice, since the first answer got lost.
+  expect(await Promise.all([join('13900000001'), join('13900000001')])).toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
+  const { UserID } = await member('13900000001') ?? {}
+  expect([(await call(Token, 'GET', '/user/info')).ret, (await signIn('13900000001'))?.User]).toEqual([401, undefined])
+  expect((await list('PUT', `/user/password/reset/${UserID}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
+  const password = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  db.run('update storeuser set RoleID = 4 where StoreID = ?', StoreID)
+  expect(await signIn('13900000001', password)).toMatchObject({ User: { StoreID } })
 })
 
 test('an invitation leads to the store that it names, and who has left hears why he can\'t join', async () => {

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { StoreUser } from '#model/store.ts'
 import type { Supplier } from '#model/supplier.ts'
+import { addUser } from '#server/accounts/users.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
@@ -95,6 +96,16 @@ test('a sale is his who makes it, whoever the phone names; only owner and master
   const take = { CustomerID: customer, OperatorID: manager.UserID, Before: { OperatorID: 0 } }
   expect([(await manager.api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, -403])
   expect([(await api('PUT', '/customer', take)).ret, (await statement()).ret]).toEqual([204, 200])
+})
+
+test('customers are given to people of this shop; who looked after one and has left stays with him', async () => {
+  const stranger = addUser(db, { UserName: '外人', Mobile: '13900000077' })
+  const left = staff(seller)
+  const give = async (OperatorID: number, Before = 0) => (await api('PUT', '/customer', { CustomerID: customer, OperatorID, Before: { OperatorID: Before } })).ret
+  expect([await give(stranger), (await api('POST', '/customer', { Name: '阿猫', OperatorID: stranger })).ret, await give(left.UserID)]).toEqual([-1, -1, 204])
+  db.run('delete from storeuser where UserID = ?', left.UserID)
+  const named = { CustomerID: customer, Name: '老客户', OperatorID: left.UserID }
+  expect([(await api('PUT', '/customer', named)).ret, await give(0, left.UserID), await give(left.UserID)]).toEqual([204, 204, -1])
 })
 
 test('staff know each other by their names, not by their numbers', async () => {
