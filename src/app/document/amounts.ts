@@ -185,6 +185,10 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
   return { amountReceivable, discountRate: rateBetween(totalAmount, amountReceivable) }
 }
 
+/** What goods come to at a rate. A saved sum stays while both are what they were: other languages round otherwise. */
+const discounted = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
+  saved?.totalAmount === totalAmount && saved.discountRate === discountRate ? saved.amountReceivable : billed(totalAmount * discountRate / 100)
+
 /** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
@@ -197,7 +201,7 @@ export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLi
     totalAmount,
     discountRate,
     // A sum that was typed for goods without a price stays theirs.
-    amountReceivable: items.length && !totalAmount && !form.totalAmount ? form.amountReceivable : billed(totalAmount * discountRate / 100),
+    amountReceivable: items.length && !totalAmount && !form.totalAmount ? form.amountReceivable : discounted(totalAmount, discountRate, form),
     ...sold && { ...sold, memberDiscountRate: sold.discountRate },
     typedPoint: totalAmount === form.totalAmount ? next.typedPoint : undefined,
   }, terms)
@@ -232,7 +236,7 @@ export const withReceivable = (form: GoodsForm, amountReceivable: number, terms:
 
 /** The points that a return takes back go with the goods, whatever rate is typed. */
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
-  settled({ ...form, discountRate, amountReceivable: billed(form.totalAmount * discountRate / 100), typedPoint: terms.isReturn ? form.Point : undefined }, terms)
+  settled({ ...form, discountRate, amountReceivable: discounted(form.totalAmount, discountRate, form), typedPoint: terms.isReturn ? form.Point : undefined }, terms)
 
 /** Extra fees as their pages hand them back. */
 export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, otherExpend?: ExpendFees }, terms: Terms) => settled({ ...form, ...fees }, terms)

@@ -26,6 +26,8 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   /** The line's number in a saved document, and how many it held there. */
   OrderProductID?: number
   OldAmount?: number
+  /** What it came to when it was saved, and for what. */
+  saved?: { count: number, price: number, goodsMoney: number }
 }
 
 export interface CartSummary {

@@ -69,8 +69,8 @@ export interface GoodsForm extends AnyForm, Amounts {
   typedCard?: TypedSum
   typedPoint?: number
   isMemberPointPrice?: boolean
-  /** How a saved document was paid, and by whom: that stays while as much is due. */
-  saved?: Amounts & { CustomerID?: number }
+  /** What a saved document came to, how it was paid, and by whom: that stays while as much is due. */
+  saved?: Amounts & Partial<Pick<GoodsForm, 'totalAmount' | 'discountRate'>> & { CustomerID?: number }
   otherExpend?: ExpendFees
   /** The sale, or the purchase, whose goods a return gives back, and what of it can still come back. */
   SalesOrderID?: number

@@ -42,14 +42,25 @@ test('a price typed on a line outlives a scan; the scanned goods count up', () =
   expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount])).toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
 })
 
+const paid = goods(1, { price: 8.8 })
+const gift = goods(1, { price: 0, PriceType: 1 })
+test.each<[string, CartLine[], CartLine, number[][]]>([
+  ['beside a gift', [paid, gift], goods(1), [[2, 8.8], [1, 0]]],
+  ['of goods at two prices', [paid, goods(1), gift], goods(1), [[1, 8.8], [2, 10], [1, 0]]],
+  ['that were only given away', [gift], goods(1), [[1, 0], [1, 10]]],
+  ['without a price', [gift], goods(1, { price: 0 }), [[2, 0]]],
+])('a scan adds one piece of goods %s', (_, lines, code, expected) => {
+  expect(scanned(taken(lines), code).map(({ count, price }) => [count, price])).toEqual(expected)
+})
+
 test('what is scanned comes back at the price of each line that still held some, and no more than that', () => {
-  const source = [goods(1, { count: 1.5 }), goods(1, { price: 8 }), goods(2)]
+  const source = [gift, goods(1, { count: 1.5 }), goods(1, { price: 8 }), goods(2)]
   let lines: ReturnType<typeof broughtBack> = []
-  const backs = [1, 1, 1, 1].map(ProductID => {
+  const backs = [1, 1, 1, 1, 1].map(ProductID => {
     lines = lines && broughtBack(lines, source, { ProductID })
     return lines?.map(({ count, price }) => [count, price])
   })
-  expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], undefined])
+  expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], [[1.5, 10], [1, 8], [1, 0]], undefined])
 })
 
 test('an amount typed on a line comes out the same however often it is worked out', () => {

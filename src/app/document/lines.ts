@@ -11,13 +11,15 @@ import { billed, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { BillLine } from './forms.ts'
 
+/** What a line comes to: what it did when it was saved, as long as quantity and price are those. */
+const amountOf = ({ count, price, saved }: Pick<CartLine, 'count' | 'price' | 'saved'>) =>
+  saved?.count === count && saved.price === price ? saved.goodsMoney : billed(price * count)
+
 /** A line with its amount. The price keeps its fraction, so that an amount typed by hand comes out the same again. */
-export const withMoney = <T extends CartLine>(line: T): T & BillLine => ({
-  ...line,
-  count: twoDecimal(Number(line.count), 4),
-  price: Number(line.price),
-  goodsMoney: billed(line.price * line.count),
-})
+export const withMoney = <T extends CartLine>(line: T): T & BillLine => {
+  const [count, price] = [twoDecimal(Number(line.count), 4), Number(line.price)]
+  return { ...line, count, price, goodsMoney: amountOf({ ...line, count, price }) }
+}
 
 /** Lines as they come onto a bill: they remember the goods' own prices and remark, before a customer's lie over them. */
 export const taken = (cart: readonly CartLine[]) => cart.map(line => withMoney({
@@ -103,16 +105,36 @@ export const changeOf = (items: readonly SourceLine[], before: readonly Pick<Ord
   return (ProductID: number) => sum([counts.get(ProductID), -(countsBefore.get(ProductID) ?? 0)])
 }
 
-/** One more of the scanned goods, with the stock they have now. */
-export const scanned = (lines: readonly BillLine[], goods: CartLine) =>
-  lines.some(({ ProductID }) => ProductID === goods.ProductID)
-    ? lines.map(line => line.ProductID === goods.ProductID ? withMoney({ ...line, count: sum([line.count, 1]), Amount: goods.Amount }) : line)
-    : [...lines, ...taken([goods])]
+/** Where goods stand in the cart once, whatever they cost. */
+export interface Single {
+  countsOnly?: boolean
+  isOffer?: boolean
+}
 
-/** One more of the scanned goods comes back, from the first line of their document that held more; nothing if none did. */
+/**
+ * The line that grows when there is more of some goods: the last one that is paid, since nobody gets the same at two prices unasked.
+ * Pieces that were given away count only where prices don't matter, or the goods have none yet.
+ */
+export const heldLine = <Line extends CartLine>(lines: readonly Line[], goods: CartLine, { countsOnly, isOffer }: Single = {}) => {
+  const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
+  return own.findLast(({ price }) => price > 0) ?? (countsOnly || isOffer || !goods.price ? own.at(-1) : undefined)
+}
+
+/** One more of the scanned goods, with the stock they have now. */
+export const scanned = (lines: readonly BillLine[], goods: CartLine) => {
+  const held = heldLine(lines, goods)
+  const stocked = lines.map(line => {
+    if (line.ProductID !== goods.ProductID) return line
+    return { ...line === held ? withMoney({ ...line, count: sum([line.count, 1]) }) : line, Amount: goods.Amount }
+  })
+  return held ? stocked : [...stocked, ...taken([goods])]
+}
+
+/** One more of the scanned goods comes back, from the first line of their document that held more, and from gifts last; nothing if none did. */
 export const broughtBack = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
   const backOf = (from: CartLine) => lines.find(line => line.ProductID === ProductID && line.price === from.price)
-  const from = source.find(line => line.ProductID === ProductID && line.count > (backOf(line)?.count ?? 0))
+  const held = source.filter(line => line.ProductID === ProductID && line.count > (backOf(line)?.count ?? 0))
+  const from = held.find(({ price }) => price > 0) ?? held[0]
   if (!from) return undefined
   const back = backOf(from)
   const count = Math.min(from.count, sum([back?.count, 1]))
@@ -125,7 +147,7 @@ export const edited = (line: BillLine, change: Partial<BillLine>, usualCount = 1
   if (change.Description !== undefined) next.copyDesc = change.Description
   if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1
   if (change.goodsMoney !== undefined) next.price = next.goodsMoney / (next.count || usualCount)
-  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = billed(next.price * next.count)
+  else if (change.price !== undefined || change.count !== undefined) next.goodsMoney = amountOf(next)
   return next
 }
 

@@ -38,6 +38,7 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
   Description: line.Desc,
   copyDesc: goods?.Desc,
   OldAmount: line.Amount,
+  saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
 })
 
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
@@ -60,7 +61,7 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     ...own,
   }
   const { amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
-  return { ...form, saved: { CustomerID, amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
+  return { ...form, saved: { CustomerID, totalAmount: TotalPrice, discountRate, amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
 }
 
 /** What returns took off what a document had left open. */

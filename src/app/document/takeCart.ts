@@ -20,7 +20,8 @@ export const tellRate = (before: GoodsForm, after: GoodsForm) => {
 
 /** The form with one more of the goods that were scanned, at the price of whoever buys them. Without a buyer the shop buys them itself. */
 export const takeGoods = (form: GoodsForm, goods: CartLine, terms: Terms, buyer?: ChosenCustomer, offers?: CustomerOffer[]) => {
-  const items = scanned(form.items, buyer ? goods : { ...goods, price: buyingPrice(goods) })
+  const priced = buyer ? pricedFor(buyer, taken([goods]), offers) : [{ ...goods, price: buyingPrice(goods) }]
+  const items = priced.reduce(scanned, form.items)
   return tellRate(form, withMoreItems(form, buyer ? pricedFor(buyer, items, offers) : items, terms))
 }
 

@@ -1,12 +1,15 @@
 import { expect, test, vi } from 'vitest'
+import type { ProductPriceRow } from '#model/goods.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { arrearsOf } from '#src/app/print/printing.ts'
-import { withItemsAt } from '#src/app/document/amounts.ts'
+import { withItemsAt, withLines, withRate } from '#src/app/document/amounts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import type { GoodsForm } from '#src/app/document/forms.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
+import { edited, pricedFor, taken } from '#src/app/document/lines.ts'
 import type { Settling } from '#src/app/document/records.ts'
+import { tellLargeIn } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
 import { changedSale, changedSaleRefusal, customerBefore, labelsOf, saleForm } from './savedSale.ts'
 
@@ -39,6 +42,26 @@ test.each([
   [0, 10, 100],
 ])('goods for %d sold at %d had a rate of %d %%', (TotalPrice, TotalPriceFinal, rate) => {
   expect(saleForm({ ...stored, SalesOrder: { ...order, TotalPrice, TotalPriceFinal } }, [], []).discountRate).toBeCloseTo(rate, 9)
+})
+
+test('what was given away stays a gift when more of a saved sale is priced', () => {
+  const rice: ProductPriceRow
+    = { ProductID: 71, ProductName: '大米', ProductPic: '', UnitID: 1, PurchaseCost: 5, RetailPrice: 8.8, WholesalePrice: 8, AgentPrice: 0, MinStock: 0, Amount: 9, Desc: '' }
+  const { items } = saleForm({ ...stored, SaleOrderProducts: [line(71, 1, 8.8), { ...line(71, 1, 0), OrderProductID: 72 }] }, [rice], [])
+  expect(pricedFor(customer, items).map(({ price }) => price)).toEqual([8.8, 0])
+})
+
+test('a stored sum changes only with what makes it, also where another language has no cents and a price is cut to four digits', () => {
+  tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
+  const lines = [{ ...line(71, 1, 17_500.5), TotalPrice: 17_500.5 }, { ...line(72, 3000, 3.3333), TotalPrice: 10_000 }]
+  const sold = saleForm({ ...stored, SalesOrder: { ...order, TotalPrice: 27_500.5, TotalPriceFinal: 27_500.5, Pay: 27_500.5, CardPay: 0 }, SaleOrderProducts: lines }, [], [])
+  const change = (before: GoodsForm, changed: Partial<BillLine>) => withLines(before, taken(before.items.map((each, place) => place ? each : edited(each, changed))), terms)
+  const terms: Terms = { customer, isReturn: false, defaultReceive: false }
+  const remarked = change(sold, { Description: '老客户' })
+  const doubled = change(remarked, { count: 2 })
+  const sums = [remarked, doubled, change(doubled, { count: 1 }), withRate(withRate(sold, 90, terms), 100, terms)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
+  tellLargeIn({ unit: 10_000, name: '万' })
+  expect(sums).toEqual([[27_500.5, 27_500.5], [45_001, 45_001], [27_500.5, 27_500.5], [27_500.5, 27_500.5]])
 })
 
 test('another day brings the time of now; goods that were struck out go along with quantity 0', () => {

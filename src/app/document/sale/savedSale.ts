@@ -16,14 +16,14 @@ import { enteredForm, enteredLine, returnedOf, withStruckOut } from '#src/app/do
 
 const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, units: Unit[]): BillLine => {
   const { Amount, Price, TotalAmount, Cost } = line
-  const isListPrice = goods && [goods.RetailPrice, goods.WholesalePrice, goods.AgentPrice].includes(Price)
+  const isListPrice = goods && Price > 0 && [goods.RetailPrice, goods.WholesalePrice, goods.AgentPrice].includes(Price)
   return {
     ...enteredLine(line, goods, units),
     Amount: TotalAmount,
     UnitCost: Amount ? Cost / Amount : 0,
     oldRetailPrice: goods?.RetailPrice,
     oldWholesalePrice: goods?.WholesalePrice,
-    // A price that was agreed upon outlives a scan.
+    // A price that was agreed upon outlives a scan, and so does a gift.
     PriceType: isListPrice ? undefined : 1,
   }
 }

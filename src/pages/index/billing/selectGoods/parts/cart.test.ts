@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
+import { heldLine } from '#src/app/document/lines.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
-import { asHeld, heldLine, lineToday, priceOf, summaryOf, withCount, withEntry } from './cart.ts'
+import { asHeld, lineToday, priceOf, summaryOf, withCount, withEntry } from './cart.ts'
 
 const water = (count: number, price = 1.5, more: Partial<CartLine> = {}): CartLine =>
   ({ ProductID: 7, ProductName: '矿泉水', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, price, ...more })

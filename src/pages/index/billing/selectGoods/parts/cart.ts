@@ -1,7 +1,7 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { CartLine, CartSummary } from '#src/app/document/cart.ts'
-import { buyingPrice, withMoney } from '#src/app/document/lines.ts'
+import { buyingPrice, heldLine, withMoney, type Single } from '#src/app/document/lines.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import { priceOfKind } from '#src/app/offers/promotions.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -37,18 +37,6 @@ export const lineToday = (line: CartLine, goods: GoodsToday, mode: Pick<Mode, 'p
   const { count, Spec, Description, copyDesc, PriceType = 2 } = line
   const today = { ...lineOf(goods, mode, goods.unitName, offer), count, Spec, Description, copyDesc }
   return PriceType === 2 ? today : { ...today, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
-}
-
-/** Where goods stand in the cart once, whatever they cost. */
-type Single = Pick<Mode, 'countsOnly' | 'isOffer'>
-
-/**
- * The line that the row of some goods stands for: the last one that is paid, since nobody gets the same at two prices unasked.
- * Pieces that were given away count only where prices don't matter, or the goods have none yet.
- */
-export const heldLine = (lines: readonly CartLine[], goods: CartLine, { countsOnly, isOffer }: Single) => {
-  const own = lines.filter(({ ProductID }) => ProductID === goods.ProductID)
-  return own.findLast(({ price }) => price > 0) ?? (countsOnly || isOffer || !goods.price ? own.at(-1) : undefined)
 }
 
 /** Goods as the cart holds them. */

@@ -47,7 +47,8 @@ export const readEdited = async (orderID: number): Promise<Reply<EditedReservati
     ...newGoodsForm({ OperatorID: order.OperatorID }),
     date: order.OrderDate.slice(0, 10), DeliveryDate: order.DeliveryDate.slice(0, 10), EarnestMoney: order.EarnestMoney, Remarks: order.Desc,
   }
-  const items = ReserveOrderProducts.map(line => reservedLine(line, shownCount(line), units))
+  const items = ReserveOrderProducts.map(line =>
+    withMoney({ ...reservedLine(line, shownCount(line), units), saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice } }))
   return { ret: 200, Data: { stored, pageItem: withLines(form, items, reservationTerms), customer, SettleAccountID: order.SettleAccountID } }
 }
 
