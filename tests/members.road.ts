@@ -70,8 +70,13 @@ test('money goes on a card with its gifts, comes back from it, and the log opens
   await hears(page, '退款成功')
   await tap('保存')
   await hears(page, '请输入正确的金额')
+  await field('退款金额').fill('300')
+  await tap('再记一笔')
+  await page.getByText('退款金额大于剩余金额').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
   expect(await stands()).toEqual([230, 10, 200])
 
+  await field('退款金额').fill('')
   await page.goBack()
   await tap('历史')
   await reads('￥300.00')

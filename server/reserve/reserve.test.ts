@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { openTestBooks } from '#server/testing/books.ts'
@@ -51,6 +52,23 @@ test('once goods were delivered, a reservation stays with its customer', async (
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: other, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line] })
   expect(await reserve(customer, 1)).toMatchObject({ ret: -1, Data: '该订单已发货，不能更换客户' })
   expect((await reserve(other, 1)).ret).toBe(204)
+})
+
+test('a remark on a delivery uses no deposit that has become free since', async () => {
+  const { api, customer, goods, cash } = await openTestBooks()
+  const line = { ProductID: goods, Amount: 5, Price: 10, TotalPrice: 50, TotalPriceFinal: 50 }
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, EarnestMoney: 50, SettleAccountID: cash }, ReserveOrderProducts: [{ ...line, Amount: 10, TotalPrice: 100 }] })
+  const sale = { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 50 }
+  const deliver = (order = {}) => api('POST', '/salesorderinfo', { SalesOrder: { ...sale, ...order }, SaleOrderProducts: [line], RequestID: 'first' })
+  const paid = async (OrderID: number) => (await api<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).Data?.SalesOrder.EarnestPay
+  // Sent once more with other quantities, it is still new.
+  await deliver({ TotalPriceFinal: 20 })
+  await deliver()
+  await api('POST', '/salesorderinfo', { SalesOrder: sale, SaleOrderProducts: [line] })
+  expect([await paid(1), await paid(2)]).toEqual([50, 0])
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
+  await api('PUT', '/salesorderinfo', { SalesOrder: { ...sale, OrderID: 2, Desc: '放门口' }, SaleOrderProducts: [{ ...line, OrderProductID: 20_001 }] })
+  expect(await paid(2)).toBe(0)
 })
 
 test('the rest of a reservation is called off, also when a delivery used more of the deposit than its goods are worth', async () => {

@@ -58,7 +58,7 @@ export const sales: Domain = {
 
     put('/salesorderinfo', sentSale, (call, sent) => {
       const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
-      saveSale(call, OrderID, sent)
+      saveSale(call, OrderID, sent, true)
       return saved()
     }, { right: Right.editSales }),
 

@@ -81,7 +81,11 @@ const bookedByCustomer = ({ CustomerID, TotalPriceFinal, SalesOtherIncome, Pay, 
 const priced = ({ OrderID, CustomerID, Created = '' }: Pick<SaleRow, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly SentLine[]) =>
   ({ Kind: 'XSD', OrderID, CustomerID, Created, lines }) as const
 
-export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
+/** What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since; one that is sent anew is still a new one. */
+const depositFor = (call: Call, header: ReturnType<typeof prepare>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
+  Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, openAmount(header))
+
+export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
   const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID))
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
@@ -90,7 +94,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale) => {
   }
   const ReserveOrderID = before?.ReserveOrderID ?? header.ReserveOrderID
   if (ReserveOrderID) checkDelivery(call, ReserveOrderID, header.CustomerID, !before, sent.ReserveVersion)
-  const EarnestPay = ReserveOrderID ? Math.min(depositLeft(call, ReserveOrderID, OrderID), openAmount(header)) : 0
+  const EarnestPay = ReserveOrderID ? depositFor(call, header, ReserveOrderID, isCorrection ? before : undefined) : 0
   const open = openAmount({ ...header, EarnestPay })
   const OpenAmount = openLessReturns(call, saleBack, OrderID, open)
   const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount }, sold, header.OrderDate)

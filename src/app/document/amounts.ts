@@ -15,8 +15,11 @@ export const due = ({ amountReceivable, otherIncome, EarnestPay = 0, returned = 
 /** What is left to be paid. */
 export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit, -form.realIncome]))
 
-/** What stands above the buttons: with extra fees, more is due than the discounted amount that `name` means. */
-export const dueLine = (form: Amounts, name: string) => ({ name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) })
+/** What stands above the buttons: with extra fees, more is due than the discounted amount that `name` means; after a deposit, what is still to be paid. */
+export const dueLine = (form: Amounts, name: string) => {
+  if (form.EarnestPay) return { name: txt('待付款'), amount: openOf(form), owed: 0 }
+  return { name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
+}
 
 /** All that was paid, however. */
 export const paidOf = ({ EarnestPay, deductibleAmount, memberDebit, realIncome }: Amounts) => sum([EarnestPay, deductibleAmount, memberDebit, realIncome])

@@ -37,7 +37,7 @@ export const lossOf = ({ count: ScrapCount = 0, ScrapTypeID, OptionalDate, Wareh
   const { ProductID, ProductName, UnitID, Amount: StoreCountBefore, UnitCost } = goods
   return {
     ScrapOrderID: 0, StoreID: 0, ProductID, ProductName, Status: 0, UnitID, StoreCountBefore, ScrapCount,
-    StoreCountAfter: cents(sum([StoreCountBefore, -ScrapCount])), LossMoney: cents(multiplication(ScrapCount, UnitCost)),
+    StoreCountAfter: sum([StoreCountBefore, -ScrapCount]), LossMoney: cents(multiplication(ScrapCount, UnitCost)),
     ScrapTypeID, Operator: 0, Created: 0, OptionalDate, WarehouseID,
   }
 }

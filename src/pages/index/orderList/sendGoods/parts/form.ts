@@ -24,10 +24,10 @@ export interface DeliveryForm extends Omit<Delivery, 'remark' | 'operatorId'> {
 const nothing: Delivery = { orderId: 0, customer: WalkInRetailCustomer, list: [], left: [], RemainEarnestMoney: 0, remark: '', operatorId: 0, accountId: 0 }
 
 /** The goods at the rate of the customer's level, paid by deposit and card as far as these reach. Without a hand-over there is nothing to deliver. */
-export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing): DeliveryForm => {
+export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delivery }: Delivery = nothing, WarehouseID?: number): DeliveryForm => {
   const terms = deliveryTerms(delivery)
   const memberDiscountRate = memberRate(terms)
-  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID }), memberDiscountRate, Remarks }, delivery.list, terms)
+  const form = withItemsAt(memberDiscountRate, { ...newGoodsForm({ OperatorID, WarehouseID }), memberDiscountRate, Remarks }, delivery.list, terms)
   return { ...delivery, form, start: copy(form) }
 }
 
