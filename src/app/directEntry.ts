@@ -1,5 +1,5 @@
 import type { User } from '#model/user.ts'
-import { createFirstStore } from '#src/app/account/firstStore.ts'
+import { createFirstStore, usualStoreName } from '#src/app/account/firstStore.ts'
 import { getUserInfo } from '#src/app/account/session.ts'
 import { keepSignIn } from '#src/app/account/signIn.ts'
 import { isDone } from '#src/app/entry.ts'
@@ -9,7 +9,7 @@ import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 /*
  * A link may lead straight to a list of the store. WeChat then vouches for whoever follows it, and what a newcomer lacks is
@@ -57,6 +57,6 @@ export const enterDirectly = async (tell: (step: string) => void) => {
   }
   if (user.StoreID) return enter(user)
   tell(txt('创建店铺中'))
-  const { owner } = await createFirstStore(user.UserName + asWritten('的店铺'), 15)
+  const { owner } = await createFirstStore(usualStoreName(user.UserName), 15)
   return owner ? enter(owner) : txt('获取数据失败，请去登录获取数据')
 }

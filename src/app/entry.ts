@@ -42,8 +42,6 @@ export const rememberSent = ({ begun }: Page, sent: Sent[]) => {
 interface EntryOptions {
   /** All that the page sends, where it gives the names itself: several forms side by side. */
   forms?: () => Sent[]
-  /** The page speaks Chinese in every language. */
-  isChinese?: boolean
   /** Shows anew what somebody else has saved since it was read. */
   overtake?: () => Promise<unknown>
   /** Reads anew what a refusal may have come from. While something may be saved without an answer nothing is read: it is sent again as it was. */
@@ -51,7 +49,7 @@ interface EntryOptions {
 }
 
 /** What all pages do alike on which something is entered: speak, send it once, go on. */
-export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryOptions = {}) => {
+export const useEntry = ({ overtake, refused, forms }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   const newEntry = (): Sent & { name: string } => ({ name: newRequestID(), isUnanswered: false })
@@ -67,7 +65,7 @@ export const useEntry = ({ isChinese = false, overtake, refused, forms }: EntryO
   /** What is sent from here on is something new, even if no answer came to what was sent before. */
   const begin = () => { Object.assign(entry, newEntry()) }
 
-  const show = (text: string, timer?: number) => toast.show({ type: 'text', text: isChinese ? text : translateTxt(text), timer })
+  const show = (text: string, timer?: number) => toast.show({ type: 'text', text: translateTxt(text), timer })
 
   /** Says something in passing; resolves when it is gone. A success stays in sight, whatever a further tap finds wrong. */
   const tell = async (text: string, timer?: number) => { if (!page.isFinished) await show(text, timer) }

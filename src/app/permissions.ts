@@ -1,9 +1,10 @@
 import { showToast } from 'vant/es/toast'
+import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { device } from '#src/device/device.ts'
 import type { Permission } from '#src/device/permissions.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -18,7 +19,7 @@ interface Tip {
   permission: Permission[]
 }
 
-const tipsConfig: Record<'CAMERA' | 'CAMERA_STORAGE', Tip> = asWritten({
+const tipsConfig: Record<'CAMERA' | 'CAMERA_STORAGE', Tip> = txt({
   CAMERA: { title: '相机权限', tips: '用于扫描货品条码、拍摄头像和货品图片', permission: ['camera'] },
   CAMERA_STORAGE: { title: '相机和存储权限', tips: '用于扫描货品条码，拍摄或从相册选择头像、货品和单据图片', permission: ['camera', 'album'] },
 })
@@ -27,7 +28,7 @@ const tipsConfig: Record<'CAMERA' | 'CAMERA_STORAGE', Tip> = asWritten({
 const requestPermission = async ({ title, tips, permission }: Tip) => {
   let explainer: ReturnType<typeof showToast> | undefined
   const late = setTimeout(() => {
-    const message = `${title}${asWritten('使用说明：')}\n${tips}`
+    const message = `${fillTxt('{}使用说明：', translateTxt(title))}\n${translateTxt(tips)}`
     explainer = showToast({ message, duration: 0, overlay: true, position: 'top', wordBreak: 'break-word' })
   }, 100)
   const granted = await device.permissions.request(...permission)
@@ -46,8 +47,8 @@ export const showView = async <T>(kind: keyof typeof tipsConfig, action: () => T
     const granted = await requestPermission(tip)
     storage.set('permission', { ...storage.get('permission'), [kind]: granted ? 1 : 0 })
     if (!granted) {
-      const content = `${asWritten('您已禁止')}${tip.title}${asWritten(',如需要使用请设置！')}`
-      if (await showModal({ title: '', content, confirmText: asWritten('去设置'), cancelText: asWritten('取消') })) await device.permissions.openSettings()
+      const content = fillTxt('您已禁止{},如需要使用请设置！', translateTxt(tip.title))
+      if (await showModal({ title: '', content, confirmText: translateTxt('去设置') })) await device.permissions.openSettings()
       return undefined
     }
   }

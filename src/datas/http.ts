@@ -8,7 +8,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { say } from '#src/runtime/translate.ts'
 import { inThrees } from '#src/utils/numbers.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -39,7 +39,7 @@ const currentToken = () => DataConfig.Token || storage.get('token') || ''
 
 /** Why people can't go on where they are. */
 const reasons = {
-  signIn: asWritten('登录已过期，请重新登录'),
+  signIn: txt('登录已过期，请重新登录'),
   /** The server's own words: another tab has gone on to another store. */
   store: txt('门店已切换，请重新选择门店'),
 }
@@ -53,7 +53,7 @@ const leadAway = async (turn: number, reason: keyof typeof reasons) => {
   if (telling || turn !== turns) return
   telling = true
   hideLoading()
-  await showModal({ title: '', content: reason === 'store' ? say(reasons.store) : reasons.signIn, cancel: false })
+  await showModal({ title: '', content: say(reasons[reason]), cancel: false })
   turns++
   telling = false
   // What was being sent gets no answer any more.

@@ -1,6 +1,6 @@
 import type { AppSettings } from '#model/settings.ts'
 import { followShop } from '#src/utils/dates.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { asWritten, txt } from '#src/utils/written.ts'
 
 const defaults: AppSettings = {
   API_URL: 'salesapi/',
@@ -35,7 +35,7 @@ followShop(settings.TimeZone)
 
 /** The version that pages show. It has its own count: that of the package in `package.json` may be another. */
 export const Version = 'v3.12.10'
-export const Title = asWritten('Vantrel进销存')
+export const Title = txt('Vantrel进销存')
 /** What a shared link to the app says. */
 export const ForwardTitle = asWritten('简洁实用的进销存CRM系统')
 /** Whether pages offer to print a document. */

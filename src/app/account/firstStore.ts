@@ -1,8 +1,13 @@
+import { filled } from '#model/reply.ts'
 import type { User } from '#model/user.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { isDone, type Ask } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
+
+/** What a person's store is called until he gives it another name. */
+export const usualStoreName = (owner: string) => filled(translateTxt('{}的店铺'), [owner])
 
 /** What a new store is told nothing about yet. */
 export const blankStore = { StoreID: 0, StoreNo: 0, GroupID: 0, BusinessMode: 0, Address: '', Tel: '', QQ: '' } as const

@@ -4,7 +4,7 @@ import { troubleOf } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** Hands on a card by which somebody joins the owner's store. He proves his own number there. */
 export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? '') => {
@@ -16,7 +16,7 @@ export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? ''
   })
 }
 
-const refusals: Partial<Record<number, string>> = asWritten({
+const refusals: Partial<Record<number, string>> = txt({
   [-202]: '权限不足，您不是老板身份',
   [-2011]: '当前用户已经加入该门店，无需重复加入',
   [-2012]: '当前用户已经加入其他门店',

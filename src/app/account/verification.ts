@@ -30,8 +30,7 @@ const provedBefore: Partial<Record<keyof typeof kinds, { accepted: string, proof
 export const useVerification = (name: keyof typeof kinds) => {
   const kind: VerificationKind = kinds[name]
   const countdown = useSmsCountdown(kind)
-  const say = (text: string) => kind.chinese ? text : translateTxt(text)
-  const { tell } = useEntry({ isChinese: kind.chinese })
+  const { tell } = useEntry()
 
   const state = pageState({
     mobile: '',
@@ -76,7 +75,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     // The picture has served, or never came.
     if (state.Guid === NewImageCode) return refuse(txt('图形验证码错误'))
     state.asked = true
-    const refusal = await whileLoading(say(txt('正在发送验证码')), async () => {
+    const refusal = await whileLoading(translateTxt('正在发送验证码'), async () => {
       const { ret } = await httpVerifyCode.postImageCode({ ImageCode: state.imgCodeTxt, Guid: state.Guid })
       if (ret !== 200) return ret ? txt('图形验证码错误') : noAnswer
       proved.accepted = state.Guid

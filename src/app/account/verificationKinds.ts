@@ -23,8 +23,6 @@ export interface VerificationKind {
   emptiesAt?: number
   /** Takes up a countdown that another page began. */
   resumes: boolean
-  /** Messages stay Chinese in every language. */
-  chinese?: boolean
 }
 
 const usual = {
@@ -53,8 +51,8 @@ const bindMobile: VerificationKind = {
 
 export const kinds = {
   register: { ...usual, purpose: 1, checksOnLeave: true, emptiesAt: 4 },
-  recover: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6, chinese: true },
-  cancelAccount: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6, chinese: true },
+  recover: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6 },
+  cancelAccount: { ...usual, purpose: 2, missingCode: txt('请输入验证码'), emptiesAt: 6 },
   takeDownStore: {
     ...usual,
     purpose: 2,

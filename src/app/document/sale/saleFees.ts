@@ -1,5 +1,5 @@
 import type { ExtraFees, SalesOtherIncomeExpend } from '#model/sales.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 type FeesOf<Side extends 'Income' | 'Expend'> = Pick<ExtraFees, Extract<keyof ExtraFees, `${Side}${string}`>>
 
@@ -19,7 +19,7 @@ declare module '#src/runtime/storageKeys.ts' {
 }
 
 /** The extra fees of a sale in the order in which they are entered: what the customer pays. */
-export const incomeFees = asWritten([
+export const incomeFees = txt([
   { name: '货运费', field: 'IncomeFreightCost' },
   { name: '材料费', field: 'IncomeMaterialsCost' },
   { name: '包装费', field: 'IncomePackCost' },
@@ -29,7 +29,7 @@ export const incomeFees = asWritten([
 ] as const)
 
 /** And what the store paid for the sale. */
-export const expendFees = asWritten([
+export const expendFees = txt([
   { name: '货运费', field: 'ExpendFreightCost' },
   { name: '材料费', field: 'ExpendMaterialsCost' },
   { name: '包装费', field: 'ExpendPackCost' },

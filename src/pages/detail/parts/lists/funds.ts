@@ -4,7 +4,7 @@ import { numberOf, openMoneyRow } from '#src/app/document/funds/moneyRows.ts'
 import { nameTxt, translateTxt } from '#src/app/language.ts'
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherIncome } from '#src/datas/finance.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, type DocumentList } from '../documentList.ts'
 import { numberIn, orderQuery } from './queries.ts'
 
@@ -24,8 +24,6 @@ const row = drawing<IncomeExpenseOrder>(order => ({
   amount: order.Pay,
 }), openMoneyRow)
 
-const freight = asWritten({ parcel: '快递费', sale: '销售运费' })
-
 /** Incomes are 1, expenses 2. */
 const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): DocumentList => ({
   text,
@@ -38,7 +36,7 @@ const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): Docume
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
       ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: numberIn(number), SearchType,
     })
-    const rows = Data?.Datas.map(order => order.Name === freight.parcel ? { ...order, Name: freight.sale } : order)
+    const rows = Data?.Datas.map(order => order.Name === '快递费' ? { ...order, Name: txt('销售运费') } : order)
     return drawn({ ...answer, Data: rows, Sum: Data?.StatisMoney }, row)
   },
 })

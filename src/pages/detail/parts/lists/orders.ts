@@ -1,7 +1,7 @@
 import type { Flag, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
-import { nameTxt, textOverflow } from '#src/app/language.ts'
+import { nameTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -10,7 +10,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import type { Path, Url } from '#src/runtime/routes.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
 import { orderQuery, soughtIn } from './queries.ts'
 
@@ -43,7 +43,7 @@ interface OrderKind<Row extends Order> extends Pick<DocumentList, 'text' | 'add'
 
 const parties = {
   customer: { seeAll: Right.seeAllSales, hint: txt('单据号/客户名称'), nobody: WalkInRetailCustomer.Name },
-  supplier: { seeAll: Right.seeAllPurchases, hint: txt('单据号/供应商'), nobody: asWritten('零售供应商') },
+  supplier: { seeAll: Right.seeAllPurchases, hint: txt('单据号/供应商'), nobody: txt('零售供应商') },
 }
 
 /** Both marks, or none, ask for all purchases. */
@@ -69,7 +69,7 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
   const row = drawing<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
-    title: nameTxt(order.CustomerName || textOverflow(order.SupplierName, 15) || nobody),
+    title: nameTxt(order.CustomerName || textOverflow(order.SupplierName, 15)) || translateTxt(nobody),
     tag: tag?.(order),
     notes: [`${other?.(order)?.code ?? code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,

@@ -1,11 +1,11 @@
 import type { Product } from '#model/goods.ts'
 import { openHistory } from '#src/app/goods/goodsWays.ts'
-import { fillTxt } from '#src/app/language.ts'
+import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import type { Path } from '#src/runtime/routes.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 const historyAt = (switchTab: number) => (goods: Product) => openHistory(goods, switchTab)
 
@@ -16,7 +16,7 @@ const documents = '/pages/detail/detail'
 const templates = '/pages/personal/pages/personal/templateManage/templateManage'
 
 /** What may keep goods from being deleted, by the number that the server tells, and where that is found. */
-const businesses: Partial<Record<number, { name: string, open: (goods: Product) => void }>> = asWritten({
+const businesses: Partial<Record<number, { name: string, open: (goods: Product) => void }>> = txt({
   [-1]: { name: '销售业务', open: historyAt(0) },
   [-2]: { name: '进货业务', open: historyAt(2) },
   [-3]: { name: '进货退货业务', open: historyAt(3) },
@@ -35,6 +35,6 @@ const businesses: Partial<Record<number, { name: string, open: (goods: Product) 
 /** Says which documents hold the goods, and leads there. */
 export const explainInUse = async (goods: Product, Amount = 0) => {
   const business = businesses[Amount]
-  const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', business?.name ?? asWritten('其他业务'))
+  const content = fillTxt('该货品已发生【{}】数据,请先删除相关数据再操作。', translateTxt(business?.name ?? '其他业务'))
   if (await showModal({ title: '', content })) business?.open(goods)
 }

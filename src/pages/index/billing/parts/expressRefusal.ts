@@ -1,13 +1,13 @@
 import type { ExpressOrder } from '#model/sales.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
-import { asWritten } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** Why an express note can't be saved; nothing when it can. The number that is `stored` with the customer or the note stays good. */
 export const expressRefusal = (
   { ExpressID, CustomerMobile, ExpressCompanyName }: Pick<ExpressOrder, 'ExpressID' | 'CustomerMobile' | 'ExpressCompanyName'>, stored: string,
 ) => {
-  if (!ExpressID.trim()) return asWritten('请输入快递单号')
-  if (!/^[a-z\d]+$/i.test(ExpressID.trim())) return asWritten('请输入正确的快递单号')
-  if (!mayKeepMobile(CustomerMobile, stored)) return asWritten('请输入正确的客户手机号')
-  return ExpressCompanyName.trim() ? undefined : asWritten('请输入快递公司名称')
+  if (!ExpressID.trim()) return txt('请输入快递单号')
+  if (!/^[a-z\d]+$/i.test(ExpressID.trim())) return txt('请输入正确的快递单号')
+  if (!mayKeepMobile(CustomerMobile, stored)) return txt('请输入正确的客户手机号')
+  return ExpressCompanyName.trim() ? undefined : txt('请输入快递公司名称')
 }

@@ -1,15 +1,14 @@
 import type { MemberRecharge } from '#model/member.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { decimalCount } from '#src/utils/numbers.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 export type Operation = 'recharge' | 'refund'
 
-/** The page speaks Chinese in every language; only its titles are translated. */
-export const operations = {
-  recharge: { title: txt('会员充值'), ...asWritten({ name: '充值', money: '充值金额', points: '赠送积分', done: '充值成功', failed: '充值失败' }) },
-  refund: { title: txt('会员退款'), ...asWritten({ name: '退款', money: '退款金额', points: '扣减积分', done: '退款成功', failed: '退款失败' }) },
-}
+export const operations = txt({
+  recharge: { title: '会员充值', name: '充值', money: '充值金额', points: '赠送积分', done: '充值成功', failed: '充值失败' },
+  refund: { title: '会员退款', name: '退款', money: '退款金额', points: '扣减积分', done: '退款成功', failed: '退款失败' },
+})
 
 /** What is typed; a refund's money and points too are typed without a sign. */
 export interface RechargeForm {
@@ -26,9 +25,9 @@ export interface RechargeForm {
 export const blankAmounts = () => ({ Pay: undefined, GrantMoney: undefined, GrantPoints: undefined, sent: undefined })
 
 export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => {
-  if (!PayType) return asWritten('请选择账户')
-  if (!Pay) return asWritten('请输入正确的金额！')
-  return decimalCount(Pay) > 2 ? asWritten('输入的金额最多保留两位小数！') : undefined
+  if (!PayType) return txt('请选择账户')
+  if (!Pay) return txt('请输入正确的金额！')
+  return decimalCount(Pay) > 2 ? txt('输入的金额最多保留两位小数！') : undefined
 }
 
 /** Whether more is paid back than there is on the card, as far as the phone knows. */

@@ -1,5 +1,5 @@
 import type { MemberSetting } from '#model/member.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { txt } from '#src/utils/written.ts'
 
 type Figure = 'DiscountLevel1' | 'DiscountLevel2' | 'DiscountLevel3' | 'Point' | 'PointPay' | 'PointMax'
 
@@ -15,7 +15,6 @@ interface Field {
   name: Figure
   label: string
   missing: string
-  /** A hint that stays Chinese in every language. */
   hint?: string
   isWhole?: true
 }
@@ -44,8 +43,8 @@ export const tabs: Record<1 | 2, Tab> = {
     on: 'ISPoint',
     onText: txt('积分功能开关'),
     fields: [
-      { name: 'Point', label: txt('积分获得比例'), missing: txt('请设置积分比例'), hint: asWritten('1元获得多少积分') },
-      { name: 'PointPay', label: txt('积分消费比例'), missing: txt('请设置消费比例'), hint: asWritten('多少积分抵1元'), isWhole: true },
+      { name: 'Point', label: txt('积分获得比例'), missing: txt('请设置积分比例'), hint: txt('1元获得多少积分') },
+      { name: 'PointPay', label: txt('积分消费比例'), missing: txt('请设置消费比例'), hint: txt('多少积分抵1元'), isWhole: true },
       { name: 'PointMax', label: txt('最大可用积分'), missing: txt('请设置最大可用积分'), isWhole: true },
     ],
   },

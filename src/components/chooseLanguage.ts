@@ -1,0 +1,10 @@
+import { changeLanguage } from '#src/app/changeLanguage.ts'
+import { getLanguage, languageList, translateTxt } from '#src/app/language.ts'
+import { choose } from '#src/components/ask.ts'
+
+/** For people who aren't signed in yet. */
+export const chooseLanguage = async () => {
+  const choices = languageList.map(({ name, value }) => ({ text: name, value }))
+  const chosen = await choose(choices, { title: translateTxt('语言切换'), value: getLanguage().value })
+  if (chosen) await changeLanguage(chosen)
+}
