@@ -126,9 +126,9 @@ const sortPacks = () => {
   }
 }
 
-/** What the packs lack of the texts that the app shows. An empty entry is a text that stays Chinese in that language. */
+/** What the packs lack of the texts that the app shows. */
 const missingEntries = (keys: Iterable<string>, packs: Readonly<Record<string, Pack>>) => [...keys].flatMap(key => {
-  const lacking = Object.keys(packs).filter(name => !Object.hasOwn(packs[name] ?? {}, key))
+  const lacking = Object.keys(packs).filter(name => !packs[name]?.[key])
   return lacking.length ? [`"${key}": no entry in ${lacking.join(', ')}`] : []
 })
 
@@ -161,11 +161,9 @@ const check = () => {
   const missing = missingEntries(new Set([...keys.keys(), ...Object.keys(sentences)]), packs)
   wrong.push(...missing)
   wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences }).map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
-  const refusals = new Set(texts.filter(({ place }) => place.startsWith('server/')).map(({ text }) => text))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {
-      if (!value && refusals.has(key)) wrong.push(`"${key}": the server refuses with it, and ${name} leaves it Chinese`)
-      if (value && value.split('{}').length !== key.split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
+      if (value.split('{}').length !== key.split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
     }
     if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
   }
@@ -174,7 +172,7 @@ const check = () => {
   if (!wrong.length) return
   console.error(wrong.join('\n'))
   if (missing.length) console.error('Entries go anywhere into the packs in src/static/lang: npm run texts -- --sort puts them in their places.')
-  if (texts.some(({ mend }) => mend)) console.error('Tables that are looked up later: txt(…). Texts that stay Chinese in every language: asWritten(…), or lang="zh-CN" on their element.')
+  if (texts.some(({ mend }) => mend)) console.error('Tables that are looked up later: txt(…). What is printed, drawn or sent for others, and names: asWritten(…), or lang="zh-CN" on their element.')
   process.exitCode = 1
 }
 

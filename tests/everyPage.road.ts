@@ -12,11 +12,8 @@ const road = await startRoad({}, { ShowShare: true })
 const store = openStore(road)
 const { cooler, customers } = await fillLargeShop(store)
 
-/** The law, names and what is printed stay Chinese in every language; so do the pages of those who only join or open a store. */
-const asWritten = [
-  'Vantrel进销存', '用户协议', '隐私政策', '没有收到验证码？', '简体中文', '繁体中文', '名称：东北长粒香米', '价格：¥35.9',
-  '创建店铺', '请输入您的店铺名称', '邀请链接不完整，请让老板重新发送', '请输入您的账号密码', '请填写您的真实姓名', '请填写您的手机号', '(余额：',
-]
+/** Languages have their own names, and labels are printed in Chinese. */
+const asWritten = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：¥35.9']
 
 /** What stands in the store's records is nobody's to translate. */
 const ownWords = () => {
@@ -25,7 +22,7 @@ const ownWords = () => {
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
-/** Chinese texts that a language has no word for on purpose, and what the screen cuts off or lets stand outside. */
+/** Chinese texts, and what the screen cuts off or lets stand outside. */
 const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((screen, known) => {
   const faults: string[] = []
   const isChinese = (text: string) => /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
@@ -41,7 +38,12 @@ const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((s
     const { left, right, width } = range.getBoundingClientRect()
     if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && width && button && (left < button.left - 1 || right > button.right + 1)) faults.push(`wider than its button: ${text}`)
   }
-  for (const { placeholder } of screen.querySelectorAll('input')) if (isChinese(placeholder)) faults.push(`Chinese: ${placeholder}`)
+  for (const unseen of screen.querySelectorAll('[placeholder], [aria-label]')) {
+    for (const name of ['placeholder', 'aria-label']) {
+      const text = unseen.getAttribute(name) ?? ''
+      if (isChinese(text)) faults.push(`Chinese: ${text}`)
+    }
+  }
   if (screen.scrollWidth > screen.clientWidth) faults.push('wider than the phone')
   for (const unseen of screen.querySelectorAll('.visually-hidden')) if (unseen.clientHeight > 1) faults.push(`unseen, but takes room: ${unseen.textContent}`)
   return faults
@@ -121,8 +123,8 @@ const records = [
 const languages = Object.entries({ en_US: english, ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur } })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
-  const gaps = Object.keys(pack).filter(key => !pack[key])
-  const known = [...ownWords(), ...gaps, ...asWritten].sort((a, b) => b.length - a.length)
+  // What every store has from the start is translated.
+  const known = [...ownWords().filter(word => !pack[word]), ...asWritten].sort((a, b) => b.length - a.length)
   const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
   await becomeIPhone(phone)

@@ -130,7 +130,7 @@ export const usePage = () => {
 export const runHooks = (page: Page, hook: Hook) => Promise.all([...page.hooks[hook]].map(run => run()))
 
 /** The page's title in the language that the app speaks. */
-export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleAsWritten ? title : say(title)
+export const titleOf = ({ path, title }: Page) => routes[path]?.isTitleName ? title : say(title)
 
 const addHook = (hook: Hook, run: () => unknown) => {
   const { hooks } = usePage()

@@ -5,8 +5,8 @@ export interface Route {
   title?: string
   /** The back action leaves the app here. */
   isQuit?: boolean
-  /** The title is a name, or stays Chinese in every language. */
-  isTitleAsWritten?: boolean
+  /** The title is a name, which is never translated. */
+  isTitleName?: boolean
   barColor?: string
   redirect?: string
   /** Its page has no content, and nothing leads there. */
@@ -24,14 +24,14 @@ const everyRoute = txt({
   'pages/login/wxLoginCheck': { title: '绑定手机' },
   'pages/login/forget/forgetPasswd': { title: '手机号找回密码' },
   'pages/login/forget/resetPasswd': { title: '填写新密码' },
-  'pages/login/register/notMessage': { title: '没有收到验证码？', isTitleAsWritten: true },
-  'pages/login/userProtocol/userProtocol': { title: '用户协议', isTitleAsWritten: true },
-  'pages/login/userProtocol/secret': { title: '隐私政策', isTitleAsWritten: true },
-  'pages/store/store': { title: '创建店铺', isTitleAsWritten: true },
+  'pages/login/register/notMessage': { title: '没有收到验证码？' },
+  'pages/login/userProtocol/userProtocol': { title: '用户协议' },
+  'pages/login/userProtocol/secret': { title: '隐私政策' },
+  'pages/store/store': { title: '创建店铺' },
   'pages/ads/referrer': { title: 'Vantrel' },
 
   // Home screen and its pages
-  'pages/index/index': { isTitleAsWritten: true },
+  'pages/index/index': { isTitleName: true },
   'pages/index/webpage': {},
   'pages/index/dateFilter/dateFilter': {},
   'pages/index/functionModule/functionModule': { title: '首页配置' },
