@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { goesBack, withoutGoods, withoutReturns, worthOf, type Returnable } from './returns.ts'
+import { excessOf, goesBack, looseExcessOf, withoutGoods, withoutReturns, worthOf, type Returnable } from './returns.ts'
+import { cents } from './rounding.ts'
 
 const goods = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
 
@@ -45,3 +46,51 @@ test('goods are worth what they had brought, in whatever parts they come back', 
   expect(returns.map(({ Pay }) => Pay)).toEqual([3.17, 3.16, 3.17])
   expect(withoutReturns(three, returns)).toMatchObject({ Lines: [], TotalPriceFinal: 0, Pay: 0 })
 })
+
+test.each<[string, number, number[], number]>([
+  ['what whole sums have left over goes with the last piece', 100_000, [33_333, 33_333], 33_334],
+  ['with whatever is the last, once an earlier return is corrected', 100_000, [33_333, 33_334], 33_333],
+  ['where cents are paid, nothing is left over', 100, [33.33, 33.34], 33.33],
+  ['what was given back less for a broken piece stays with the store', 100, [33.33, 20], 33.33],
+  ['where sums are whole too', 100_000, [33_333, 20_000], 33_333.66],
+])('%s', (_, sum, given, last) => {
+  const piece = goods(1, 1, cents(sum / 3))
+  const three: Returnable = { ...sale(sum, { Pay: sum }), Lines: [sold({ ...piece, Amount: 3 }, sum)] }
+  const left = withoutReturns(three, given.map(TotalPriceFinal => ({ ...sale(TotalPriceFinal, { Pay: TotalPriceFinal }), Lines: [piece] })))
+  expect(worthOf(left, [piece])).toBe(last)
+})
+
+test('the last goods that were paid for bring what is left over, whether or not a gift stays', () => {
+  const [tile, bag] = [goods(1, 1, 33_333.33), goods(2, 1, 0)]
+  const bought: Returnable = { ...sale(100_000, {}), Lines: [sold({ ...tile, Amount: 3 }, 100_000), sold(bag)] }
+  const left = withoutReturns(bought, [{ ...sale(66_666, {}), Lines: [{ ...tile, Amount: 2 }] }])
+  expect(worthOf(left, [tile])).toBe(33_334)
+})
+
+const given = (TotalPriceFinal: number, paid: { Pay?: number, CardPay?: number } = {}, ...Lines: ReturnType<typeof goods>[]) =>
+  ({ Lines: Lines.length ? Lines : [goods(1, 10, 10)], TotalPriceFinal, Pay: 0, CardPay: 0, PointTransPrice: 0, ...paid })
+
+test.each<[string, Partial<Returnable>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
+  ['what the card paid', { CardPay: 100 }, given(100, { Pay: 100 }), 'money'],
+  ['what points paid', { PointPay: 40, PointTransPrice: 20, Pay: 80 }, given(100, { Pay: 80.01 }), 'money'],
+  ['what came in money beside them', { CardPay: 60, Pay: 40 }, given(100, { Pay: 40, CardPay: 60 }), undefined],
+  ['what a receipt without its sale may have paid', { CardPay: 60 }, given(100, { Pay: 40, CardPay: 60 }), undefined],
+  ['what was paid for fees', { CardPay: 100, Fees: 10, Pay: 10 }, given(100, { Pay: 10, CardPay: 90 }), undefined],
+  ['as much as was given back before', { CardPay: 100 }, given(100, { Pay: 70 }), undefined, given(100, { Pay: 80 })],
+])('in money comes back, or not: %s', (_, paid, now, excess, before) => expect(excessOf(sale(100, paid), now, before)).toBe(excess))
+
+const [cup, nail] = [goods(1, 1, 6.8), goods(2, 1, 0)]
+const terms = (Price: number, ByCard: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard }]
+
+test.each<[string, ReturnType<typeof terms>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
+  ['at the price on the list', terms(6.8), given(6.8, { Pay: 6.8 }, cup), undefined],
+  ['for more', terms(6.8), given(6.81, {}, cup), 'worth'],
+  ['goods without a price', terms(6.8), given(0.01, {}, nail), 'worth'],
+  ['with more money than they are worth', terms(6.8), given(5, { Pay: 5.01 }, cup), 'paid'],
+  ['though a card had paid for some', terms(6.8, 1), given(6.8, { Pay: 0.01 }, cup), 'money'],
+  ['though a card had paid, to be owed', terms(6.8, 1), given(6.8, {}, cup), undefined],
+  ['where a phone rounds 35,000.50 up', terms(35_000.5), given(35_001, {}, cup), undefined],
+  ['as they did before their price fell', terms(6.8), given(9, { Pay: 9 }, cup), undefined, given(9, { Pay: 9 }, cup)],
+  ['for more than before', terms(6.8), given(9.01, { Pay: 9 }, cup), 'worth', given(9, { Pay: 9 }, cup)],
+  ['others in place of dear ones', terms(6.8), given(9, {}, nail), 'worth', given(9, {}, cup)],
+])('goods come back without their sale: %s', (_, priced, now, excess, before) => expect(looseExcessOf(priced, now, before)).toBe(excess))

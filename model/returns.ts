@@ -1,4 +1,5 @@
-import { cents, round } from './rounding.ts'
+import type { Flag } from './reply.ts'
+import { cents, round, wholeFrom } from './rounding.ts'
 
 /** Some goods of a document, of one specification and at one price. */
 interface PricedGoods {
@@ -38,6 +39,8 @@ export interface Returnable extends Traded {
   Lines: SoldGoods[]
   /** What the customer pays beyond the goods. */
   Fees: number
+  /** What its returns have left over of what their goods had brought, since they gave back whole sums. */
+  Rounded?: number
 }
 
 /** How many of each goods there are, at whatever price. */
@@ -72,20 +75,34 @@ export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], t
   return left.filter(({ Amount }) => Amount > 0)
 }
 
+const brought = (lines: readonly SoldGoods[]) => lines.reduce((all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)), 0)
+
+/** What whole sums leave over is less than one each; what was given back less than that was meant to be less. */
+const roundedOff = (lines: readonly SoldGoods[], returns: readonly Traded[]) => {
+  let [rounded, before] = [0, brought(lines)]
+  for (const [place, { TotalPriceFinal }] of returns.entries()) {
+    const after = brought(withoutGoods(lines, returns.slice(0, place + 1).flatMap(({ Lines }) => Lines)))
+    const over = cents(before - after - TotalPriceFinal)
+    if (over < 1 && TotalPriceFinal >= wholeFrom && Number.isInteger(TotalPriceFinal)) rounded = cents(rounded + over)
+    before = after
+  }
+  return rounded
+}
+
 /** A sale or purchase without what its returns took back. */
 export const withoutReturns = (source: Returnable, returns: readonly Traded[]): Returnable => {
-  const left = { ...source, Lines: withoutGoods(source.Lines, returns.flatMap(({ Lines }) => Lines)) }
+  const left = { ...source, Lines: withoutGoods(source.Lines, returns.flatMap(({ Lines }) => Lines)), Rounded: roundedOff(source.Lines, returns) }
   for (const field of ['TotalPrice', 'TotalPriceFinal', 'Pay', 'CardPay', 'PointPay', 'PointTransPrice', 'Point'] as const) {
     left[field] = cents(returns.reduce((rest, back) => rest - back[field], source[field]))
   }
   return left
 }
 
-const brought = (lines: readonly SoldGoods[]) => lines.reduce((all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)), 0)
-
 /** What goods had brought in the document from which they come back: whatever the parts, together they are worth what all of them had brought. */
-export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal'>, goods: readonly PricedGoods[]) =>
-  Math.max(0, Math.min(left.TotalPriceFinal, cents(brought(left.Lines) - brought(withoutGoods(left.Lines, goods)))))
+export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
+  const kept = brought(withoutGoods(left.Lines, goods))
+  return Math.max(0, Math.min(left.TotalPriceFinal, cents(brought(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
+}
 
 /** A return that is looked at: what it takes, is worth and gives back. */
 interface GivenBack extends Omit<Payment, 'PointPay'> {
@@ -93,14 +110,43 @@ interface GivenBack extends Omit<Payment, 'PointPay'> {
   TotalPriceFinal: number
 }
 
-const paidBack = ({ Pay, CardPay, PointTransPrice }: GivenBack) => cents(Pay + CardPay + PointTransPrice)
+/** What a return may have too much of: worth, what it gives back in all, and what of that is money. */
+type Excess = 'worth' | 'paid' | 'money'
 
-/** What a return of a document has too much of: it is worth more than its goods had brought there, or gives back more than it is worth. What was too much `before` it was edited may stay. */
-export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => {
-  const beyond = (back: GivenBack) => ({ worth: cents(back.TotalPriceFinal - worthOf(left, back.Lines)), paid: cents(paidBack(back) - back.TotalPriceFinal) })
-  const [more, had] = [beyond(now), before ? beyond(before) : { worth: 0, paid: 0 }]
-  if (more.worth > Math.max(0, had.worth)) return 'worth'
-  return more.paid > Math.max(0, had.paid) ? 'paid' : undefined
+const beyondWorth = ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }: GivenBack) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal)
+
+/** What was too much `before` a return was edited may stay. */
+const firstExcess = (beyond: (back: GivenBack) => Record<Excess, number>, now: GivenBack, before?: GivenBack) => {
+  const [more, had] = [beyond(now), before && beyond(before)]
+  return (['worth', 'paid', 'money'] as const).find(what => more[what] > Math.max(0, had?.[what] ?? 0))
+}
+
+/** What neither card nor points have paid: a receipt that names no sale may have, so all of it can come back in money. */
+export const notByCard = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) => cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
+
+/** What a return of a document has too much of: more than its goods had brought there, than it is worth itself, or than was paid in money. */
+export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => firstExcess(back => ({
+  worth: cents(back.TotalPriceFinal - worthOf(left, back.Lines)), paid: beyondWorth(back), money: cents(back.Pay - Math.max(0, notByCard(left))),
+}), now, before)
+
+/** On what terms goods come back to the store without their sale. */
+export interface LooseTerms {
+  ProductID: number
+  /** The most that one of them can have cost this customer. */
+  Price: number
+  /** He has paid for some that he still has by card or with points. */
+  ByCard: Flag
+}
+
+const upToWhole = (amount: number) => amount < wholeFrom ? amount : Math.max(amount, Math.round(amount))
+
+/** The same of a return without its sale. Phones on which nobody pays in cents round each line, and all of them. */
+export const looseExcessOf = (terms: readonly LooseTerms[], now: GivenBack, before?: GivenBack) => {
+  const termsOf = ({ ProductID }: PricedGoods) => terms.find(each => each.ProductID === ProductID)
+  const mostOf = (lines: readonly PricedGoods[]) => upToWhole(cents(lines.reduce((all, line) => all + upToWhole(cents(line.Amount * (termsOf(line)?.Price ?? 0))), 0)))
+  return firstExcess(back => ({
+    worth: cents(back.TotalPriceFinal - mostOf(back.Lines)), paid: beyondWorth(back), money: back.Lines.some(line => termsOf(line)?.ByCard) ? back.Pay : 0,
+  }), now, before)
 }
 
 /** The rate at which goods come back, as far as their price has stayed. */

@@ -12,3 +12,6 @@ export const round = (value: number, decimals = 2) => {
 
 /** Rounds an amount of money: phones and the store server do it here and nowhere else. */
 export const cents = (amount: number) => round(amount)
+
+/** Where nobody pays in cents, sums have none from here on. */
+export const wholeFrom = 10_000

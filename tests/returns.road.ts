@@ -6,7 +6,7 @@ import type { PurchaseOrderInfo } from '#model/purchase.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import { rightsOf } from '#server/requests/roles.ts'
-import { hands } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -117,6 +117,25 @@ test('a colleague takes back what a passer-by had bought, for what it had brough
   expect(road.db.get('select OperatorID, Pay from salesreturnorder where SalesOrderID = ?', orderID)).toEqual({ OperatorID, Pay: 9 })
 })
 
+test('without its sale, a salesperson gives goods back for what they cost, and reads why not for more', async () => {
+  await store.addGoods({ ProductName: '一次性纸杯', RetailPrice: 6.8, WholesalePrice: 5.4, Amount: 20 })
+  await store.ask('POST', '/customer', { Name: '阿猫', CustomerType: 1, Receivables: -500 })
+  const seller = { ...store.signIn(store.employ('小杨', 4)), roleStr: rightsOf(4).join(',') }
+  const { page, tap, field, pick, chooseParty } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=2', seller))
+  await pick('一次性纸杯', '1')
+  await field('折后应退').fill('500')
+  await tap('确认保存')
+  await hears(page, '退货金额超过了货品标价和客户报价，请从原销售单退货')
+  await chooseParty('阿猫')
+  expect(await field('折后应退').inputValue()).toBe('5.40')
+  await field('本单实退').fill('505.4')
+  await tap('确认保存')
+  await hears(page, '退回的金额不能大于退货金额')
+  await field('本单实退').fill('5.4')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+})
+
 test('a debt that a plain receipt has paid is not offered again', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 100, Amount: 20 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '张记小卖部' })
@@ -187,4 +206,14 @@ test('goods go back to their supplier out of the warehouse that holds them', asy
   const { PurchaseOrder, Returnable } = await store.ask<PurchaseOrderInfo>('GET', '/purchasereturnorderinfo/1')
   expect([PurchaseOrder.PurchaseOrderID, PurchaseOrder.WarehouseID, Returnable?.TotalPriceFinal]).toEqual([orderID, yard, 60])
   expect((await store.ask<Product>('GET', `/product/${foil.ProductID}`)).Amount).toBe(9)
+})
+
+test('goods that are on their way don\'t go back to their supplier', async () => {
+  const lamp = await store.addGoods({ ProductName: '台灯', PurchaseCost: 30, InitialStock: 5, Amount: 5 })
+  const lines = [lineOf(lamp, 3, 30)]
+  const orderID = await store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: headOf(lines, { IsArrival: 0, Pay: 90 }), PurchaseOrderProducts: lines })
+  const { page, tap } = await open('purchases/purchaseOrder/purchaseOrder', orderID)
+  await tap('退货')
+  await hears(page, '货品还没有到货，不能退货，请修改或删除该采购单')
+  expect((await store.ask<Product>('GET', `/product/${lamp.ProductID}`)).Amount).toBe(5)
 })

@@ -30,7 +30,7 @@ const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset 
   order by OfferID desc`, StoreID, CustomerID, limit, offset)
 
 /** A customer's prices are for whoever sees him, or all bills, on which they stand. */
-const seeQuotes = (call: Call, CustomerID: number) => { if (!may(call, Right.seeAllSales)) seenCustomer(call, CustomerID) }
+export const seeQuotes = (call: Call, CustomerID: number) => { if (!may(call, Right.seeAllSales)) seenCustomer(call, CustomerID) }
 
 const sent = z.object({ ProductID: int, ProductName: text, TargetID: int, WholesalePrice: money, Desc: text })
 

@@ -27,6 +27,7 @@ const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, SupplierID, 
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) => {
   const { before, header, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
+  if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseBack, OrderID)
   if (before) checkKept(call, purchaseBack, before, header, lines, linesBefore)
   const order = { ...header, OpenAmount: openLessReturns(call, purchaseBack, OrderID, openPayable(header)), PurchaseExpressFeeID: linkFreight(call, OrderID, header.PurchaseExpressFeeID) }
   storeOrder(call, purchase, OrderID, order, lines)

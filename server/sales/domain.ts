@@ -3,6 +3,7 @@ import { Right } from '#model/rights.ts'
 import type { SaleOrderProduct, SalesOrderInfo } from '#model/sales.ts'
 import { freeStock } from '#server/goods/records.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
+import { seeQuotes } from '#server/parties/offers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
@@ -13,6 +14,7 @@ import { expressRoutes, expressTables } from '#server/sales/express.ts'
 import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
 import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
 import { saleLists } from '#server/sales/lists.ts'
+import { looseTerms } from '#server/sales/looseReturns.ts'
 import { removeSale, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
 import { shareRoutes, shareTables } from '#server/sales/shares.ts'
 import { knownOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
@@ -75,6 +77,11 @@ export const sales: Domain = {
       saveSalesReturn(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.takeSalesReturn }),
+
+    post('/salesreturnorder/terms', z.object({ CustomerID: int, ProductIDs: z.array(int) }), (call, { CustomerID, ProductIDs }) => {
+      seeQuotes(call, CustomerID)
+      return done(looseTerms(call, CustomerID, ProductIDs))
+    }, { right: [Right.takeSalesReturn, Right.editSales] }),
 
     put('/salesreturnorderinfo', sentSale, (call, sent) => {
       const { OrderID } = knownOrder(call, salesReturn, sent.SalesOrder.OrderID, sent.SalesOrder.Version)

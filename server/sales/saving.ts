@@ -14,6 +14,7 @@ import { checkDelivery, depositLeft, followDelivery, reservedBy, reservedLines }
 import { saleEffects, salesReturnEffects } from '#server/sales/effects.ts'
 import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
+import { checkLoose } from '#server/sales/looseReturns.ts'
 import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { checkFree } from '#server/stock/shortage.ts'
@@ -131,7 +132,10 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   if (!mayEdit) forbid()
   if (atCounter(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
   if (from) checkReturn(call, saleBack, from, before, header, returned, linesBefore)
-  else checkReturnedPoints(call, header, before)
+  else {
+    checkReturnedPoints(call, header, before)
+    checkLoose(call, header, before, returned, linesBefore)
+  }
   const { order, lines } = costed(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
   const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines), before && salesReturnEffects(before, linesBefore))

@@ -134,3 +134,17 @@ test('goods go back to the warehouse from which they came, and to a supplier onl
   // 60 were bought, 10 paid, and 4 went back.
   expect(await api('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier })).toMatchObject({ Data: [{ TotalPriceFinal: 60, Pay: 14 }] })
 })
+
+test('what is on its way doesn\'t go back to its supplier, and what went back had arrived', async () => {
+  const before = balances().stock
+  const { Data: OrderID } = await api('POST', '/purchaseorder', purchases([line(3, 2)], { IsArrival: 0 }))
+  const giveBack = () => api('POST', '/purchasereturnorder', purchases([line(2, 2)], { PurchaseOrderID: OrderID }))
+  const arrive = (IsArrival: 0 | 1) => api('PUT', '/purchaseorder', purchases([line(3, 2)], { OrderID, IsArrival }))
+  expect(await giveBack()).toMatchObject({ ret: -1, Data: '货品还没有到货，不能退货，请修改或删除该采购单' })
+  expect(await arrive(1)).toEqual({ ret: 204 })
+  expect(await arrive(0)).toEqual({ ret: 204 })
+  expect(await arrive(1)).toEqual({ ret: 204 })
+  expect(await giveBack()).toMatchObject({ ret: 201 })
+  expect(await arrive(0)).toMatchObject({ ret: -1, Data: '该单据已有退货，请先删除退货单' })
+  expect(balances().stock).toBe(before + 1)
+})

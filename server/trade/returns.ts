@@ -1,5 +1,6 @@
 import { openAmount, openPayable } from '#model/openAmount.ts'
-import { amountsOf, excessOf, pointsFor, takenOffDebt, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
+import type { PurchaseOrder } from '#model/purchase.ts'
+import { amountsOf, excessOf, notByCard, pointsFor, takenOffDebt, withoutReturns, type Payment, type Returnable } from '#model/returns.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { refuse } from '#server/requests/answers.ts'
@@ -85,8 +86,9 @@ const inUse = ({ db, StoreID }: Call, WarehouseID: number) =>
 export const startOf = <Order extends { WarehouseID: number }>(call: Call, way: WayBack, OrderID: number, order: Order & Partial<TradedRow>) => {
   const before = storedOrder<TradedRow>(call, way.returns, OrderID)
   const startID = (before ?? order)[way.sourceID] ?? 0
-  const from = storedOrder<TradedRow>(call, way.source, startID)
+  const from = storedOrder<TradedRow & Pick<PurchaseOrder, 'IsArrival'>>(call, way.source, startID)
   if (startID && !from && !before) refuse('单据不存在或已被删除')
+  if (from?.IsArrival === 0 && !before) refuse('货品还没有到货，不能退货，请修改或删除该采购单')
   return { from, order: { ...order, [way.sourceID]: startID, WarehouseID: from && !before ? inUse(call, from.WarehouseID) : order.WarehouseID } }
 }
 
@@ -116,6 +118,7 @@ export const checkReturn = (call: Call, way: WayBack, from: TradedRow, before: T
   const excess = excessOf(left, now, then)
   if (excess === 'worth') refuse('退货金额不能大于这些货品原来的成交金额')
   if (excess === 'paid') refuse('退回的金额不能大于退货金额')
+  if (excess === 'money') refuse('会员卡和积分支付的部分不能退现金')
   checkPaid(call, way, from, before, takenOffDebt(order))
 }
 
@@ -132,7 +135,10 @@ export const checkKept = (call: Call, way: WayBack, before: TradedRow, order: Pi
   }
   // What came back was given back at the rate of then.
   const worth = cents(sumOf(returns, ({ TotalPriceFinal }) => TotalPriceFinal))
-  if (order.TotalPriceFinal < Math.min(worth, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
+  // Nor does a card pay afterwards for what went back in money.
+  const leftInMoney = (row: TradedRow) => cents(notByCard(returnableOf(call, way, row)) + sumOf(returns, takenOffDebt))
+  const isByCard = leftInMoney({ ...before, ...order }) < Math.min(0, leftInMoney(before))
+  if (isByCard || order.TotalPriceFinal < Math.min(worth, before.TotalPriceFinal)) refuse('该单据已有退货，请先删除退货单')
 }
 
 export const checkNothingReturned = (call: Call, way: WayBack, OrderID: number) => {

@@ -1,6 +1,7 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { ProductHistoryLine, ProductLineQuery } from '#model/goods.ts'
 import type { PageQuery, SavedID } from '#model/reply.ts'
+import type { LooseTerms } from '#model/returns.ts'
 import type {
   CustomerOrderQuery, DebtSalesOrder, DebtSalesOrderQuery, ExpressOrder, SalesLabel, SalesOrder, SalesOrderDeletion,
   SalesOrderInfo, SalesOrderPage, SalesOrderQuery, SalespersonLineQuery, SalesSumQuery, SharedOrder,
@@ -20,6 +21,7 @@ export const httpSalesOrder = {
   getSaleReturnOrderId: () => get<number>('/salesreturnorderid'),
   postSalesReturnOrderInfo: (saleReturn: SalesOrderInfo) => post<SavedID>('/salesreturnorderinfo', saleReturn),
   getSaleReturnOrderInfo: (orderID: number) => get<SalesOrderInfo>(`/salesreturnorderinfo/${orderID}`),
+  postReturnTerms: (CustomerID: number, ProductIDs: readonly number[]) => post<LooseTerms[]>('/salesreturnorder/terms', { CustomerID, ProductIDs }),
   putSaleReturnOrderInfo: (saleReturn: SalesOrderInfo) => put<SavedID>('/salesreturnorderinfo', saleReturn),
   delSalesReturnOrder: (saleReturn: SalesOrderDeletion) => delObj('/salesreturnorderdelete', saleReturn),
 

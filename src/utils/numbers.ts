@@ -1,4 +1,4 @@
-import { cents, round } from '#model/rounding.ts'
+import { cents, round, wholeFrom } from '#model/rounding.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /** A number as it is, or the number at the start of a text. */
@@ -94,8 +94,8 @@ export const countToUnit = (value: unknown) => {
 /** The same of goods that may be weighed: they keep their grams. */
 export const weighedToUnit = (value: number) => decimalCount(value) > 2 ? figureOf(value) : countToUnit(value)
 
-/** Where nobody pays in cents, sums from 10,000 on have none: they come from what was reckoned, such as costs and profits. */
-export const withoutOddCents = (value: number, whole = Math.round) => isMoneyWhole() && Math.abs(value) >= 10_000 ? whole(value) : value
+/** Where nobody pays in cents, larger sums have none: they come from what was reckoned, such as costs and profits. */
+export const withoutOddCents = (value: number, whole = Math.round) => isMoneyWhole() && Math.abs(value) >= wholeFrom ? whole(value) : value
 
 /** An amount that a bill works out, so that a debt is what the lists say: nobody pays the half đồng that 12,375 kg at 17.500 come to. */
 export const billed = (amount: number) => withoutOddCents(twoDecimal(amount))

@@ -90,15 +90,19 @@ export const returnedPointsRefusal = ({ Point, returnable, isUnanswered }: Goods
   return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分') } : undefined
 }
 
-const excess = txt({ worth: '退货金额不能大于这些货品原来的成交金额', paid: '退回的金额不能大于退货金额' })
+const excess = txt({ worth: '退货金额不能大于这些货品原来的成交金额', paid: '退回的金额不能大于退货金额', money: '会员卡和积分支付的部分不能退现金' })
 
-/** Goods come back for no more than they had brought, and no more is given back than they are worth. An edited return keeps what it had beyond that. */
-export const excessRefusal = (form: GoodsForm, before: readonly OrderLine[] = []): Refusal | undefined => {
-  const { returnable, saved, items, isUnanswered } = form
-  if (!returnable || isUnanswered) return undefined
+/** A return as it is looked at, and as it was saved `before`. */
+export const givenBack = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
   const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount }: Amounts) =>
     ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount })
-  const found = excessOf(returnable, { ...back(form), Lines: goodsOf(items) }, saved && { ...back(saved), Lines: before })
+  return [{ ...back(form), Lines: goodsOf(items) }, saved && { ...back(saved), Lines: before }] as const
+}
+
+/** Goods come back for no more than they had brought, and no more is given back than they are worth. An edited return keeps what it had beyond that. */
+export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
+  if (!form.returnable || form.isUnanswered) return undefined
+  const found = excessOf(form.returnable, ...givenBack(form, before))
   return found && { text: excess[found] }
 }
 

@@ -38,11 +38,21 @@ test('goods that were struck out go back with quantity 0', () => {
   expect(sentPurchase(view({}, { items: [] })).PurchaseOrderProducts).toMatchObject([{ OrderProductID: 71, Amount: 0, OldAmount: 10 }])
 })
 
+/** It had arrived, and so many pieces are still to be had back. */
+const putBack = (Amount: number) => {
+  const purchase = view({ IsArrival: 1 }, { IsArrival: 0 })
+  const Lines = purchase.stored.PurchaseOrderProducts.map(line => ({ ...line, Amount, SoldAmount: 10 }))
+  const Returnable = { Lines, TotalPrice: 60, TotalPriceFinal: 54, Fees: 0, Pay: 54, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
+  return { ...purchase, stored: { ...purchase.stored, Returnable } }
+}
+
 const ofCounter = { SupplierID: 1 }
 test.each<[string, PurchaseView, string | undefined]>([
   ['pays more than is due', view({}, { realIncome: 55 }), '本单实收不能大于折后应收'],
   ['owes the counter\'s supplier', view(ofCounter, { realIncome: 50 }), '零散供应商不能欠款'],
   ['has no goods left', view({}, { items: [], realIncome: 0, amountReceivable: 0 }), '请填写单据明细'],
+  ['is on its way again, though some went back', putBack(8), '该单据已有退货，请先删除退货单'],
+  ['is on its way again', putBack(10), undefined],
   ['is on credit', view({}, { realIncome: 0 }), undefined],
   ['gets more back than is due', view({}, { realIncome: 55 }, true), undefined],
   ['gets more back from the counter\'s supplier', view(ofCounter, { realIncome: 55 }, true), '零散供应商不能欠款'],

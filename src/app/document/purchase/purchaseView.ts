@@ -11,8 +11,9 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
+import { txt } from '#src/utils/written.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
+import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, sizeRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Freight } from './freight.ts'
 import { supplierOf } from '#src/app/document/parties.ts'
@@ -110,6 +111,16 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
   return { ...purchase, saleShipment: mergedForm(today.saleShipment, form, purchaseTerms(purchase)) }
 }
 
+/** What went back had arrived: its purchase isn't on its way any more. */
+const arrivalRefusal = ({ isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView): Refusal | undefined => {
+  if (isReturn || !Returnable || IsArrival === 0 || saleShipment.IsArrival !== 0) return undefined
+  const [left, bought] = [Returnable.Lines, PurchaseOrderProducts].map(lines => sum(lines.map(({ Amount }) => Amount)))
+  return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单') }
+}
+
 /** What speaks against saving an edited purchase, or return. */
-export const changedPurchaseRefusal = ({ isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier }: PurchaseView) =>
-  sizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? excessRefusal(saleShipment, PurchaseOrderProducts) ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
+export const changedPurchaseRefusal = (purchase: PurchaseView) => {
+  const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
+  return sizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? arrivalRefusal(purchase) ?? excessRefusal(saleShipment, PurchaseOrderProducts)
+    ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
+}

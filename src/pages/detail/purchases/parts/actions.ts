@@ -60,7 +60,8 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     await saved.finish(txt('删除单据成功'))
   }
 
-  const giveBack = ({ stored: { PurchaseOrder: { OrderID: PurchaseOrderID }, Returnable: returnable }, saleShipment, supplier }: PurchaseView) => {
+  const giveBack = ({ stored: { PurchaseOrder: { OrderID: PurchaseOrderID, IsArrival }, Returnable: returnable }, saleShipment, supplier }: PurchaseView) => {
+    if (IsArrival === 0) return void saved.tell(txt('货品还没有到货，不能退货，请修改或删除该采购单'))
     const isOpen = returnable && giveBackGoods(saleShipment, supplier, { PurchaseOrderID, returnable }, { hover: 1, purchaseButtonTag: 2 })
     if (!isOpen) void saved.tell(txt('该单据的货品已全部退回'))
   }

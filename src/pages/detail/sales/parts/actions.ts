@@ -43,7 +43,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const send = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
     // What only goes to the printer stays as it was taken.
-    const refusal = record.isEditing ? kind.refusal(sale) : undefined
+    const refusal = record.isEditing ? await kind.refusal(sale) : undefined
     if (refusal) void saved.refuse(refusal)
     const question = refusal ? undefined : kind.question?.(sale)
     const isAccepted = !refusal && (!question || await showModal({ content: question })) && (!record.isEditing || saved.mayBeSaved() || await mayLower(broughtBy(sale), sale.saleShipment.items))

@@ -2,6 +2,7 @@ import type { Reply, SavedID } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrderDeletion, SalesOrderInfo } from '#model/sales.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
+import { looseRefusal } from '#src/app/document/sale/looseReturn.ts'
 import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { shortBackText } from '#src/app/document/sale/shortBack.ts'
 import type { SavedKind } from '#src/app/document/saved.ts'
@@ -19,7 +20,7 @@ export interface SaleKind {
   /** Who may give its goods back; a return has none. */
   returnRight?: number
   read: (orderID: number) => Promise<Reply<SaleView>>
-  refusal: (sale: SaleView) => Refusal | undefined
+  refusal: (sale: SaleView) => Refusal | undefined | Promise<Refusal | undefined>
   /** What the person is asked first, in his language. */
   question?: (sale: SaleView) => string | undefined
   put: (sale: SalesOrderInfo) => Promise<Reply<SavedID>>
@@ -54,7 +55,7 @@ export const saleReturn: SaleKind = {
     remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
   },
   read: readSaleReturn,
-  refusal: each => changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer),
+  refusal: async each => changedReturnRefusal(each.stored, each.saleShipment, saleTerms(each).customer) ?? looseRefusal(each.saleShipment, each.customer, each.stored.SaleOrderProducts),
   question: each => shortBackText(each.saleShipment, saleTerms(each)),
   put: httpSalesOrder.putSaleReturnOrderInfo,
   remove: httpSalesOrder.delSalesReturnOrder,

@@ -82,7 +82,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const isAccepted = async (kind: Kind) => {
     if (!await isMeant(kind)) return false
-    const refusal = kind.refusal(bill)
+    const refusal = await kind.refusal(bill)
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
     const question = await kind.question?.(bill)

@@ -26,7 +26,7 @@ interface AnyKind {
   /** The form as it is drawn. It gets the bill as its model, this as `kind`, and the store's lists. */
   screen: Component
   /** What speaks against saving. */
-  refusal: (bill: Billing) => Refusal | undefined
+  refusal: (bill: Billing) => Refusal | undefined | Promise<Refusal | undefined>
   /** What the person is asked first, in his language. */
   question?: (bill: Billing) => Promise<string | undefined>
   /** What else speaks against saving, also once that was confirmed. */

@@ -1,4 +1,5 @@
 import { returnRefusal } from '#src/app/document/checks.ts'
+import { looseRefusal } from '#src/app/document/sale/looseReturn.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { shortBackText } from '#src/app/document/sale/shortBack.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
@@ -16,7 +17,7 @@ export const saleReturn: GoodsKind = {
   screen: GoodsBill,
   due: txt('折后应退'),
   paid: txt('本单实退'),
-  refusal: bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn)),
+  refusal: async bill => returnRefusal(bill.forms.saleReturn, billTerms(bill, saleReturn)) ?? looseRefusal(bill.forms.saleReturn, bill.forms.saleReturn.party),
   question: async bill => shortBackText(bill.forms.saleReturn, billTerms(bill, saleReturn)),
   prepare: ({ forms: { saleReturn: form } }, choices) => {
     const customer = form.party
