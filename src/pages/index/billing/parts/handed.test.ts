@@ -9,7 +9,7 @@ import { kinds } from './kinds/kinds.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 vi.mock('#src/app/document/sale/offers.ts', () => ({ readOffers: async () => [] }))
-vi.mock('#src/app/document/parties.ts', () => ({ partyToday: async () => undefined }))
+vi.mock('#src/app/document/parties.ts', () => ({ partyToday: async (party: object) => 'CustomerID' in party && party.CustomerID === 5 ? { ...party, MemberLevel: 1, MemberPoints: 500 } : undefined }))
 vi.mock('#src/app/goods/goodsToday.ts', () => ({ readGoodsToday: async () => ({ ret: 0 }) }))
 
 const retail: ChosenCustomer = { CustomerID: 3, Name: '李四', CustomerType: 0 }
@@ -74,6 +74,14 @@ test('who chooses a customer reads that the discount which was typed has ended',
   takeHanded(billing, chosen(wholesale))
   expect(billing.forms.saleShipment.discountRate).toBe(100)
   expect(showToast).toHaveBeenCalledExactlyOnceWith('折扣率：100%')
+})
+
+test('a return that a member\'s template begins takes back the points that its goods earn, untouched', async () => {
+  const billing = bill([['saleReturn', {}]])
+  billing.memberSetting = { MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 10, DiscountLevel3: 10, ISDiscount: true, ISPoint: true, Point: 1, PointPay: 10, PointMax: 5000 }
+  const items = [{ ...pot, goodsMoney: 100 }]
+  takeHanded(billing, { kept: { party: { CustomerID: 5, Name: '王会员', CustomerType: 0 }, items, totalAmount: 100, amountReceivable: 100, realIncome: 100 } })
+  await vi.waitFor(() => expect(billing.forms.saleReturn).toMatchObject({ Point: 100, realIncome: 100 }))
 })
 
 test.each<[string, Step[], object, number]>([

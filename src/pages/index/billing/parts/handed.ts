@@ -151,11 +151,14 @@ const takeKept = (bill: Billing, { kept }: Handed) => {
   bill.purchaseExpress = purchaseExpress
   clearForm(bill, kind.form)
   Object.assign(bill.forms[kind.form], form, { date: transDate(), OperatorID: 0 })
-  void readParty(bill, kind)
+  const party = readParty(bill, kind)
   if (!hasGoods(kind)) return
   // Older templates only say what was paid, not that it was typed.
   const now = bill.forms[kind.form]
-  Object.assign(now, withIncome(now, now.realIncome, billTerms(bill, kind)))
+  const reckon = () => Object.assign(now, withIncome(now, now.realIncome, billTerms(bill, kind)))
+  reckon()
+  // The points that a return takes back depend on the customer's level, which isn't kept.
+  void party.then(reckon)
   void meetGoods(bill, kind)
 }
 
