@@ -40,6 +40,9 @@ test('a gift box is made of its parts and taken apart again; who sold it can no 
   await tap('确认保存')
   await page.getByText('【瓷杯】库存数量不足，当前库存为:20').waitFor()
   await page.getByRole('button', { name: '知道了' }).tap()
+  await field('数量').fill('2.5')
+  await tap('确认保存')
+  await hears(page, '请输入整数')
   await field('数量').fill('3')
   await field('组合费用').fill('6')
   // The answer gets lost: the next tap finds the same assembly saved, though too little tea is left for another.
