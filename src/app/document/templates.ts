@@ -98,14 +98,14 @@ export const goodsTemplates: Record<'sale' | 'reservation', TemplateKind> = {
   },
 }
 
-/** Leaves a template for the bill that is shown next, but for goods that are off sale. */
+/** Leaves a template for the bill that is shown next, but for goods that are off sale. Fees that it doesn't have stay on the bill. */
 export const handToBill = ({ key }: TemplateKind, { items: kept, otherIncome, otherExpend, header }: GoodsTemplate) => {
   const items = kept.filter(({ Status }) => Status !== 0)
   tellOffSale(kept.filter(line => !items.includes(line)))
   if (!items.length) return
   storage.set('shoppingArr', items)
   storage.set('shopping', { count: sum(items.map(({ count }) => count)), money: twoDecimal(sum(items.map(({ goodsMoney }) => goodsMoney))) })
-  if (otherIncome) storage.set('otherIncome', otherIncome)
-  if (otherExpend) storage.set('otherExpend', otherExpend)
+  if (otherIncome?.otherIncomeAmount) storage.set('otherIncome', otherIncome)
+  if (otherExpend?.otherExpendAmount) storage.set('otherExpend', otherExpend)
   storage.set(key, header.ID)
 }
