@@ -107,6 +107,8 @@ test('an edited reservation owes what it owed, but for what was changed', async 
   await tap('编辑')
   await tap('删除订单')
   await hears(page, '该订单已发货，不能删除')
+  await tap(/^客户/)
+  await hears(page, '该订单已发货，不能更换客户')
   // The rest is called off: the order is what was delivered.
   await reads('待发：￥8.00 × 7')
   await tap('删除 盘子')
@@ -170,4 +172,21 @@ test('what is entered on its own page outlives a look elsewhere, and hurried tap
   const orders = await store.ask<ReserveOrder[]>('POST', '/sales/reserveorder/list', { Type: 1, Status: -1, StartDate: `${transDate()} 00:00:00`, EndDate: `${transDate()} 23:59:59` })
   expect(orders.filter(order => order.CustomerID === CustomerID)).toMatchObject([{ TotalPrice: 24, EarnestMoney: 10, ProductNames: ink.ProductName }])
   expect((await cash())?.Balance).toBe(before + 10)
+})
+
+test('an order that gets another customer costs what he was quoted, and he keeps the quote', async () => {
+  road.db.run('update store set AutoUpCustomerOffer = 1')
+  const tissues = await store.addGoods({ ProductName: '抽纸', RetailPrice: 25 })
+  const [first, quoted] = [await addCustomer('家常菜'), await addCustomer('悦来宾馆')]
+  await store.ask('POST', '/customer/offer', { ProductID: tissues.ProductID, TargetID: quoted, WholesalePrice: 19 })
+  const OrderID = await reserve({ CustomerID: first }, lineOf(tissues, 2, 25))
+  const { page, row, tap, reads } = await open(`/pages/index/orderList/crud/edit?id=${OrderID}`)
+  await reads('￥25.00 × 2')
+  await tap(/^客户/)
+  await row('悦来宾馆').getByRole('button').first().tap()
+  await reads('￥19.00 × 2')
+  await tap('保存')
+  await hears(page, '修改成功')
+  expect(await reservation(OrderID)).toMatchObject({ ReserveOrder: { CustomerID: quoted, TotalPrice: 38 } })
+  expect(await store.ask('GET', `/customer/offersgetbycustomerid/${quoted}`)).toMatchObject([{ WholesalePrice: 19 }])
 })

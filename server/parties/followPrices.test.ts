@@ -24,7 +24,8 @@ const shop = async () => {
     sell: (Price: number, more = {}) => send('POST', '/salesorderinfo', sale(Price, more)),
     correct: (OrderID: number, Price: number, more = {}) => send('PUT', '/salesorderinfo', sale(Price, { OrderID, ...more })),
     remove: (OrderID: number) => send('DELETE', '/salesorder', { SalesOrder: { OrderID } }),
-    reserve: (Price: number, OrderID = 0) => send('POST', '/sales/reserveorder/v2', order(Price, OrderID ? { OrderID, IsUpdate: 1 } : {})),
+    reserve: (Price: number, OrderID = 0, more = {}) =>
+      send('POST', '/sales/reserveorder/v2', order(Price, { ...OrderID && { OrderID, IsUpdate: 1 }, ...more })),
     other,
     quoted: async (ID = customer) => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${ID}`)).Data?.[0]?.WholesalePrice,
   }
@@ -49,6 +50,10 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   ['a price that is changed on the delivery counts', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],
   ['so does one that is typed on the reservation', async ({ reserve }) => reserve(7), 7],
   ['but not each time that this is saved', async ({ quote, reserve }) => { const order = await reserve(7); await quote(9); await reserve(7, order) }, 9],
+  ['an order that he takes over from somebody else ends no quote', async ({ quote, reserve, other }) => {
+    await quote(8)
+    await reserve(10, await reserve(10, 0, { CustomerID: other }))
+  }, 8],
   ['only when it changes', async ({ quote, reserve }) => { const order = await reserve(7); await quote(9); await reserve(6, order) }, 6],
 ])('%s', async (_, act, quoted) => {
   const store = await shop()

@@ -13,9 +13,13 @@ export interface Terms {
   isReturn: boolean
   /** Points pay to the cent, not only whole money units. */
   exactPoints?: boolean
+  /** The goods are only reserved: they are paid for when they are delivered. */
+  isReserved?: boolean
   /** The goods were reserved, and this much of the deposit is theirs: it pays first. */
   deposit?: number
 }
+
+export const reservationTerms: Terms = { isReturn: false, defaultReceive: true, isReserved: true }
 
 const levels = { 1: 'DiscountLevel1', 2: 'DiscountLevel2', 3: 'DiscountLevel3' } as const
 

@@ -1,13 +1,11 @@
 import { Right } from '#model/rights.ts'
-import { forAnother, withFees, withItems, withLines, withMoreItems } from '#src/app/document/amounts.ts'
-import { memberRate } from '#src/app/document/terms.ts'
-import { readdressed } from './expressNote.ts'
+import { withFees, withItems, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
-import { pricedFor, unpriced } from '#src/app/document/lines.ts'
 import { readOffers } from './offers.ts'
 import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from './saleRecords.ts'
-import { takeCart, takeGoods, tellRate } from '#src/app/document/takeCart.ts'
+import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
+import { atPricesOf, serve } from '#src/app/document/servedTo.ts'
 import { feeSides } from './savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -18,15 +16,6 @@ import { saleTerms, type SaleView } from './saleView.ts'
 /** Takes the lines as they were edited, or without one that was struck out: the rest was sold at the same rate. */
 export const setItems = (sale: SaleView, items: BillLine[]) => {
   sale.saleShipment = withLines(sale.saleShipment, items, saleTerms(sale))
-}
-
-/** Prices goods for the customer, and once more when his quotes arrive. */
-const price = async (sale: SaleView, items: BillLine[], take: typeof withItems) => {
-  const { customer } = sale
-  const set = (priced: BillLine[]) => { sale.saleShipment = tellRate(sale.saleShipment, take(sale.saleShipment, priced, saleTerms(sale))) }
-  set(pricedFor(customer, items))
-  const offers = await readOffers(customer)
-  if (offers.length && sale.customer === customer) set(pricedFor(customer, sale.saleShipment.items, offers))
 }
 
 export const scanIntoSale = (sale: SaleView, code: string) => scanProduct(code, (goods, offers) => {
@@ -48,19 +37,18 @@ export const editExpress = ({ saleShipment, stored: { SalesOrder }, customer }: 
   else showNoPermission()
 }
 
-/** Another customer brings his own prices, discount and, unless one was typed, address. What was typed was agreed with whoever is only entered now. */
-const takeCustomer = (sale: SaleView) => {
+/** His quotes may take a while: until they are there, the sale stands at the usual prices. */
+const takeCustomer = async (sale: SaleView) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
   if (!customer) return
-  const saleShipment = customer.CustomerID === sale.customer.CustomerID ? sale.saleShipment : forAnother(sale.saleShipment)
-  if (saleShipment.orderAddress === (sale.customer.Address ?? '')) saleShipment.orderAddress = undefined
-  if (saleShipment.expressItem) saleShipment.expressItem = readdressed(saleShipment.expressItem, sale.customer, customer)
-  const memberDiscountRate = memberRate(saleTerms(sale))
+  const before = sale.customer
   sale.customer = customer
-  const isNew = !wasChosen && isStoredCustomer(customer)
-  sale.saleShipment = isNew ? { ...saleShipment, memberDiscountRate } : saleShipment
-  void price(sale, unpriced(saleShipment.items, isNew), isNew ? withItems : withMoreItems)
+  const terms = saleTerms(sale)
+  sale.saleShipment = serve(sale.saleShipment, before, customer, terms, !wasChosen && isStoredCustomer(customer))
+  const offers = await readOffers(customer)
+  if (!offers.length || sale.customer !== customer) return
+  sale.saleShipment = withItems(sale.saleShipment, atPricesOf(customer, sale.saleShipment.items, terms, offers), terms)
 }
 
 const takeFees = (sale: SaleView) => {
@@ -85,6 +73,6 @@ export const takeSaleHandbacks = (sale: SaleView, isEditing: boolean) => {
   takeExpress(sale)
   if (!isEditing) return
   takeFees(sale)
-  takeCustomer(sale)
+  void takeCustomer(sale)
   sale.saleShipment = takeCart(sale.saleShipment, saleTerms(sale))
 }

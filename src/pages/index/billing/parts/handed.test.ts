@@ -1,11 +1,24 @@
 import { expect, test, vi } from 'vitest'
+import type { MemberSetting } from '#model/member.ts'
+import { withCard, withLines, withPoints, withRate } from '#src/app/document/amounts.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { edited } from '#src/app/document/lines.ts'
+import { takeSaleHandbacks } from '#src/app/document/sale/saleEditing.ts'
+import { deliveryAddress } from '#src/app/document/sale/saleRecords.ts'
+import { saleForm } from '#src/app/document/sale/savedSale.ts'
+import { saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
+import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
 import { begunKinds, openKind } from './bills.ts'
 import { takeHanded, type Handed } from './handed.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import { kinds } from './kinds/kinds.ts'
+import { sale } from './kinds/sale.ts'
+import { billTerms } from './kinds/terms.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 vi.mock('#src/app/document/sale/offers.ts', () => ({ readOffers: async () => [] }))
@@ -66,7 +79,67 @@ test.each<[string, Step[], { [Name in keyof Forms]?: object }]>([
   ], { purchaseShipment: { party: supplier, buttonAccount: 7, OperatorID: 0, date: newForms().pageItem.date, Remarks: '每周' }, purchaseReturn: { party: market, buttonAccount: 0 }, saleShipment: { buttonAccount: 0 } }],
 ])('%s', (_, steps, forms) => expect(bill(steps).forms).toMatchObject(forms))
 
+const memberSetting: MemberSetting = {
+  MemberSettingID: 1, StoreID: 1, DiscountLevel1: 10, DiscountLevel2: 9.5, DiscountLevel3: 9, ISDiscount: true, ISPoint: true,
+  Point: 1, PointPay: 100, PointMax: 5000,
+}
+const regular: ChosenCustomer
+  = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000, Address: '河东路1号' }
+const next: ChosenCustomer = { ...regular, CustomerID: 6, Name: '孙丽', MemberLevel: 2, CardBalance: 0, Address: '山西路2号' }
+
+/** A pot for 100 that the regular customer buys or has bought, with what was typed for her, given to somebody else. */
+type Give = (change: (form: GoodsForm, terms: Terms) => GoodsForm, handed: Handed) => GoodsForm
+const begun: Give = (change, handed) => {
+  const billing = { ...bill([['saleShipment', chosen(regular)], ['saleShipment', { cart: [pot] }]]), memberSetting }
+  Object.assign(billing.forms.saleShipment, change(billing.forms.saleShipment, billTerms(billing, sale)))
+  takeHanded(billing, handed)
+  return billing.forms.saleShipment
+}
+const saved: Give = (change, { customer, wasChosen }) => {
+  const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
+  const sums = { TotalPrice: 100, TotalPriceFinal: 100, Cost: 60, Profit: 40 }
+  const SalesOrder = {
+    ...ids, CustomerID: 5, CustomerName: '赵敏', CustomerAddress: regular.Address, Status: 0, Count: 1, OrderDate: '2024-05-03T09:05:07',
+    OrderType: 0, SalesmanID: 0, OperatorID: 1, ...sums, Pay: 100, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0,
+    SettleAccountID: 1, ExpressID: '', Desc: '', Created: '', WarehouseID: 0, ProductNames: '',
+  }
+  const line = { ...pot, ...ids, ...sums, OrderProductID: 71, Amount: 1, Price: 100, TotalAmount: 9 }
+  const stored = { SalesOrder, SaleOrderProducts: [line] }
+  const view: SaleView = {
+    isReturn: false, stored, saleShipment: saleForm(stored, [], []), customer: regular, SettleAccountID: 1, memberSetting, relevancePayOrder: [],
+  }
+  view.saleShipment = change(view.saleShipment, saleTerms(view))
+  if (customer) storage.set('guestInfo', customer)
+  if (wasChosen) storage.set('billingSource', 'customer')
+  takeSaleHandbacks(view, true)
+  return view.saleShipment
+}
+
+const atPrice = (price: number): Parameters<Give>[0] => (form, terms) =>
+  withLines(form, form.items.map(line => edited(line, { price })), terms)
+
+test.each<[string, Parameters<Give>[0], Handed, object]>([
+  ['at his own rate', form => form, chosen(next), { discountRate: 95, amountReceivable: 95 }],
+  ['also where another one was typed', (form, terms) => withRate(form, 90, terms), chosen(next), { discountRate: 95 }],
+  ['unless he was only just entered, and it was agreed with him', (form, terms) => withRate(form, 90, terms), { customer: next }, { discountRate: 90 }],
+  ['who has his own rate where none was typed', form => form, { customer: next }, { discountRate: 95 }],
+  ['at his own prices', atPrice(88), chosen(wholesale), { totalAmount: 80 }],
+  ['unless they were agreed with him', atPrice(88), { customer: wholesale }, { totalAmount: 88 }],
+  ['without what was typed for the last one\'s card', (form, terms) => withCard(form, 40, terms), chosen(next), { memberDebit: 0 }],
+  ['or said of her points', (form, terms) => withPoints(form, true, terms), chosen(next), { deductibleAmount: 0 }],
+  ['at his address', form => form, chosen(next), { address: '山西路2号' }],
+  ['unless one was typed', form => ({ ...form, orderAddress: '后门' }), chosen(next), { address: '后门' }],
+])('whoever gets a sale, new or saved, has it %s', (_, change, handed, expected) => {
+  fakeStorage()
+  storage.set('isMaster', true)
+  for (const give of [begun, saved]) {
+    const form = give(change, handed)
+    expect({ ...form, address: deliveryAddress(form, handed.customer ?? regular) }).toMatchObject(expected)
+  }
+})
+
 test('who chooses a customer reads that the discount which was typed has ended', () => {
+  vi.mocked(showToast).mockClear()
   const billing = bill([['saleShipment', { cart: [pot] }]])
   Object.assign(billing.forms.saleShipment, { discountRate: 90 })
   takeHanded(billing, { customer: retail })

@@ -1,23 +1,23 @@
 import type { Product } from '#model/goods.ts'
-import { forAnother, withCart, withFees, withIncome, withLines, withMoreItems } from '#src/app/document/amounts.ts'
+import { withCart, withFees, withIncome, withLines, withMoreItems } from '#src/app/document/amounts.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
-import { buyingPrice, pricedFor, quotedOnly, taken, unpriced, withGoodsToday } from '#src/app/document/lines.ts'
-import { readdressed } from '#src/app/document/sale/expressNote.ts'
+import { buyingPrice, pricedFor, quotedOnly, taken, withGoodsToday } from '#src/app/document/lines.ts'
 import { tellOffSale } from '#src/app/document/scanning.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
+import { atPricesOf, keepsPrices, serve } from '#src/app/document/servedTo.ts'
 import { forgetDebts, linkDebts } from '#src/app/document/settle/settlement.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
-import { isSameParty, isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
+import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { clearForm, currentKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
 import { hasGoods, isFund, settles, takesStock, type GoodsKind, type SettleKind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
-import { changeItems, layQuotes, priceForCustomer } from './kinds/pricing.ts'
+import { layQuotes } from './kinds/pricing.ts'
 import { sale } from './kinds/sale.ts'
 import { billTerms, buyerOf } from './kinds/terms.ts'
 import type { KeptForm } from './templates.ts'
@@ -53,22 +53,14 @@ const takeScanned = (bill: Billing, { scanned }: Handed) => {
   }
 }
 
-/** A new customer brings his own prices, discount, card and points. */
-const serve = (bill: Billing, kind: GoodsKind, before: Party, wasChosen = false) => {
+const serveParty = (bill: Billing, kind: GoodsKind, before: Party, wasChosen = false) => {
   const form = bill.forms[kind.form]
-  if ('SupplierID' in form.party || 'SupplierID' in before) return
-  const isOther = !isSameParty(before, form.party)
-  // Whoever was only just entered stood there: what was typed was agreed with him.
-  const isNew = !wasChosen && isStoredCustomer(form.party)
-  // Goods come back at the price they were sold for, and what was promised to a customer stays.
-  const isPriced = kind.isReturn ? !form.returnable : kind.form !== 'pageItem' || isOther
-  const last = { ...form }
-  if (form.expressItem) form.expressItem = readdressed(form.expressItem, before, form.party)
-  if (isOther) Object.assign(form, forAnother(form))
-  if (isPriced && !isNew) form.discountRate = form.memberDiscountRate
-  changeItems(bill, kind, items => isPriced ? unpriced(items, isNew) : items)
-  if (last.discountRate !== last.memberDiscountRate) tellRate(last, form)
-  if (isPriced) void priceForCustomer(bill, kind)
+  const { party } = form
+  if ('SupplierID' in party || 'SupplierID' in before) return
+  const terms = billTerms(bill, kind)
+  const isPriced = !keepsPrices(form, before, party, terms)
+  Object.assign(form, serve(form, before, party, terms, !wasChosen && isStoredCustomer(party)))
+  if (isPriced) void layQuotes(bill, kind, (items, offers) => atPricesOf(party, items, terms, offers))
 }
 
 const giveTo = (bill: Billing, kind: GoodsKind | SettleKind, party: Party, wasChosen?: boolean) => {
@@ -76,7 +68,7 @@ const giveTo = (bill: Billing, kind: GoodsKind | SettleKind, party: Party, wasCh
   const before = form.party
   Object.assign(form, { party: asSent(form, party) })
   if (settles(kind)) forgetDebts(bill.forms[kind.form], party)
-  else serve(bill, kind, before, wasChosen)
+  else serveParty(bill, kind, before, wasChosen)
 }
 
 /** Who is chosen belongs to the open tab: beside the open form, the others of that tab are empty. What is begun on another tab keeps its customer or supplier. */

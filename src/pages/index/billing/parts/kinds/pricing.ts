@@ -2,12 +2,11 @@ import type { CustomerOffer } from '#model/customer.ts'
 import { withItems } from '#src/app/document/amounts.ts'
 import { freeGoods } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { pricedFor } from '#src/app/document/lines.ts'
 import { readOffers } from '#src/app/document/sale/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isSameParty } from '#src/app/parties/walkIns.ts'
 import type { Billing } from './forms.ts'
-import { buyerOf, billTerms } from './terms.ts'
+import { billTerms } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
 
 /** Changes the lines of a bill that has some, and all that is due for them. */
@@ -21,15 +20,6 @@ export const layQuotes = async (bill: Billing, kind: GoodsKind, price: (items: B
   const { party, items } = bill.forms[kind.form]
   const offers = 'SupplierID' in party || !items.length ? [] : await readOffers(party)
   if (offers.length && isSameParty(party, bill.forms[kind.form].party)) changeItems(bill, kind, items => price(items, offers))
-}
-
-export const priceForCustomer = async (bill: Billing, kind: GoodsKind) => {
-  const price = (items: BillLine[], offers?: CustomerOffer[]) => {
-    const buyer = buyerOf(bill, kind)
-    return buyer ? pricedFor(buyer, items, offers) : items
-  }
-  changeItems(bill, kind, price)
-  await layQuotes(bill, kind, price)
 }
 
 /** Asks before goods are bought, or given back, for nothing. */

@@ -1,13 +1,13 @@
-import type { Terms } from '#src/app/document/terms.ts'
+import { reservationTerms, type Terms } from '#src/app/document/terms.ts'
 import { reserving } from '#src/app/document/lines.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import type { Billing } from './forms.ts'
 import type { GoodsKind } from './kind.ts'
 
-/** Suppliers give neither discount, card nor points, and reserved goods are paid for when they are delivered. */
+/** Suppliers give neither discount, card nor points. */
 export const billTerms = ({ forms, memberSetting, defaultReceive }: Billing, { form, isReturn = false }: GoodsKind): Terms => {
   const { party } = forms[form]
-  if (form === 'pageItem') return { isReturn, defaultReceive: true }
+  if (form === 'pageItem') return reservationTerms
   return 'SupplierID' in party ? { isReturn, defaultReceive: false } : { customer: party, memberSetting, isReturn, defaultReceive: defaultReceive && !isReturn }
 }
 

@@ -1,24 +1,41 @@
 import { expect, test } from 'vitest'
-import type { ReserveOrder } from '#model/reserve.ts'
+import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine } from '#src/app/document/forms.ts'
+import { edited } from '#src/app/document/lines.ts'
+import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { reservationTerms, withCustomer } from './editing.ts'
+import { editedLines, withCustomer, type EditedReservation } from './editing.ts'
 
-const line = (price: number): BillLine =>
-  ({ ProductID: 1, ProductName: '啤酒', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price, goodsMoney: 2 * price, RetailPrice: 100, WholesalePrice: 90 })
-const order: ReserveOrder = {
+const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
+  OrderProductID, OrderID: 5, GroupID: 0, StoreID: 1, ProductID: OrderProductID, ProductName: '啤酒', ProductPic: '', Spec: '', UnitID: 1,
+  Amount: 2, Price, TotalPrice: 2 * Price, TotalPriceFinal: 2 * Price, PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0,
+  Desc: '冷藏', RetailPrice: 100, WholesalePrice: 90,
+})
+const ReserveOrder: ReserveOrder = {
   OrderID: 5, GroupID: 0, StoreID: 1, CustomerID: 3, CustomerName: '周建华', Status: 0, Count: 4, OrderDate: '', DeliveryDate: '', OperatorID: 1,
   TotalPrice: 160, TotalPriceFinal: 160, EarnestMoney: 0, SettleAccountID: 1, Desc: '', Created: '', ProductNames: '',
 }
 const customer: ChosenCustomer = { CustomerID: 3, Name: '周建华', CustomerType: 0 }
+const wholesale: ChosenCustomer = { ...customer, CustomerID: 4, CustomerType: 1 }
+const agent: ChosenCustomer = { ...customer, CustomerID: 5, CustomerType: 2 }
 
-test.each<[string, ChosenCustomer, number[]]>([
-  ['who is picked again keeps what he was promised', customer, [80, 0]],
-  ['another one brings his prices, but a gift stays one', { ...customer, CustomerID: 4, CustomerType: 1 }, [90, 0]],
-  ['an agent changes none', { ...customer, CustomerID: 5, CustomerType: 2 }, [80, 0]],
+/** An order of two for 80 and two for nothing, on which one more was typed and given a price. */
+const typed = (): EditedReservation => {
+  const ReserveOrderProducts = [line(1, 80), line(2, 0)]
+  const [first, gift] = editedLines(ReserveOrderProducts, [])
+  const items: BillLine[] = first && gift ? [edited(first, { price: 70, count: 3 }), gift] : []
+  const pageItem = withLines(newGoodsForm(), items, reservationTerms)
+  return { stored: { ReserveOrder, ReserveOrderProducts }, pageItem, customer, SettleAccountID: 1 }
+}
+
+test.each<[string, ChosenCustomer[], number[]]>([
+  ['who is picked again keeps what he was promised', [customer], [70, 0]],
+  ['another one brings his prices, but a gift stays one', [wholesale], [90, 0]],
+  ['an agent reserves at wholesale', [agent], [90, 0]],
+  ['back at its own customer it costs what it did', [wholesale, agent, customer], [80, 0]],
 ])('a customer of an order: %s', (_, chosen, prices) => {
-  const edited = { stored: { ReserveOrder: order, ReserveOrderProducts: [] }, pageItem: withLines(newGoodsForm(), [line(80), line(0)], reservationTerms), customer, SettleAccountID: 1 }
-  const { pageItem } = withCustomer(edited, chosen)
-  expect([pageItem.items.map(({ price }) => price), pageItem.totalAmount]).toEqual([prices, 2 * (prices[0] ?? 0)])
+  const { pageItem } = chosen.reduce((order, each) => withCustomer(order, each), typed())
+  expect(pageItem.items.map(({ price }) => price)).toEqual(prices)
+  expect(pageItem).toMatchObject({ totalAmount: 3 * (prices[0] ?? 0), items: [{ count: 3, Description: '冷藏' }, { count: 2 }] })
 })

@@ -1,10 +1,12 @@
+import type { Unit } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { orderedAfter, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { pendingOf, reservedLine } from '#src/app/document/reserve/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
-import type { Terms } from '#src/app/document/terms.ts'
-import { withMoney } from '#src/app/document/lines.ts'
+import { servedTo } from '#src/app/document/servedTo.ts'
+import { reservationTerms } from '#src/app/document/terms.ts'
+import { taken, withMoney } from '#src/app/document/lines.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { newLines } from '#src/app/document/reserve/reserveRecords.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
@@ -27,14 +29,15 @@ export interface EditedReservation {
   SettleAccountID: number
 }
 
-/** Reserved goods are paid for when they are delivered. */
-export const reservationTerms: Terms = { isReturn: false, defaultReceive: true }
-
 /** A line that is all delivered shows what was ordered. */
 const shownCount = (line: ReserveOrderProduct) => pendingOf(line) || line.Amount
 
 /** Whether something of the order has gone out: its lines stay, and what is left of them can be called off. */
 export const isBegun = ({ stored }: EditedReservation) => stored.ReserveOrderProducts.some(({ SendedAmount }) => SendedAmount)
+
+/** Reserved lines as they are edited. */
+export const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => taken(lines.map(line =>
+  ({ ...reservedLine(line, shownCount(line), units), saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice } })))
 
 export const readEdited = async (orderID: number): Promise<Reply<EditedReservation>> => {
   const [reply, { Data: units = [] }] = await Promise.all([httpReserveOrder.getReserveOrderInfo(orderID), httpProduct.getUnits()])
@@ -47,9 +50,8 @@ export const readEdited = async (orderID: number): Promise<Reply<EditedReservati
     ...newGoodsForm({ OperatorID: order.OperatorID }),
     date: order.OrderDate.slice(0, 10), DeliveryDate: order.DeliveryDate.slice(0, 10), EarnestMoney: order.EarnestMoney, Remarks: order.Desc,
   }
-  const items = ReserveOrderProducts.map(line =>
-    withMoney({ ...reservedLine(line, shownCount(line), units), saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice } }))
-  return { ret: 200, Data: { stored, pageItem: withLines(form, items, reservationTerms), customer, SettleAccountID: order.SettleAccountID } }
+  const pageItem = withLines(form, editedLines(ReserveOrderProducts, units), reservationTerms)
+  return { ret: 200, Data: { stored, pageItem, customer, SettleAccountID: order.SettleAccountID } }
 }
 
 /** A reservation as somebody else has left it, with what was typed into the one before. */
@@ -58,17 +60,12 @@ export const mergedReservation = (today: EditedReservation, { loaded, typed }: T
   return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, reservationTerms) }
 }
 
-/**
- * The order for another customer. Retail and wholesale customers bring their prices, where the goods have some; agents leave
- * them as they are, and a gift stays one. Who is picked again was promised what stands there.
- */
-export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer): EditedReservation => {
-  const { pageItem } = reservation
-  if (customer.CustomerID === reservation.customer.CustomerID) return { ...reservation, customer }
-  const items = pageItem.items.map(line => {
-    const own = { 0: line.oldRetailPrice || line.RetailPrice, 1: line.oldWholesalePrice || line.WholesalePrice, 2: undefined }[customer.CustomerType]
-    return line.price ? withMoney({ ...line, price: own || line.price }) : line
-  })
+/** The order for whoever gets it now. Back at its own customer, its lines cost again what he was promised. */
+export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation => {
+  const { stored: { ReserveOrder: { CustomerID } }, customer: before } = reservation
+  const pageItem = servedTo(reservation.pageItem, before, customer, reservationTerms, isNew)
+  if (customer.CustomerID !== CustomerID || before.CustomerID === CustomerID) return { ...reservation, customer, pageItem }
+  const items = pageItem.items.map((line): BillLine => line.saved ? withMoney({ ...line, price: line.saved.price, PriceType: 1 }) : line)
   return { ...reservation, customer, pageItem: withLines(pageItem, items, reservationTerms) }
 }
 
