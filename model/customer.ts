@@ -148,6 +148,7 @@ export interface CustomerOffer {
   Name?: string
   /** The goods as lists show them. */
   ProductName?: string
+  Spec?: string
   ProductPic?: string
   UnitID?: number
 }

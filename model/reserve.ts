@@ -104,6 +104,7 @@ export interface ReserveOrderQuery {
 export interface ReserveDemand {
   ProductID: number
   ProductName: string
+  Spec?: string
   /** Ordered, delivered, in stock. */
   Amount: number
   SendAmount: number
@@ -126,6 +127,7 @@ export interface ReserveStatQuery extends PageQuery {
 export interface ReserveStat {
   ProductID: number
   ProductName: string
+  Spec?: string
   SendedAmount: number
   TotalAmount: number
   /** Number of orders. */

@@ -61,6 +61,7 @@ export interface SalespersonLine {
   OrderID: number
   OrderDate: string
   ProductName: string
+  Spec?: string
   ProductPic: string
   UnitID: number
   Amount: number
@@ -85,6 +86,7 @@ export interface RankFigures {
 export interface ProductRankRow extends RankFigures {
   ProductID: number
   ProductName: string
+  Spec?: string
   UnitID: number
   UnitName: string
 }
@@ -116,6 +118,7 @@ export interface ProductSalesQuery extends PageQuery {
 export interface ProductSalesRow {
   ProductID: number
   ProductName: string
+  Spec?: string
   Amount: number
   Profit: number
   TotalCost: number
@@ -131,6 +134,7 @@ export interface StockWarningQuery extends PageQuery {
 export interface StockWarningRow {
   ProductID: number
   ProductName: string
+  Spec?: string
   ProductPic: string
   Amount: number
   MinStock: number
@@ -179,6 +183,7 @@ export interface CustomerProfitRow extends ProfitRow {
 export interface ProductProfitRow extends ProfitRow {
   ProductID: number
   ProductName: string
+  Spec?: string
 }
 
 export interface ProfitTotal {

@@ -51,6 +51,7 @@ export interface StockTransferItem {
   Amount: number
   OldAmount: number
   ProductName: string
+  Spec?: string
   UnitID: number
 }
 
@@ -155,6 +156,7 @@ export interface ProductCheckStockDetail {
   OrderID: number
   ProductID: number
   ProductName: string
+  Spec?: string
   ProductPic: string
   BarCode: string
   UnitName: string
@@ -186,6 +188,7 @@ export interface ScrapOrder {
   StoreID: number
   ProductID: number
   ProductName: string
+  Spec?: string
   Status: number
   UnitID: number
   StoreCountBefore: number
@@ -239,6 +242,7 @@ export interface ScrapStatQuery {
 export interface ProductLossStat {
   ProductID: number
   ProductName: string
+  Spec?: string
   ScrapCount: number
   LossMoney: number
 }
@@ -289,6 +293,7 @@ export interface AssembleItem {
   ItemID?: number
   ProductID: number
   ProductName: string
+  Spec?: string
   UnitID: number
   Amount: number
   Price: number

@@ -196,6 +196,34 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   await hears(page, '报损数量不能大于库存数量')
   await screen.getByText('东郊仓(1)').waitFor()
   expect(await screen.getByRole('textbox', { name: '报损数量' }).inputValue()).toBe('3')
+
+  // He counts there as well, though nothing should be left.
+  await count(0)
+  const counting = on(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`, { ...store.signIn(own), roleStr: rightsOf(5).join(',') }))
+  await counting.tap('盘点')
+  await counting.screen.getByRole('button', { name: /^仓库\s*东郊仓/ }).waitFor()
+  await counting.tap(/^石膏板/)
+  await counting.page.getByRole('textbox', { name: '实存数量' }).fill('2')
+  await counting.page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await counting.tap('保存')
+  await hears(counting.page, '保存成功')
+  expect(await store.ask('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 22 })
+})
+
+test('two sizes of one name are told apart when they leave, and afterwards', async () => {
+  const sizes = await Promise.all(['L 蓝', 'XL 蓝'].map(Spec => store.addGoods({ ProductName: '工装裤', Spec, Amount: 9 })))
+  const orderID = await store.ask<number>('POST', '/salesorderinfo', {
+    SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: sizes.map(({ ProductID }, place) => ({ ProductID, Amount: place + 2 })),
+  })
+  const page = await store.phone('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
+  const { screen, tap, reads } = on(page)
+  await tap(new RegExp(`^销售单 XSD${orderID}`))
+  for (const size of ['L 蓝', 'XL 蓝']) await reads(`规格：${size}`)
+  await tap('确认出库')
+  await hears(page, '保存成功')
+  await screen.getByText('已出库').first().tap()
+  await tap(new RegExp(`XSD${orderID}`))
+  for (const size of ['L 蓝', 'XL 蓝']) await screen.getByText(size, { exact: true }).waitFor()
 })
 
 test('a transfer leads from the left to the right in Uyghur, too', async () => {

@@ -29,5 +29,8 @@ export const describe = ({ db, StoreID }: Call, line: Partial<Described> & { Pro
   }
 }
 
+/** The size of the goods in a row, for a select: without it, nobody tells two sizes of one name apart. */
+export const specOf = (row: string) => `(select Spec from product where product.ProductID = ${row}.ProductID) as Spec`
+
 /** The goods of a document as lists name them. */
 export const namesOf = (lines: readonly Pick<Described, 'ProductName'>[]) => lines.map(({ ProductName }) => ProductName).join(',')

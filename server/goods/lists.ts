@@ -63,7 +63,7 @@ const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0')
 
 /** Goods whose stock has left the bounds that somebody set; a bound of 0 is none. */
 const warned = `
-  select ProductID, ProductName, ProductPic, ${stock()} as Amount, MinStock, MaxStock
+  select ProductID, ProductName, Spec, ProductPic, ${stock()} as Amount, MinStock, MaxStock
   from product
   where StoreID = ?1 and Status = 1 and IsZeroStock = 0
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`

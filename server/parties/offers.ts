@@ -23,7 +23,7 @@ const billed = `
 const quote = 'offer.*, 0 as GroupID, offer.WholesalePrice as RetailPrice, offer.WholesalePrice as AgentPrice, 0 as KeyAccountPrice'
 
 const offersOf = ({ db, StoreID }: Call, CustomerID: number, limit = -1, offset = 0) => db.all<CustomerOffer>(`
-  select ${quote}, ProductName, ProductPic, UnitID,
+  select ${quote}, ProductName, Spec, ProductPic, UnitID,
     coalesce(LastOrderPrice, 0) as LastOrderPrice, coalesce(LastOrderDate, 0) as LastOrderDate
   from (${currentQuotes('TargetID = ?2')} order by OfferID desc limit ?3 offset ?4) as offer
     join product using (StoreID, ProductID) left join (${billed}) using (ProductID)

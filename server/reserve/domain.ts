@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { ReserveDemand, ReserveOrder, ReserveOrderInfo, ReserveOrderProduct, ReserveStat, ReserveStatLine } from '#model/reserve.ts'
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
+import { specOf } from '#server/goods/describe.ts'
 import { stock } from '#server/goods/records.ts'
 import { nextNumber, takeNumber, versionOf } from '#server/ledger/numbers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
@@ -95,7 +96,7 @@ export const reserve: Domain = {
       const { db, StoreID, params } = call
       const day = params.statisticsType === '2' ? `substr(DeliveryDate, 1, 10) || ' 00:00:00'` : `''`
       return done(db.all<ReserveDemand>(`
-        select demand.*, ProductName, ${stock()} as StoreAmount from (
+        select demand.*, ProductName, Spec, ${stock()} as StoreAmount from (
           select ProductID, sum(Amount) as Amount, sum(SendedAmount) as SendAmount, ${day} as DeliveryDate
           from reserveorderproduct join reserveorder using (StoreID, OrderID)
           where ${pending} and ? in (0, OperatorID) group by ProductID, 4
@@ -106,7 +107,7 @@ export const reserve: Domain = {
     post('/sales/reserveorder/stat/status', statQuery, (call, asked) => pageOf<ReserveStat>(call, {
       ...pendingLines(call, asked),
       group: 'ProductID',
-      columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName,
+      columns: `ProductID, (select ProductName from product where product.ProductID = line.ProductID) as ProductName, ${specOf('line')},
         round(sum(SendedAmount), 4) as SendedAmount, round(sum(Amount), 4) as TotalAmount, count(distinct OrderID) as TotalCount`,
       order: 'ProductID',
     }, asked), { right: Right.seeReservations }),

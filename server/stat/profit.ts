@@ -78,7 +78,7 @@ export const profitReports = [
   }, guard),
 
   get('/stat/profit/product/detail/:start/:end', call => listed(call.db.all<ProductProfitRow>(`
-    select ProductID, ProductName, round(TotalPriceFinal, 2) as TotalPrice, round(sold.Cost, 2) as Cost, round(TotalPriceFinal - sold.Cost, 2) as Profit
+    select ProductID, ProductName, Spec, round(TotalPriceFinal, 2) as TotalPrice, round(sold.Cost, 2) as Cost, round(TotalPriceFinal - sold.Cost, 2) as Profit
     from ${soldByGoods({ TotalPriceFinal: 'total(TotalPriceFinal)', Cost: 'total(Cost)' })} as sold join product using (ProductID) order by Profit desc, ProductID`,
   ...period(call, call.params.start, call.params.end)), ({ Profit }) => Profit), guard),
   ...flow('/stat/profit/product/flow', `(select *, 0 as OperatorID from ${soldWithGoods})`, 'ProductID', guard),

@@ -75,7 +75,7 @@ export const salesReports = [
   ...goodsFlow('/stat/sales/product/flow', soldFlow, bySales),
   ...goodsFlow('/stat/purchases/product/flow', boughtFlow, byPurchases),
 
-  rank<ProductRankRow>('/stat/sales/product/rank', `ProductID, ProductName, UnitID, coalesce(UnitName, '') as UnitName`, `${soldByGoods(months)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`),
+  rank<ProductRankRow>('/stat/sales/product/rank', `ProductID, ProductName, Spec, UnitID, coalesce(UnitName, '') as UnitName`, `${soldByGoods(months)} as sold join product using (ProductID) left join unit using (UnitID, StoreID)`),
   rank<CustomerRankRow>('/stat/sales/customer/rank', 'CustomerID, CustomerName', `${ofCustomers} as sold`),
 
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
@@ -89,7 +89,7 @@ export const salesReports = [
     const { limit, offset } = limits(asked)
     const [StoreID, from, to] = period(call, asked.Start, asked.End)
     const since = (first: string): Source => ({
-      columns: `OrderProductID, ProductPic, ProductName, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn, OperatorID`,
+      columns: `OrderProductID, ProductPic, ProductName, Spec, OrderID, Amount, Price, TotalPrice, TotalPriceFinal, UnitID, OrderDate, IsReturn, OperatorID`,
       from: soldLines, where: [['OperatorID = ?', asked.ID]], order: 'OrderDate desc, OrderProductID', values: [StoreID, first, to],
     })
     // Every document has a line: what is older than so many documents stands on a later page.
@@ -102,7 +102,7 @@ export const salesReports = [
   post('/stat/product/sales/orderbypage', z.object({ ...paging, StartDate: text, EndDate: text, ProductTypeID: int }), (call, asked) => {
     const { limit, offset } = limits(asked)
     const sold = allOf<ProductSalesRow>(call, {
-      columns: `ProductID, ProductName, round(sold.Amount, 4) as Amount, round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
+      columns: `ProductID, ProductName, Spec, round(sold.Amount, 4) as Amount, round(TotalPriceFinal - Cost, 2) as Profit, round(Cost, 2) as TotalCost, round(TotalPriceFinal, 2) as TotalPriceFinal`,
       from: `${soldByGoods(sums)} as sold join product using (ProductID)`, order: 'TotalPriceFinal desc, ProductID', values: period(call, asked.StartDate, asked.EndDate),
       where: [asked.ProductTypeID !== -1 && [`ProductTypeID in ${subtree('?4')}`, asked.ProductTypeID]],
     })

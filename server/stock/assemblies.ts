@@ -3,7 +3,7 @@ import { folded } from '#model/folding.ts'
 import type { Reply } from '#model/reply.ts'
 import type { AssembleInfo, AssembleItem, AssembleOrder } from '#model/stock.ts'
 import { holds } from '#server/data/search.ts'
-import { describe, namesOf } from '#server/goods/describe.ts'
+import { describe, namesOf, specOf } from '#server/goods/describe.ts'
 import { madeAt } from '#server/ledger/averages.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, stock } from '#server/ledger/movements.ts'
@@ -134,7 +134,9 @@ export const assemblyRoutes = [
   get('/productassembleinfo/:assemble', ({ db, StoreID, params }) => {
     const AssembleID = Number(params.assemble)
     const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('单据不存在或已被删除')
-    return done<AssembleInfo>({ data, items: db.all<AssembleItem>('select * from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID', StoreID, AssembleID) })
+    const items = db.all<AssembleItem>(`
+      select *, ${specOf('productassembleitem')} from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID`, StoreID, AssembleID)
+    return done<AssembleInfo>({ data, items })
   }, everyone),
 
   del('/productassemblelog/:assemble', call => remove(call, Number(call.params.assemble)), everyone),

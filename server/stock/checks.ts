@@ -3,7 +3,7 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductCheckStock, ProductCheckStockDetail } from '#model/stock.ts'
 import { sumOf } from '#server/data/amounts.ts'
-import { describe, namesOf } from '#server/goods/describe.ts'
+import { describe, namesOf, specOf } from '#server/goods/describe.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toAmount } from '#server/ledger/movements.ts'
 import { warehouseOf, operatorOf } from '#server/ledger/named.ts'
@@ -122,7 +122,7 @@ export const checkRoutes = [
   post('/productcheckstockpost', sent, (call, body) => created(save(call, body)), { right: Right.checkStock }),
 
   get('/productcheckstockdetailsbyorderid/:order', ({ db, StoreID, params }) => done(db.all<ProductCheckStockDetail>(`
-    select *, '' as ListRemark from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
+    select *, '' as ListRemark, ${specOf('productcheckstockdetail')} from productcheckstockdetail where StoreID = ? and OrderID = ? order by ID`, StoreID, Number(params.order))), { right: [Right.seeStockChecks, Right.checkStock] }),
 
   del('/productcheckstockdel/:document', call => remove(call, Number(call.params.document)) ? done() : refuse('单据不存在或已被删除'), { right: Right.checkStock }),
 

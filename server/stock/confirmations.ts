@@ -196,7 +196,7 @@ const routes = (way: Way) => {
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
       StoreID, Kind, OrderID) ?? refuse('单据不存在或已被删除')
       const StockInOuItems = db.all<StockInOutItem>(`
-        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, UnitID
+        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, Spec, UnitID
         from stockinoutitem join product using (StoreID, ProductID) where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
       return done<StockInOutInfo>({ StockInOut, StockInOuItems })
     }, everyone),

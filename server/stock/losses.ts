@@ -5,7 +5,7 @@ import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import type { Db } from '#server/data/db.ts'
 import { holds } from '#server/data/search.ts'
-import { describe } from '#server/goods/describe.ts'
+import { describe, specOf } from '#server/goods/describe.ts'
 import { unitCost } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock } from '#server/ledger/movements.ts'
@@ -93,7 +93,10 @@ export const lossRoutes = [
       asked.ScrapTypeID !== 0 && ['ScrapTypeID = ?', asked.ScrapTypeID],
       asked.ProductName !== '' && [holds('ProductName'), folded(asked.ProductName)],
     ]
-    const { Data: rows, Amount } = pageOf<ScrapOrder>(call, { from, where, columns: `*, unixepoch(Created, 'utc') as Created, (select UserName from user where UserID = Operator) as OperatorName`, order: 'OptionalDate desc, ScrapOrderID desc' }, asked)
+    const { Data: rows, Amount } = pageOf<ScrapOrder>(call, {
+      columns: `*, unixepoch(Created, 'utc') as Created, (select UserName from user where UserID = Operator) as OperatorName, ${specOf('scraporder')}`,
+      from, where, order: 'OptionalDate desc, ScrapOrderID desc',
+    }, asked)
     const by = <Row>(group: string, columns: string) =>
       allOf<Row>(call, { from, where, group, columns: `${columns}, ${figures}`, order: 'LossMoney desc' })
     return {
@@ -110,7 +113,7 @@ export const lossRoutes = [
   post('/scraporder/search/list', query, (call, asked) => {
     const source = {
       from: 'scraporder join product using (StoreID, ProductID)', where: [['StoreID = ?', call.StoreID], within(asked.Start, asked.End, 'OptionalDate')] satisfies Condition[],
-      columns: `ProductID, product.ProductName, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
+      columns: `ProductID, product.ProductName, Spec, ${figures}`, group: 'ProductID', order: 'LossMoney desc, ProductID',
     }
     return asked.OrderTypeID === 2 ? pageOf<ProductLossStat>(call, source, asked) : done(allOf<ProductLossStat>(call, source))
   }, { right: [Right.lossStatistics, Right.reportLoss] }),

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { StockTransfer, StockTransferInfo, StockTransferItem } from '#model/stock.ts'
-import { describe, namesOf } from '#server/goods/describe.ts'
+import { describe, namesOf, specOf } from '#server/goods/describe.ts'
 import { account, stock, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -121,7 +121,8 @@ export const transferRoutes = [
   get('/stocktransfer/orderid/:orderNumber', ({ db, StoreID, params }) => {
     const OrderID = Number(params.orderNumber)
     const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('单据不存在或已被删除')
-    const StockTransferItems = db.all<StockTransferItem>('select *, Amount as OldAmount from stocktransferitem where StoreID = ? and OrderID = ? order by ItemID', StoreID, OrderID)
+    const StockTransferItems = db.all<StockTransferItem>(`
+      select *, Amount as OldAmount, ${specOf('stocktransferitem')} from stocktransferitem where StoreID = ? and OrderID = ? order by ItemID`, StoreID, OrderID)
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
   }, everyone),
 

@@ -43,6 +43,12 @@ export const placesOf = async (goods: Pick<Product, 'ProductID'>) => {
   return warehouses.map((warehouse, place) => ({ ...warehouse, Amount: stocks[place]?.(goods) ?? 0 }))
 }
 
+/** Where this person works: the warehouse that he keeps, if it is just one. */
+export const ownPlace = (warehouses: readonly Warehouse[], person = storage.get('loginInfo')?.UserID) => {
+  const [own, ...others] = warehouses.filter(warehouse => isKeptBy(warehouse, person, false))
+  return own && !others.length ? own.WarehouseID : undefined
+}
+
 /** What a picker of warehouses offers. */
 export const warehouseChoices = (warehouses: readonly Pick<Warehouse, 'WarehouseID' | 'WarehouseName'>[]) =>
   warehouses.map(({ WarehouseID, WarehouseName }) => ({ value: WarehouseID, text: nameTxt(WarehouseName) }))

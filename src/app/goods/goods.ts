@@ -19,8 +19,8 @@ export interface CountedLine extends CartLine {
   profitLossPrice: string
 }
 
-/** Goods by name and specification, for those who hear which ones a button is for. */
-export const goodsName = ({ ProductName, Spec }: Pick<CartLine, 'ProductName'> & { Spec?: string }) => Spec ? `${ProductName} ${Spec}` : ProductName
+/** Goods by name and size: some are sold in several. */
+export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) => Spec ? `${ProductName} ${Spec}` : ProductName
 
 /** Whether the stock has left the bounds that were set for it. */
 export const isOutside = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>

@@ -53,6 +53,7 @@ export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, SalesOtherExpend 
   SettledBy ? 0 : sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice, -EarnestPay, -Returned])
 
 export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {
+  Spec?: string
   BarCode?: string
   UnitID?: number
   UnitName?: string

@@ -1,5 +1,6 @@
 import { printable } from '#model/folding.ts'
 import { Place, type ReceiptTemplate } from '#model/print.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt } from '#src/app/language.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
@@ -77,8 +78,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     return beside.fits ? `${line}${rest && `${wrapped(rest, paper)}\n`}` : `${wrapped(name, paper)}\n${line}`
   }
 
-  const goodsRow = ({ ProductName, Amount, UnitName = '', Price, TotalPrice }: PrintedLine) =>
-    row(printable(ProductName), [counted(Amount, shows(Place.unit) ? UnitName : ''), String(Price), String(TotalPrice)])
+  const goodsRow = ({ Amount, UnitName = '', Price, TotalPrice, ...goods }: PrintedLine) =>
+    row(printable(goodsName(goods)), [counted(Amount, shows(Place.unit) ? UnitName : ''), String(Price), String(TotalPrice)])
 
   const table = () => {
     const [before, between] = paper.totals
@@ -91,7 +92,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     return `${divider}${columnHead}${products.map(goodsRow).join('')}${divider}${totals.join('\t')}\n\n`
   }
 
-  const remarks = products.filter(({ Desc }) => Desc).map(({ ProductName, Desc }) => ` \t${cutName(printable(ProductName), paper).start}(${Desc})\n`)
+  const remarks = products.filter(({ Desc }) => Desc).map(line => ` \t${cutName(printable(goodsName(line)), paper).start}(${line.Desc})\n`)
   const values: Partial<Record<Place, string>> = {
     ...valuesOf(receipt),
     [Place.account]: named(receipt.accountName),

@@ -44,8 +44,8 @@ export interface CheckView {
   lines: CountedLine[]
 }
 
-const countedLine = ({ ProductID, ProductName, ProductPic, BarCode, UnitName, OldStockAmount, NewStockAmount, CostPrice, Remark }: ProductCheckStockDetail) => withDifference({
-  ProductID, ProductName, ProductPic, BarCode, Spec: '', UnitID: 0, unitName: UnitName, count: 0, price: 0,
+const countedLine = ({ ProductID, ProductName, ProductPic, BarCode, Spec = '', UnitName, OldStockAmount, NewStockAmount, CostPrice, Remark }: ProductCheckStockDetail) => withDifference({
+  ProductID, ProductName, ProductPic, BarCode, Spec, UnitID: 0, unitName: UnitName, count: 0, price: 0,
   depositCount: OldStockAmount, realCount: NewStockAmount, cost: CostPrice, Description: Remark, profitLossCount: '', profitLossPrice: '',
 })
 

@@ -1,5 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { ProductCheckStock, ScrapOrder } from '#model/stock.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { labelTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -46,7 +47,7 @@ export const checks: DocumentList = {
 const lossRow = drawing<ScrapOrder>(loss => ({
   id: loss.ScrapOrderID,
   group: loss.OptionalDate.slice(0, 10),
-  title: loss.ProductName,
+  title: goodsName(loss),
   notes: [loss.OperatorName ?? ''],
   amount: worth(loss.LossMoney),
   aside: quantity(loss.ScrapCount),

@@ -1,5 +1,6 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitRow } from '#model/stat.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { labelTxt, nameTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -26,7 +27,7 @@ const customers: ReadEarned = async (StartDate, EndDate, page) => {
 
 const goods: ReadEarned = async (start, end) => {
   const { Data, ...reply } = whole(await httpStat.getProfitProductDetail(start, end))
-  return { ...reply, Data: Data?.map(row => ({ id: row.ProductID, name: row.ProductName, row })) }
+  return { ...reply, Data: Data?.map(row => ({ id: row.ProductID, name: goodsName(row), row })) }
 }
 
 /** Whose profits are told, by the number under which pages ask for them. */
