@@ -186,7 +186,8 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   const count = (NewStockAmount: number) => store.ask('POST', '/productcheckstockpost', { ProductCheckStock: { WarehouseID: yard }, ProductCheckStockDetails: [{ ProductID, NewStockAmount }] })
   await count(5)
 
-  const page = await store.phone(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}&warehouseID=${main}`, { ...store.signIn(own), roleStr: rightsOf(5).join(',') })
+  const signedIn = { ...store.signIn(own), roleStr: rightsOf(5).join(',') }
+  const page = await store.phone(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}&warehouseID=${main}`, signedIn)
   const { screen, tap } = on(page)
   await screen.getByText('东郊仓(5)').waitFor()
   await screen.getByRole('textbox', { name: '报损数量' }).fill('3')
@@ -199,7 +200,7 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
 
   // He counts there as well, though nothing should be left.
   await count(0)
-  const counting = on(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`, { ...store.signIn(own), roleStr: rightsOf(5).join(',') }))
+  const counting = on(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`, signedIn))
   await counting.tap('盘点')
   await counting.screen.getByRole('button', { name: /^仓库\s*东郊仓/ }).waitFor()
   await counting.tap(/^石膏板/)

@@ -118,7 +118,8 @@ const columns = `
 
 export const claimRoutes = [
   post('/expenses/invoice', sent, (call, claim) => {
-    const OrderID = takeNumber(call, 'BX', claim.RequestID)
+    // What may be changed of it, `save` says.
+    const OrderID = takeNumber(call, 'BX', claim.RequestID, true)
     save(call, OrderID, claim)
     return created(OrderID)
   }, everyone),

@@ -9,6 +9,7 @@ import { nextNumber, takeNumber, versionOf } from '#server/ledger/numbers.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { dated, int, moment, money, pictures, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkSeen } from '#server/trade/orders.ts'
@@ -94,7 +95,7 @@ const routes = (fund: OtherFund) => {
     get(`/${table}getbyorderid/:order`, call => done(known(call, fund, Number(call.params.order))), { right: [Right.seeFunds, right] }),
 
     post(`/${table}`, sent, (call, order) => {
-      const OrderID = takeNumber(call, Kind, order.RequestID)
+      const OrderID = takeNumber(call, Kind, order.RequestID, mayCorrect(call, Right.editFunds))
       save(call, fund, OrderID, order)
       return created(OrderID)
     }, { right }),

@@ -9,6 +9,7 @@ import { takeNumber } from '#server/ledger/numbers.ts'
 import { seenCustomer } from '#server/parties/customers.ts'
 import { forbid, may, operatorSeen } from '#server/requests/access.ts'
 import { refuse, saved } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { int, moment, money, num, paging, stamp, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
 import { pageOf, within, type Condition } from '#server/requests/paged.ts'
@@ -49,7 +50,7 @@ const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => 
   // What lies on the card of somebody who was a member can still be paid back.
   if (!MemberLevel && Pay > 0) refuse('该客户不是会员，无法充值')
   const row = { ...order, CustomerName, PayType: settleAccountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
-  const OrderID = takeNumber(call, 'CZD', RequestID)
+  const OrderID = takeNumber(call, 'CZD', RequestID, mayCorrect(call))
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
   tellOf(call, book(call, {
     Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,

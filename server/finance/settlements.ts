@@ -14,6 +14,7 @@ import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { dated, int, longText, moment, money, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { pageOf, totals } from '#server/requests/paged.ts'
@@ -150,7 +151,7 @@ const routes = (kind: Settlement) => {
     get(`${paths.order}/:order`, call => done(known(call, kind, Number(call.params.order))), { right: [rights.see, rights.create] }),
 
     post(paths.order, sent, (call, order) => {
-      const OrderID = takeNumber(call, kind.Kind, order.RequestID)
+      const OrderID = takeNumber(call, kind.Kind, order.RequestID, mayCorrect(call, kind.rights.edit))
       save(call, kind, OrderID, order)
       return created(OrderID)
     }, { right: rights.create }),

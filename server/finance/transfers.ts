@@ -5,6 +5,7 @@ import { account } from '#server/ledger/movements.ts'
 import { accountNamed, settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { created, refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { datedNow, int, moment, money, paging, text } from '#server/requests/fields.ts'
 import { post } from '#server/requests/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/requests/paged.ts'
@@ -33,7 +34,7 @@ export const transferRoutes = [
     if (FromAccountID === TargetAccountID) refuse('转出账户和转入账户不能相同')
     for (const ID of [FromAccountID, TargetAccountID]) settleAccountOf(call, ID, Amount)
 
-    const AccountTransferID = takeNumber(call, 'ZZ', RequestID)
+    const AccountTransferID = takeNumber(call, 'ZZ', RequestID, mayCorrect(call))
     const OrderDate = datedNow(OrderDatetime, now)
     const changes = book(call, { Kind: 'ZZ', OrderID: AccountTransferID, OrderDate, OperatorID, RequestID },
       [account(FromAccountID, -Amount), account(TargetAccountID, Amount)])

@@ -153,7 +153,7 @@ test('goods that began to keep stock while they were on their way arrive whole',
 test('an entry that is sent twice keeps its number', () => {
   const { books } = setUp()
   const save = (RequestID?: string) => {
-    const OrderID = takeNumber(books, 'SKD', RequestID)
+    const OrderID = takeNumber(books, 'SKD', RequestID, true)
     book(books, { Kind: 'SKD', OrderID, OrderDate: '2024-05-01', RequestID }, [])
     return OrderID
   }

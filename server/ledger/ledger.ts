@@ -71,8 +71,8 @@ const unitsOf = (movements: readonly Movement[]) => {
 }
 
 /**
- * What a document moves when it is saved again. Of goods that kept no stock when it was saved last, it `moved` less than it `said`:
- * of those it moves only what their quantity changed, and takes back at most what it had moved.
+ * What a document moves when it is saved again. Of goods that kept no stock at the time it `moved` nothing, whatever it `said`: a sale of 3
+ * took none away. Now that they keep stock, it moves only what is changed: raised to 5 it takes 2, lowered to 1 it brings none back.
  */
 export const movedAnew = (movements: readonly Movement[], said: readonly Movement[], moved: readonly Movement[]) => {
   const [before, done, prices] = [unitsOf(said), unitsOf(moved), pricesIn(movements)]

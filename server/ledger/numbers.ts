@@ -1,25 +1,16 @@
-import { Right } from '#model/rights.ts'
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/answers.ts'
-import { mayCorrect } from '#server/requests/entries.ts'
-import type { Call } from '#server/requests/http.ts'
 
 /** The number that the next document of a kind will get, if nobody saves one before. */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
   (db.get<{ OrderID: number }>('select OrderID from lastnumber where StoreID = ? and Kind = ?', StoreID, Kind)?.OrderID ?? 0) + 1
 
-/** Who may change a document that is saved; of all others only owner and masters correct an entry that got no answer. Claims see to that themselves. */
-const editing: Partial<Record<PostingKind, number>> = {
-  XSD: Right.editSales, XTD: Right.editSales, SKD: Right.editSales,
-  JHD: Right.editPurchases, JTD: Right.editPurchases, FKD: Right.editPurchases,
-  SRD: Right.editFunds, ZCD: Right.editFunds, XSDD: Right.reserve,
-}
-
 /**
  * Numbers a new document. A phone that lost the answer sends its entry again under the same
- * `RequestID`: that entry keeps the number it got, and what was changed in it meanwhile is saved over its document.
+ * `RequestID`: that entry keeps the number it got, and what was changed in it meanwhile is saved over its document,
+ * if this person `mayEdit` it.
  */
-export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '') => {
+export const takeNumber = (books: Books, Kind: PostingKind, RequestID = '', mayEdit = false) => {
   const { db, StoreID } = books
   const numbered = (OrderID: number) => {
     if (RequestID) books.entry?.made.push({ table: 'posting', key: { StoreID, Kind, OrderID } })
@@ -27,7 +18,7 @@ export const takeNumber = (books: Books | Call, Kind: PostingKind, RequestID = '
   }
   const saved = RequestID && db.get<{ OrderID: number }>('select OrderID from posting where StoreID = ? and Kind = ? and RequestID = ?', StoreID, Kind, RequestID)
   if (saved) {
-    if ('UserID' in books && Kind !== 'BX' && !mayCorrect(books, editing[Kind])) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
+    if (!mayEdit) refuse('这张单据已经保存过了，单号是{}，修改需要相关权限', -1, saved.OrderID)
     if (books.entry?.before.some(({ key, isChanged }) => key.Kind === Kind && isChanged)) refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
     return numbered(saved.OrderID)
   }

@@ -7,7 +7,8 @@ import { refuse } from '#server/requests/answers.ts'
 /**
  * A store may have its goods leave and enter in two steps: a document says what is to move, and
  * the warehouse confirms what did. Until then the goods wait here and nothing of them is booked.
- * `Rest` is what still waits; like `Units` it is below zero for goods that leave.
+ * `Rest` is what still waits; like `Units` it is below zero for goods that leave. Few rows have any: whoever
+ * looks for them also says that it is not 0, since SQLite finds the short indexes by this condition alone.
  */
 export const stepTables = `
   create table if not exists waitinggoods (
@@ -24,9 +25,12 @@ export const stepTables = `
   create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;
   create index if not exists waitinggoodsLeaving on waitinggoods (StoreID, ProductID, WarehouseID, Rest) where Rest < 0;`
 
-interface Goods {
+interface Place {
   ProductID: number
   WarehouseID: number
+}
+
+interface Goods extends Place {
   Units: number
   Price: number | null
 }
@@ -116,6 +120,11 @@ export const unbookGoods = (books: Books, Kind: PostingKind, OrderID: number) =>
   wait(books, Kind, OrderID, [])
   return unbook(books, Kind, OrderID)
 }
+
+/** Some of a document's goods have moved and wait no longer, or came back and wait again. */
+export const changeRest = ({ db, StoreID }: Books, Source: string, ROrderID: number, { ProductID, WarehouseID }: Place, units: number) =>
+  db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
+    units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 
 /**
  * Goods of a transfer that have left one warehouse wait to enter the other; below zero they came back.

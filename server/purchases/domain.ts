@@ -10,6 +10,7 @@ import { removePurchase, savePurchase, savePurchaseReturn } from '#server/purcha
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { int } from '#server/requests/fields.ts'
 import { delWith, get, post, put, type Call } from '#server/requests/http.ts'
 import { knownOrder, purchase, purchaseReturn, storedLines, type Trade } from '#server/trade/orders.ts'
@@ -31,7 +32,7 @@ export const purchases: Domain = {
     get('/purchaseorderinfo/:order', call => stored(call, purchase), { right: purchase.read }),
 
     post('/purchaseorder', sentPurchase, (call, sent) => {
-      const OrderID = takeNumber(call, purchase.Kind, sent.RequestID)
+      const OrderID = takeNumber(call, purchase.Kind, sent.RequestID, mayCorrect(call, Right.editPurchases))
       savePurchase(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.purchase }),
@@ -50,7 +51,7 @@ export const purchases: Domain = {
     get('/purchasereturnorderinfo/:order', call => stored(call, purchaseReturn), { right: purchaseReturn.read }),
 
     post('/purchasereturnorder', sentPurchaseReturn, (call, sent) => {
-      const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID)
+      const OrderID = takeNumber(call, purchaseReturn.Kind, sent.RequestID, mayCorrect(call, Right.editPurchases))
       savePurchaseReturn(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.returnPurchase }),

@@ -8,6 +8,7 @@ import { takeNumber, versionOf } from '#server/ledger/numbers.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { int, stamp } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { removeReservation } from '#server/reserve/saving.ts'
@@ -127,7 +128,7 @@ const convert = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType
   const { SettleAccountID } = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ? order by IsDefault desc', StoreID)
     ?? refuse('请先添加结算账户')
   const RequestID = call.entry?.name ?? ''
-  const OrderID = takeNumber(call, purchase.Kind, RequestID)
+  const OrderID = takeNumber(call, purchase.Kind, RequestID, mayCorrect(call, Right.editPurchases))
   savePurchase(call, OrderID, {
     PurchaseOrder: {
       OrderID, Version: 0, SupplierID, SupplierName, OrderDate: stamp(now), WarehouseID: 0, SettleAccountID, OperatorID: UserID,

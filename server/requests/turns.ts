@@ -1,7 +1,9 @@
 /**
- * Lets callers take turns: whoever asks for much at once waits for everybody who asks for little. So many are served at
- * the same time. After each turn the server looks who else has come, once for each millisecond that it took: Node lets
- * in one new phone at a look. Where phones send much, a look takes long itself: all of them last no longer than the turn.
+ * Lets callers take turns, so many `places` at a time: whoever asks for much at once waits for everybody who asks for little.
+ *
+ * While the server works on a turn, other phones knock, and Node lets in only one of them each time it looks (`setImmediate`). If the
+ * next turn began at once, it would go to whoever is in already, though he has had ten. So the place stays empty for some looks, one for
+ * each millisecond of the turn: after 30 ms up to 30 phones have come in. Looks can be slow too: all of them take no longer than the turn.
  */
 export const takingTurns = (places: number) => {
   const waiting = new Map<string, (() => void)[]>()

@@ -9,6 +9,7 @@ import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { checkVersion } from '#server/requests/edits.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { int, moment, paging } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { allOf, pageOf, within, type Condition } from '#server/requests/paged.ts'
@@ -27,7 +28,7 @@ const known = (call: Call, OrderID: number, Version = 0) => {
 
 const create = (call: Call, sent: z.infer<typeof sentReservation>) => {
   if (!may(call, Right.reserve)) forbid()
-  const OrderID = takeNumber(call, 'XSDD', sent.RequestID)
+  const OrderID = takeNumber(call, 'XSDD', sent.RequestID, mayCorrect(call, Right.reserve))
   saveReservation(call, OrderID, sent)
   return created(OrderID)
 }

@@ -7,6 +7,7 @@ import { seeQuotes } from '#server/parties/offers.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { int } from '#server/requests/fields.ts'
 import { delWith, get, post, put, type Call } from '#server/requests/http.ts'
 import { openingReservations } from '#server/reserve/deliveries.ts'
@@ -53,7 +54,7 @@ export const sales: Domain = {
     post('/salesorderinfo', sentSale, (call, sent) => {
       // Whoever may deliver a reservation bills it too, but nothing else.
       if (!sent.SalesOrder.ReserveOrderID && !may(call, Right.sell)) forbid()
-      const OrderID = takeNumber(call, sale.Kind, sent.RequestID)
+      const OrderID = takeNumber(call, sale.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
       saveSale(call, OrderID, sent)
       return created(OrderID)
     }, { right: [Right.sell, ...openingReservations] }),
@@ -73,7 +74,7 @@ export const sales: Domain = {
     get('/salesreturnorderinfo/:order', call => stored(call, salesReturn), { right: salesReturn.read }),
 
     post('/salesreturnorderinfo', sentSale, (call, sent) => {
-      const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID)
+      const OrderID = takeNumber(call, salesReturn.Kind, sent.RequestID, mayCorrect(call, Right.editSales))
       saveSalesReturn(call, OrderID, sent)
       return created(OrderID)
     }, { right: Right.takeSalesReturn }),

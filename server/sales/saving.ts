@@ -73,11 +73,11 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
   for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
 }
 
-type Booked = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay' | 'CardPay' | 'PointTransPrice'>
+const asked = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'Pay', 'CardPay', 'PointTransPrice'] as const
 
 /** What a customer's own store has of a delivery in its books. */
-const bookedByCustomer = ({ CustomerID, TotalPriceFinal, SalesOtherIncome, Pay, CardPay, PointTransPrice }: Booked, lines: readonly SentLine[]) =>
-  [CustomerID, TotalPriceFinal, SalesOtherIncome, Pay, CardPay, PointTransPrice, ...lines.flatMap(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
+const bookedByCustomer = (order: Pick<SaleRow, typeof asked[number]>, lines: readonly SentLine[]) =>
+  [asked.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
 const priced = ({ OrderID, CustomerID, Created = '' }: Pick<SaleRow, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly SentLine[]) =>
   ({ Kind: 'XSD', OrderID, CustomerID, Created, lines }) as const

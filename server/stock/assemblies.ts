@@ -11,6 +11,7 @@ import { settleAccountOf, operatorOf, warehouseOf } from '#server/ledger/named.t
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { checkFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { dated, int, moment, money, num, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageOf, within } from '#server/requests/paged.ts'
@@ -84,7 +85,7 @@ const save = (call: Call, { data, items: sentItems, RequestID }: z.infer<typeof 
     FromProductNames: namesOf(used),
     TargetProductNames: namesOf(made),
   }
-  const AssembleID = takeNumber(call, 'ZC', RequestID)
+  const AssembleID = takeNumber(call, 'ZC', RequestID, mayCorrect(call))
   forget(call, AssembleID)
   db.insert('productassemble', { ...row, StoreID, AssembleID, Created: stamp(now) })
   for (const item of items) db.insert('productassembleitem', { ...item, StoreID, AssembleID })
@@ -135,7 +136,8 @@ export const assemblyRoutes = [
     const AssembleID = Number(params.assemble)
     const data = db.get<AssembleOrder>(`select ${columns} from productassemble where StoreID = ? and AssembleID = ?`, StoreID, AssembleID) ?? refuse('单据不存在或已被删除')
     const items = db.all<AssembleItem>(`
-      select *, ${specOf('productassembleitem')} from productassembleitem where StoreID = ? and AssembleID = ? order by ItemID`, StoreID, AssembleID)
+      select *, ${specOf('productassembleitem')} from productassembleitem
+      where StoreID = ? and AssembleID = ? order by ItemID`, StoreID, AssembleID)
     return done<AssembleInfo>({ data, items })
   }, everyone),
 

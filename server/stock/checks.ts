@@ -11,6 +11,7 @@ import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { dated, int, moment, num, paging, sought, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { pageOf, totals, within, type Condition } from '#server/requests/paged.ts'
@@ -74,7 +75,7 @@ const bookedWhenCounted = (call: Call, ProductID: number, WarehouseID: number, c
 /** What was counted becomes the stock, whatever the phone believed to be in the books when it started. */
 const save = (call: Call, { ProductCheckStock: check, ProductCheckStockDetails, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID } = call
-  const OrderID = takeNumber(call, 'PDD', RequestID)
+  const OrderID = takeNumber(call, 'PDD', RequestID, mayCorrect(call))
   remove(call, OrderID)
   const WarehouseID = warehouseOf(call, check.WarehouseID)
   const counted = new Map<number, number>()

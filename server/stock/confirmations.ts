@@ -5,9 +5,10 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { stock, toUnits } from '#server/ledger/movements.ts'
 import { operatorOf } from '#server/ledger/named.ts'
 import { nextNumber, takeNumber } from '#server/ledger/numbers.ts'
-import { hasTwoSteps, isWaiting, sendOn } from '#server/ledger/twoSteps.ts'
+import { changeRest, hasTwoSteps, isWaiting, sendOn } from '#server/ledger/twoSteps.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { int, moment, num, paging, preset, sought, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageOf, within, type Condition } from '#server/requests/paged.ts'
@@ -84,7 +85,7 @@ const namedGoods = '(select waitinggoods.*, ProductName from waitinggoods join p
 const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, OperatorID }, StockInOuItems, RequestID }: z.infer<typeof sent>) => {
   const { db, StoreID, now } = call
   const { Kind, sign } = way
-  const OrderID = takeNumber(call, Kind, RequestID)
+  const OrderID = takeNumber(call, Kind, RequestID, mayCorrect(call))
   takeBack(call, way, OrderID)
   const moved = StockInOuItems.filter(({ Amount }) => Amount > 0).map(({ ProductID, Amount }) => {
     const goods = db.get<Waiting>(`
@@ -108,10 +109,6 @@ const confirm = (call: Call, way: Way, { StockInOut: { Source, ROrderID, Operato
     moved.map(({ ProductID, WarehouseID, Amount, Price }) => stock(ProductID, WarehouseID, sign * Amount, Price ?? undefined))))
   return OrderID
 }
-
-const changeRest = ({ db, StoreID }: Call, Source: string, ROrderID: number, { ProductID, WarehouseID }: Pick<Waiting, 'ProductID' | 'WarehouseID'>, units: number) =>
-  db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
-    units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 
 /** Takes a confirmation back: its goods wait again. Answers what that did to the stock; nothing when there is none. */
 const takeBack = (call: Call, { Kind }: Way, OrderID: number) => {
@@ -196,7 +193,7 @@ const routes = (way: Way) => {
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
       StoreID, Kind, OrderID) ?? refuse('单据不存在或已被删除')
       const StockInOuItems = db.all<StockInOutItem>(`
-        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, abs(Units) / 10000.0 as Amount, ProductName, Spec, UnitID
+        select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
         from stockinoutitem join product using (StoreID, ProductID) where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
       return done<StockInOutInfo>({ StockInOut, StockInOuItems })
     }, everyone),

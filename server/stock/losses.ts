@@ -14,6 +14,7 @@ import { takeNumber } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { datedNow, int, moment, num, paging, range, sought, stamp, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
 import { allOf, pageOf, within, type Condition } from '#server/requests/paged.ts'
@@ -58,7 +59,7 @@ const save = (call: Call, { RequestID, ...loss }: z.infer<typeof sent>) => {
   const { ProductID, ScrapCount } = loss
   if (ScrapCount <= 0) refuse('报损数量不能为0')
   const { ProductName, UnitID } = describe(call, loss)
-  const ScrapOrderID = takeNumber(call, 'BS', RequestID)
+  const ScrapOrderID = takeNumber(call, 'BS', RequestID, mayCorrect(call))
   db.run('delete from scraporder where StoreID = ? and ScrapOrderID = ?', StoreID, ScrapOrderID)
   unbook(call, 'BS', ScrapOrderID)
   const WarehouseID = warehouseOf(call, loss.WarehouseID)
@@ -94,7 +95,8 @@ export const lossRoutes = [
       asked.ProductName !== '' && [holds('ProductName'), folded(asked.ProductName)],
     ]
     const { Data: rows, Amount } = pageOf<ScrapOrder>(call, {
-      columns: `*, unixepoch(Created, 'utc') as Created, (select UserName from user where UserID = Operator) as OperatorName, ${specOf('scraporder')}`,
+      columns: `*, ${specOf('scraporder')}, unixepoch(Created, 'utc') as Created,
+        (select UserName from user where UserID = Operator) as OperatorName`,
       from, where, order: 'OptionalDate desc, ScrapOrderID desc',
     }, asked)
     const by = <Row>(group: string, columns: string) =>

@@ -7,6 +7,7 @@ import { takeNumber } from '#server/ledger/numbers.ts'
 import { bookGoods, checkNotBegun, unbookGoods } from '#server/ledger/twoSteps.ts'
 import { checkFee, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
+import { mayCorrect } from '#server/requests/entries.ts'
 import { dated, int, moment, money, num, paging, preset, sought, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { pageOf, within } from '#server/requests/paged.ts'
@@ -77,7 +78,7 @@ const save = (call: Call, { StockTransfer: transfer, StockTransferItems, Request
     SettleAccountID: settleAccountOf(call, transfer.SettleAccountID, transfer.Cost),
     ProductNames: namesOf(items),
   }
-  const OrderID = takeNumber(call, 'DBD', RequestID)
+  const OrderID = takeNumber(call, 'DBD', RequestID, mayCorrect(call))
   for (const table of ['stocktransfer', 'stocktransferitem']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   db.insert('stocktransfer', { ...row, StoreID, OrderID, Created: stamp(call.now) })
   for (const item of items) db.insert('stocktransferitem', { ...item, StoreID, OrderID })
@@ -122,7 +123,8 @@ export const transferRoutes = [
     const OrderID = Number(params.orderNumber)
     const StockTransfer = db.get<StockTransfer>(`select ${columns} from stocktransfer where StoreID = ? and OrderID = ?`, StoreID, OrderID) ?? refuse('单据不存在或已被删除')
     const StockTransferItems = db.all<StockTransferItem>(`
-      select *, Amount as OldAmount, ${specOf('stocktransferitem')} from stocktransferitem where StoreID = ? and OrderID = ? order by ItemID`, StoreID, OrderID)
+      select *, Amount as OldAmount, ${specOf('stocktransferitem')} from stocktransferitem
+      where StoreID = ? and OrderID = ? order by ItemID`, StoreID, OrderID)
     return done<StockTransferInfo>({ StockTransfer, StockTransferItems })
   }, everyone),
 

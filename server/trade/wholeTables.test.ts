@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { line, openTestBooks } from '#server/testing/books.ts'
 
 /** What grows with every day of selling. */
-const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct', 'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct', 'posting', 'movement']
+const grown = ['salesorder', 'saleorderproduct', 'salesreturnorder', 'salesreturnorderproduct', 'purchaseorder', 'purchaseorderproduct', 'purchasereturnorder', 'purchasereturnorderproduct', 'posting', 'movement', 'waitinggoods']
 
 test('nobody waits until all that a shop ever sold, or all goods and customers of the server, are looked through', async () => {
   const prepared = vi.spyOn(DatabaseSync.prototype, 'prepare')
@@ -23,6 +23,7 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
     ['POST', '/purchaseordersbypagedate/0', {}],
     ['GET', '/purchaseorder/paymentorder/1'],
     ['DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } }],
+    ['POST', '/product/warehouse/list/page', { Free: 1 }],
     ['POST', '/unit', { UnitName: '桶' }],
   ]
   for (const request of requests) expect([request, (await api(...request)).ret]).toEqual([request, expect.toSatisfy(ret => ret >= 200 && ret < 300)])
@@ -34,7 +35,8 @@ test('nobody waits until all that a shop ever sold, or all goods and customers o
   const plans = prepared.mock.calls.flatMap(([sql]) => /^\s*(select|insert|update|delete)/.test(sql)
     ? db.all<{ detail: string }>(`explain query plan ${sql}`).map(({ detail }) => `${detail}\n${sql}`)
     : [])
-  const isWhole = new RegExp(`^SCAN (product|customer|${grown.join('|')})\\b|^SEARCH (${grown.join('|')}) .*\\(StoreID=\\?\\)\n`)
+  // Little waits to leave at a time: the index of that is short.
+  const isWhole = new RegExp(`^SCAN (product|customer|${grown.join('|')})\\b|^SEARCH (?!.* waitinggoodsLeaving )(${grown.join('|')}) .*\\(StoreID=\\?\\)\n`)
   expect(plans.filter(plan => isWhole.test(plan))).toEqual([])
 })
 

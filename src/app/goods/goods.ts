@@ -20,7 +20,8 @@ export interface CountedLine extends CartLine {
 }
 
 /** Goods by name and size: some are sold in several. */
-export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) => Spec ? `${ProductName} ${Spec}` : ProductName
+export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
+  Spec ? `${ProductName} ${Spec}` : ProductName
 
 /** Whether the stock has left the bounds that were set for it. */
 export const isOutside = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
