@@ -10,11 +10,9 @@ import { memberRate, type Terms } from './terms.ts'
 export const atPricesOf = (customer: ChosenCustomer, items: readonly BillLine[], { isReserved }: Terms, offers?: readonly Quote[]) =>
   pricedFor(isReserved ? reserving(customer) : customer, items, offers)
 
-const isGift = ({ price, PriceType, OrderProductID }: BillLine) => !price && (PriceType === 1 || OrderProductID !== undefined)
-
 /** What was reserved for nothing is a gift, whoever gets it. */
 const withoutPrices = (items: readonly BillLine[], { isReserved }: Terms, agreed: boolean) =>
-  unpriced(items, agreed).map((line): BillLine => isReserved && isGift(line) ? { ...line, PriceType: 1 } : line)
+  items.flatMap(line => unpriced([line], agreed || isReserved && !line.price))
 
 /** Goods come back at the price they were sold for, and what was promised to a customer stays when he is chosen again. */
 export const keepsPrices = ({ returnable }: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, { isReserved = false }: Terms) =>

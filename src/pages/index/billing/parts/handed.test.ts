@@ -62,6 +62,9 @@ test.each<[string, Step[], { [Name in keyof Forms]?: object }]>([
   ['who is chosen gets his own prices', [['saleShipment', { cart: [typed] }], ['saleShipment', chosen(wholesale)]], { saleShipment: { totalAmount: 80 } }],
   ['what was typed was agreed with whoever is only just entered', [['saleShipment', { cart: [typed] }], ['saleShipment', { customer: wholesale }]], { saleShipment: { totalAmount: 88 } }],
   ['an order keeps its prices when its customer is chosen again', [['pageItem', chosen(retail)], ['pageItem', { cart: [typed] }], ['pageItem', chosen(retail)]], { pageItem: { totalAmount: 88 } }],
+  ['what was reserved for nothing is a gift, whoever gets it', [
+    ['pageItem', { cart: [{ ...typed, price: 0 }, pot] }], ['pageItem', chosen(retail)],
+  ], { pageItem: { totalAmount: 100 } }],
   ['goods from a template cost him what they cost everybody of his kind', [['saleShipment', chosen(wholesale)], ['saleShipment', { cart: [pot], isTemplate: true }]], { saleShipment: { totalAmount: 80 } }],
 
   ['linked sales belong to their customer, and so does what they come to', [

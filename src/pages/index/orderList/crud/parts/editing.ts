@@ -35,9 +35,12 @@ const shownCount = (line: ReserveOrderProduct) => pendingOf(line) || line.Amount
 /** Whether something of the order has gone out: its lines stay, and what is left of them can be called off. */
 export const isBegun = ({ stored }: EditedReservation) => stored.ReserveOrderProducts.some(({ SendedAmount }) => SendedAmount)
 
-/** Reserved lines as they are edited. */
-export const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => taken(lines.map(line =>
-  ({ ...reservedLine(line, shownCount(line), units), saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice } })))
+/** Reserved lines as they are edited. Somebody has said so where one costs nothing. */
+export const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => taken(lines.map((line): BillLine => ({
+  ...reservedLine(line, shownCount(line), units),
+  PriceType: line.Price ? undefined : 1,
+  saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
+})))
 
 export const readEdited = async (orderID: number): Promise<Reply<EditedReservation>> => {
   const [reply, { Data: units = [] }] = await Promise.all([httpReserveOrder.getReserveOrderInfo(orderID), httpProduct.getUnits()])
