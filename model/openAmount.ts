@@ -3,11 +3,15 @@ import type { PurchaseOrder } from './purchase.ts'
 import type { SalesOrder } from './sales.ts'
 
 /** What of a sale decides whether it is paid. */
-export type SaleAmounts = Pick<SalesOrder, 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'SalesOtherExpend' | 'EarnestPay'>
+export type SaleAmounts = Pick<SalesOrder, 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'>
 
 /** What the customer still owes of a sale: unpaid lists, receipts and the customer's balance all go by it. */
-export const openAmount = ({ TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts) =>
-  Math.max(0, cents(TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - Pay - CardPay - PointTransPrice - EarnestPay))
+export const openAmount = ({ TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts) =>
+  Math.max(0, cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay))
+
+/** How much of the store's own cost a corrected sale goes on taking off: no more than there is of it, nor than would be owed. */
+export const stillTakenOff = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, before = 0) =>
+  Math.min(before, order.SalesOtherExpend ?? 0, openAmount({ ...order, ExpendTakenOff: 0 }))
 
 /** What the store still owes of a purchase. */
 export const openPayable = ({ TotalPriceFinal, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'Pay'>) => cents(TotalPriceFinal - Pay)

@@ -35,9 +35,11 @@ export interface SalesOrder extends TradeOrder {
   LabelID?: string
   /** Stored paths joined by ";". */
   SalesOrderImg?: string
-  /** Extra fees that the customer pays, and that the store paid for him. */
+  /** Extra fees that the customer pays, and what the sale cost the store beside its goods. */
   SalesOtherIncome?: number
   SalesOtherExpend?: number
+  /** From the server: how much of that cost was taken off what the customer pays; 0 for all but old sales. */
+  ExpendTakenOff?: number
   /** The reservation that this sale delivers. */
   ReserveOrderID?: number
   /** The purchase that the customer's own store has made of this delivery. Absent or 0 = none. */
@@ -63,7 +65,7 @@ export interface SaleOrderProduct extends OrderLine {
   TotalAmount?: number
 }
 
-/** The extra fees of a sale: what the customer pays, and what the store paid for him. */
+/** The extra fees of a sale: what the customer pays, and what the store does. */
 export interface ExtraFees {
   IncomeFreightCost: number
   IncomeMaterialsCost: number
@@ -208,7 +210,7 @@ export interface SaleSlip {
   TotalPrice: number
   TotalPriceFinal: number
   SalesOtherIncome: number
-  SalesOtherExpend: number
+  ExpendTakenOff: number
   CardPay: number
   PointTransPrice: number
   /** What the deposit of a reservation paid. */
@@ -236,4 +238,4 @@ export interface DebtSalesOrderQuery extends PageQuery {
 /** A sale with an open amount. */
 export type DebtSalesOrder = Pick<SalesOrder,
   | 'OrderID' | 'OrderDate' | 'CustomerID' | 'CustomerName' | 'TotalPriceFinal'
-  | 'Pay' | 'CardPay' | 'PointTransPrice' | 'OpenAmount'> & { SalesOtherIncome: number, SalesOtherExpend: number }
+  | 'Pay' | 'CardPay' | 'PointTransPrice' | 'OpenAmount'> & { SalesOtherIncome: number, ExpendTakenOff: number }

@@ -10,7 +10,7 @@ import { post } from '#server/requests/http.ts'
 
 /** The documents of a statement: what was sold, came back and was received. */
 const documents = `
-  select 1 as TypeID, 'XSD' as Kind, '销售单' as OrderTypeName, OrderID, OrderDate, TotalPriceFinal + SalesOtherIncome - SalesOtherExpend as Price, 1 as Sign
+  select 1 as TypeID, 'XSD' as Kind, '销售单' as OrderTypeName, OrderID, OrderDate, TotalPriceFinal + SalesOtherIncome - ExpendTakenOff as Price, 1 as Sign
   from salesorder where StoreID = ?1 and CustomerID = ?2 and OrderDate between ?3 and ?4
   union all
   select 2, 'XTD', '销售退货单', OrderID, OrderDate, TotalPriceFinal, -1

@@ -18,7 +18,7 @@ const byNumber = (path: string) => (OrderID: unknown) => [`${path}/${OrderID}`, 
 
 const cases: [name: string, path: string, body: object, moved: Balances, deletion: (OrderID: unknown) => readonly [string, object?]][] = [
   ['a paid sale', '/salesorderinfo', sale({ Pay: 50 }), { stock: -3, cash: 50 }, bySales],
-  ['a sale on credit with fees', '/salesorderinfo', sale({ Pay: 10.1, SalesOtherIncome: 5, SalesOtherExpend: 2 }), { stock: -3, cash: 10.1, customer: 42.9 }, bySales],
+  ['a sale on credit with fees', '/salesorderinfo', sale({ Pay: 10.1, SalesOtherIncome: 5, SalesOtherExpend: 2 }), { stock: -3, cash: 10.1, customer: 44.9 }, bySales],
   ['a fully paid sale with an expense', '/salesorderinfo', sale({ Pay: 50, SalesOtherExpend: 8 }), { stock: -3, cash: 50 }, bySales],
   ['a sale by card and points', '/salesorderinfo', sale({ CardPay: 30, PointPay: 100, PointTransPrice: 10, Point: 4 }), { stock: -3, customer: 10, card: -30, points: -96 }, bySales],
   ['a sale that claims more points than the store gives', '/salesorderinfo', sale({ Pay: 50, Point: 5_000_000 }), { stock: -3, cash: 50, points: 50 }, bySales],

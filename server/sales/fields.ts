@@ -5,7 +5,7 @@ import { sentLine, trackingNumber } from '#server/trade/lines.ts'
 import type { OrderRow } from '#server/trade/orders.ts'
 
 /** What a sale asks for in money: with its fees, less card and points. */
-export const due = 'TotalPriceFinal + SalesOtherIncome - SalesOtherExpend - CardPay - PointTransPrice'
+export const due = 'TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - CardPay - PointTransPrice'
 
 /** The extra fees of a sale, as tables keep them. */
 export const feeColumns = `

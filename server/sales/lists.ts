@@ -34,7 +34,7 @@ const bearing = ({ db, StoreID }: Call, labels: readonly number[]): Condition =>
 ]
 
 /** What a receipt needs to know of a sale. The deposit that a delivery used, and what returns took off the debt, were paid like its money. */
-const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice,
+const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice,
   round(${due} - OpenAmount, 2) as Pay`
 
 export const saleLists = [

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import type { SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
+import type { CustomerStatement } from '#model/customer.ts'
+import { openAmount } from '#model/openAmount.ts'
+import type { DebtSalesOrder, SalesOrder, SalesOrderInfo, SalesOrderPage } from '#model/sales.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
 import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
@@ -104,6 +106,31 @@ test('a sale keeps the cost of its day through edits, and goods that come back t
   // The sale was dated wrongly: what came back of it follows.
   await api('PUT', '/salesorderinfo', order('2024-05-05', 10, { OrderID: 2 }))
   expect(costs()).toEqual([4, 95, 95, 95])
+})
+
+test('what a sale costs the store beside its goods is not taken off what its customer owes; what it took off an old sale stays off', async () => {
+  const { api, db, balances, customer, goods, cash } = await openTestBooks()
+  const sale = (fields: object = {}, Amount = 10) => ({
+    SalesOrder: { OrderID: 1, CustomerID: customer, TotalPriceFinal: Amount * 10, SettleAccountID: cash, SalesOtherExpend: 30, ...fields }, SaleOrderProducts: [line(goods, Amount, 10)],
+  })
+  const owed = async (body: object) => {
+    expect(await api('PUT', '/salesorderinfo', body)).toMatchObject({ ret: 204 })
+    const all = { CustomerID: customer, Page: 1, PageSize: 9, StartDate: '2000-01-01', EndDate: '2100-01-01' }
+    const { Data: [unpaid] = [] } = await api<DebtSalesOrder[]>('POST', '/salesorder/list/customerarrearage', all)
+    const { Data: statement } = await api<CustomerStatement>('POST', '/customer/checkorder/statisandlist', { ...all, Start: '2000-01-01', End: '2100-01-01' })
+    // Every place says the same, and nothing counts as collected.
+    expect([unpaid ? openAmount(unpaid) : 0, statement?.EndAmount, statement?.ReFundAmount, statement?.IncomeAmount]).toEqual([balances().customer, balances().customer, balances().customer, 0])
+    return balances().customer
+  }
+  await api('POST', '/salesorderinfo', sale({ OrderID: 0 }))
+  expect(await owed(sale({ Desc: '送货' }))).toBe(100)
+  expect((await api<SalesOrderInfo>('GET', '/salesorderinfo/1')).Data?.Returnable?.Fees).toBe(0)
+
+  db.exec('update salesorder set ExpendTakenOff = 30')
+  expect(await owed(sale({ Desc: '送货上门' }))).toBe(70)
+  expect(await owed(sale({ SalesOtherExpend: 45 }))).toBe(70)
+  expect(await owed(sale({ SalesOtherExpend: 10 }))).toBe(90)
+  expect(await owed(sale({}, 20))).toBe(190)
 })
 
 test('sales are found by what people remember of them, and staff see their own', async () => {

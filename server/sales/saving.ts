@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { atCounter } from '#model/customer.ts'
-import { openAmount } from '#model/openAmount.ts'
+import { openAmount, stillTakenOff } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
@@ -73,7 +73,7 @@ const followSale = (call: Call, SalesOrderID: number, CostDate: string) => {
   for (const ProductID of new Set(returned.map(line => line.ProductID))) renewSales(call, ProductID, CostDate)
 }
 
-const asked = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'Pay', 'CardPay', 'PointTransPrice'] as const
+const asked = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTakenOff', 'Pay', 'CardPay', 'PointTransPrice'] as const
 
 /** What a customer's own store has of a delivery in its books. */
 const bookedByCustomer = (order: Pick<SaleRow, typeof asked[number]>, lines: readonly SentLine[]) =>
@@ -87,7 +87,8 @@ const depositFor = (call: Call, header: ReturnType<typeof prepare>['header'], Re
   Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, openAmount(header))
 
 export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrection = false) => {
-  const { before, header, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID))
+  const { before, header: named, lines: sold, linesBefore } = prepare(call, sale, OrderID, sent, reservedBy(call, sent.SalesOrder.ReserveOrderID))
+  const header = { ...named, ExpendTakenOff: stillTakenOff(named, before?.ExpendTakenOff) }
   if (before?.SettledBy) refuse('不能修改已被关联的销售单')
   if (before) checkKept(call, saleBack, before, header, sold, linesBefore)
   if (before?.CustomerPurchaseID && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer(header, sold))) {

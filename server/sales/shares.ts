@@ -39,7 +39,7 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
   const { orders, lines } = IsReturn ? salesReturn : sale
   const order = db.get<Omit<SaleSlip, 'SaleOrderProducts'>>(`
     select ? as IsReturn, ShopName, OrderID, coalesce(UserName, '') as Operator, CustomerName, OrderDate,
-      TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, EarnestPay, Pay, SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
+      TotalPrice, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay, SettledBy as Receipt, iif(SettledBy, OpenAmount, 0) as ReceiptPay
     from ${orders} as sold join store using (StoreID) left join user on UserID = OperatorID
     where sold.StoreID = ? and OrderID = ?`, IsReturn, StoreID, OrderID)
   const ReceiptPay = order && !hasCredit({ db, StoreID }, order.Receipt) ? order.ReceiptPay : 0

@@ -61,12 +61,18 @@ test('phones that people have signed in on are still known', () => {
   expect(knownBy({ db, UserID: 0, phone: 'secret', address: '' }, 1)).toBe('phone')
 })
 
-test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
+/** A data folder that takes rows of which only this much is said. */
+const withRows = () => {
   const db = openDb(':memory:')
   bringUpToDate(db)
   const row = (table: string, fields: object) => db.insert(table, {
     ...Object.fromEntries(db.all<{ name: string, type: string }>('select name, type from pragma_table_info(?) where "notnull" and dflt_value is null and not pk', table).map(({ name, type }) => [name, type === 'TEXT' ? '' : 0])), ...fields,
   })
+  return { db, row }
+}
+
+test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
+  const { db, row } = withRows()
   const [supplying, buying] = [1, 2]
   row('customer', { StoreID: supplying, CustomerID: 3, CustomerStoreID: buying })
   row('purchaseorder', { StoreID: buying, OrderID: 7 })
@@ -99,6 +105,15 @@ test('a number that an owner chose for his staff is proved by nobody, unless its
   db.exec('pragma user_version = 17')
   bringUpToDate(db)
   expect(db.all<{ IsProved: number }>('select IsProved from user order by UserID').map(user => user.IsProved)).toEqual([1, 0, 1])
+})
+
+test('what a sale cost the store stays off the debt of its customer, as far as it was taken off', () => {
+  const { db, row } = withRows()
+  const sales = [[30, { Pay: 0 }, 30], [30, { Pay: 70 }, 30], [30, { Pay: 50, SettledBy: 4 }, 30], [30, { Pay: 60, CardPay: 15, EarnestPay: 5.1 }, 19.9], [30, { Pay: 100 }, 0], [0, { Pay: 0 }, 0]] as const
+  for (const [place, [SalesOtherExpend, paid]] of sales.entries()) row('salesorder', { StoreID: 1, OrderID: place, TotalPriceFinal: 100, SalesOtherExpend, ...paid })
+  db.exec('pragma user_version = 20')
+  bringUpToDate(db)
+  expect(db.all<{ ExpendTakenOff: number }>('select ExpendTakenOff from salesorder order by OrderID').map(sale => sale.ExpendTakenOff)).toEqual(sales.map(([,, takenOff]) => takenOff))
 })
 
 test('an older server leaves the data of a newer one alone', () => {

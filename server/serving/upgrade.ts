@@ -140,6 +140,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   } },
   // Numbers that owners chose for their staff count as proved by nobody, but for those of people who have changed theirs since.
   { after: db => db.exec('update user set IsProved = 0 where Maker > 0 and UserID not in (select KnownUserID from supplier)') },
+  // What a sale cost the store was taken off what its customer owed.
+  { after: db => db.exec(`
+    update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend, round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))
+    where SalesOtherExpend > 0`) },
 ]
 
 interface Column {

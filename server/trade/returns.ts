@@ -15,7 +15,7 @@ interface TradedRow extends OrderRow, Partial<Omit<Payment, 'Pay'>> {
   Point?: number
   EarnestPay?: number
   SalesOtherIncome?: number
-  SalesOtherExpend?: number
+  ExpendTakenOff?: number
   CustomerID?: number
   SupplierID?: number
   SalesOrderID?: number
@@ -37,7 +37,7 @@ export interface WayBack {
 export const saleBack: WayBack = { source: sale, returns: salesReturn, sourceID: 'SalesOrderID', partyID: 'CustomerID', debt: 'customer', openOf: openAmount }
 export const purchaseBack: WayBack = { source: purchase, returns: purchaseReturn, sourceID: 'PurchaseOrderID', partyID: 'SupplierID', debt: 'supplier', openOf: openPayable }
 
-const nothing = { CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, EarnestPay: 0, SalesOtherIncome: 0, SalesOtherExpend: 0, Created: '', Version: 0, CustomerID: 0, SupplierID: 0, SalesOrderID: 0, PurchaseOrderID: 0 }
+const nothing = { CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, EarnestPay: 0, SalesOtherIncome: 0, ExpendTakenOff: 0, Created: '', Version: 0, CustomerID: 0, SupplierID: 0, SalesOrderID: 0, PurchaseOrderID: 0 }
 
 const traded = (call: Call, trade: Trade, row: TradedRow) => {
   const lines = storedLines<SentLine>(call, trade, row.OrderID)
@@ -51,11 +51,11 @@ const returnsOf = ({ db, StoreID }: Call, { returns, sourceID }: WayBack, OrderI
 
 /** What can still come back of a document; `except` is the return that is looked at. */
 const returnableOf = (call: Call, way: WayBack, order: TradedRow, except?: number): Returnable => {
-  const { SalesOtherIncome, SalesOtherExpend, EarnestPay } = { ...nothing, ...order }
+  const { SalesOtherIncome, ExpendTakenOff, EarnestPay } = { ...nothing, ...order }
   const all = traded(call, way.source, order)
   const settled = order.SettledBy ? order.OpenAmount : 0
   return withoutReturns(
-    { ...all, Fees: cents(SalesOtherIncome - SalesOtherExpend), Pay: cents(all.Pay + EarnestPay + settled) },
+    { ...all, Fees: cents(SalesOtherIncome - ExpendTakenOff), Pay: cents(all.Pay + EarnestPay + settled) },
     returnsOf(call, way, order.OrderID, except).map(row => traded(call, way.returns, row)),
   )
 }

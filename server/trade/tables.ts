@@ -64,6 +64,7 @@ const ofCustomer = `
     SalesOrderImg text not null default '',
     SalesOtherIncome real not null default 0,
     SalesOtherExpend real not null default 0,
+    ExpendTakenOff real not null default 0,
     ReserveOrderID integer not null default 0,
     SalesOrderID integer not null default 0,
     EarnestPay real not null default 0`

@@ -9,16 +9,16 @@ import { countsOf, edited } from './lines.ts'
 import { hasMemberDiscount, memberPoints, memberRate, pointsMoney, pointsOn, pointsToUse, type Terms } from './terms.ts'
 
 /** What is due with the extra fees, less a deposit that was paid before, and what came back. */
-export const due = ({ amountReceivable, otherIncome, EarnestPay = 0, returned = 0 }: Amounts) =>
-  Math.max(0, sum([amountReceivable, otherIncome?.otherIncomeAmount, -EarnestPay, -returned]))
+export const due = ({ amountReceivable, otherIncome, ExpendTakenOff = 0, EarnestPay = 0, returned = 0 }: Amounts) =>
+  Math.max(0, sum([amountReceivable, otherIncome?.otherIncomeAmount, -ExpendTakenOff, -EarnestPay, -returned]))
 
 /** What is left to be paid. */
 export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit, -form.realIncome]))
 
-/** What stands above the buttons: with extra fees, more is due than the discounted amount that `name` means; after a deposit, what is still to be paid. */
+/** What stands above the buttons: with extra fees, another sum is due than the discounted amount that `name` means; after a deposit, what is still to be paid. */
 export const dueLine = (form: Amounts, name: string) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: openOf(form), owed: 0 }
-  return { name: form.otherIncome?.otherIncomeAmount ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
+  return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
 }
 
 /** All that was paid, however. */
@@ -126,8 +126,8 @@ const givenBack = (form: GoodsForm, terms: Terms): GoodsForm => {
 /** Works out what pays a document, from what is due now and what was typed: points, card and money, each for what those before it have left. */
 export const settled = (form: GoodsForm, terms: Terms): GoodsForm => {
   if (terms.isReturn) return givenBack(form, terms)
-  const { saved, typedIncome, amountReceivable, otherIncome } = form
-  let next = terms.deposit === undefined ? form : { ...form, EarnestPay: Math.min(terms.deposit, sum([amountReceivable, otherIncome?.otherIncomeAmount])) }
+  const { saved, typedIncome } = form
+  let next = terms.deposit === undefined ? form : { ...form, EarnestPay: Math.min(terms.deposit, due({ ...form, EarnestPay: 0, returned: 0 })) }
   for (const payer of payersOf(terms)) next = { ...next, ...pay[payer](next, leftFor(payer, next, terms), terms) }
   // A document that was paid up stays so.
   if (saved && isPaidUp(saved) && !typedIncome && !terms.defaultReceive) next.realIncome = sum([next.realIncome, openOf(next)])
@@ -241,8 +241,9 @@ export const withReceivable = (form: GoodsForm, amountReceivable: number, terms:
 export const withRate = (form: GoodsForm, discountRate: number, terms: Terms) =>
   settled({ ...form, discountRate, amountReceivable: discounted(form.totalAmount, discountRate, form), typedPoint: terms.isReturn ? form.Point : undefined }, terms)
 
-/** Extra fees as their pages hand them back. */
-export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, otherExpend?: ExpendFees }, terms: Terms) => settled({ ...form, ...fees }, terms)
+/** Extra fees as their pages hand them back. What the store no longer pays is taken off no more. */
+export const withFees = (form: GoodsForm, fees: { otherIncome?: IncomeFees, otherExpend?: ExpendFees }, terms: Terms) =>
+  settled({ ...form, ...fees, ExpendTakenOff: Math.min(form.saved?.ExpendTakenOff ?? 0, fees.otherExpend?.otherExpendAmount ?? 0) }, terms)
 
 /** A sum that was typed for goods without a price is their price, once it is all there: by quantity, and the last line takes the odd cents. Of reserved goods, those without one are a gift. */
 export const pricedBySum = (form: GoodsForm, terms: Terms) => {

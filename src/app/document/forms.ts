@@ -40,6 +40,8 @@ export interface Amounts {
   amountReceivable: number
   /** What the customer pays beyond the goods. */
   otherIncome?: IncomeFees
+  /** How much of the store's own cost an old sale takes off what is due. */
+  ExpendTakenOff?: number
   /** What a reservation's deposit has paid of a delivery. */
   EarnestPay?: number
   /** What its returns took off the debt. */

@@ -60,8 +60,8 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     returnable,
     ...own,
   }
-  const { amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
-  return { ...form, saved: { CustomerID, totalAmount: TotalPrice, discountRate, amountReceivable, otherIncome, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
+  const { amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
+  return { ...form, saved: { CustomerID, totalAmount: TotalPrice, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
 }
 
 /** What returns took off what a document had left open. */

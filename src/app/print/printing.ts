@@ -36,7 +36,7 @@ interface PrintedOrder {
   /** What the deposit of a reservation paid. */
   EarnestPay?: number
   SalesOtherIncome?: number
-  SalesOtherExpend?: number
+  ExpendTakenOff?: number
   /** What its returns took off the debt. */
   Returned?: number
   /** The number of the receipt or payment that settled it, where credit paid a part: how much money came for this document, nobody can tell. */
@@ -49,8 +49,8 @@ interface PrintedOrder {
 }
 
 /** What a document leaves open. */
-export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, SalesOtherExpend = 0, Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy }: PrintedOrder) =>
-  SettledBy ? 0 : sum([TotalPriceFinal, SalesOtherIncome, -SalesOtherExpend, -Pay, -CardPay, -PointTransPrice, -EarnestPay, -Returned])
+export const arrearsOf = ({ TotalPriceFinal, SalesOtherIncome, ExpendTakenOff = 0, Pay = 0, CardPay = 0, PointTransPrice = 0, EarnestPay = 0, Returned = 0, SettledBy }: PrintedOrder) =>
+  SettledBy ? 0 : sum([TotalPriceFinal, SalesOtherIncome, -ExpendTakenOff, -Pay, -CardPay, -PointTransPrice, -EarnestPay, -Returned])
 
 export interface PrintedLine extends Pick<Product, 'ProductID' | 'ProductName' | 'ProductPic'> {
   Spec?: string

@@ -6,6 +6,7 @@ import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
+import { openOf } from '#src/app/document/amounts.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { headOf, lineOf, paidOnPaper, printedLines, type Choices, type Settling } from '#src/app/document/records.ts'
 
@@ -47,6 +48,7 @@ const saleOnly = (form: GoodsForm, customer: ChosenCustomer) => ({
   SalesOrderImg: form.imgArr.join(';'),
   SalesOtherIncome: form.otherIncome?.otherIncomeAmount ?? 0,
   SalesOtherExpend: form.otherExpend?.otherExpendAmount ?? 0,
+  ExpendTakenOff: Math.min(form.ExpendTakenOff ?? 0, openOf({ ...form, ExpendTakenOff: 0 })),
 })
 
 /** A return takes the points back that the goods earned, and names the sale that they came from. */

@@ -87,6 +87,8 @@ test('the receipt of reserved goods asks for nothing that the deposit has paid',
 
 test.each<[what: string, sale: Partial<SalesOrder>, settledBy: Settling | undefined, paper: object, owed: number]>([
   ['goods that came back lower what is open', { OpenAmount: 30 }, undefined, { Pay: 50, Returned: 10 }, 30],
+  ['what the store paid for it is not named', { SalesOtherExpend: 25, OpenAmount: 40 }, undefined, { ExpendTakenOff: 0 }, 40],
+  ['an old sale leaves less open by what it cost the store', { SalesOtherExpend: 25, ExpendTakenOff: 25, OpenAmount: 15 }, undefined, { ExpendTakenOff: 25, Returned: 0 }, 15],
   ['a receipt has paid what was open', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30 }, { Pay: 80, Returned: 10 }, 0],
   ['where credit took part, the receipt is named', { OpenAmount: 30, IsRepayment: 1 }, { number: 'SKD3', OpenAmount: 30, HasCredit: 1 }, { Pay: 50, Returned: 10, SettledBy: 'SKD3' }, 0],
 ])('on paper, %s', (_, sale, settledBy, paper, owed) => {

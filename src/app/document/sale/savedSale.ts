@@ -58,6 +58,7 @@ export const saleForm = ({ SalesOrder: order, SaleOrderProducts, SalesOtherIncom
     deductibleAmount: order.PointTransPrice,
     Point: order.Point,
     memberDebit: order.CardPay,
+    ExpendTakenOff: order.ExpendTakenOff,
     EarnestPay: order.EarnestPay,
     SalesOrderID: order.SalesOrderID,
     labels: labelsOf(order),

@@ -52,7 +52,7 @@ export const debtRow = (order: DebtSalesOrder & SaleAmounts, selected = false): 
   name: order.CustomerName,
   selected,
   debtOrderDate: formatDatetime(order.OrderDate),
-  OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome, -order.SalesOtherExpend]),
+  OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome, -order.ExpendTakenOff]),
   OrderDebtSum: order.OpenAmount ?? openAmount(order),
 })
 

@@ -50,7 +50,7 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
   const hasMembers = Boolean(memberSetting?.ISPoint || memberSetting?.ISDiscount)
   const isIdle: Partial<Record<number, boolean>> = {
     [Place.otherIncome]: isReturn || Number(order.SalesOtherIncome) === 0,
-    [Place.otherExpend]: isReturn || Number(order.SalesOtherExpend) === 0,
+    [Place.otherExpend]: !order.ExpendTakenOff,
     [Place.totalDebt]: !order.AccumulativeArrears,
     [Place.debt]: isReturn || arrears === 0,
     [Place.cardPay]: !hasMembers,
@@ -79,7 +79,7 @@ export const entriesOf = (receipt: Receipt, { printContent }: ReceiptTemplate, p
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({
   [Place.discounted]: changeTwoDecimal(order.TotalPriceFinal),
   [Place.otherIncome]: changeTwoDecimal(order.SalesOtherIncome ?? 0),
-  [Place.otherExpend]: changeTwoDecimal(order.SalesOtherExpend ?? 0),
+  [Place.otherExpend]: changeTwoDecimal(order.ExpendTakenOff ?? 0),
   [Place.cardPay]: changeTwoDecimal(order.CardPay ?? 0),
   [Place.pointPay]: changeTwoDecimal(order.PointTransPrice ?? 0),
   [Place.paid]: changeTwoDecimal(order.Pay ?? 0),

@@ -14,7 +14,7 @@ const sale: Receipt = {
   isReturn: '0',
   order: {
     OrderID: 1042, OrderDate: '2026-12-24 09:03:07', CustomerID: 5, CustomerName: '张记小卖部', CustomerMobile: '13900000001', Count: 24, TotalPrice: 36,
-    TotalPriceFinal: 34.2, discountRate: 95, Pay: 30, SalesOtherIncome: 5, SalesOtherExpend: 0, SettleAccountID: 1, ExpressID: 0, Desc: '放门口', AccumulativeArrears: 19.2,
+    TotalPriceFinal: 34.2, discountRate: 95, Pay: 30, SalesOtherIncome: 5, ExpendTakenOff: 0, SettleAccountID: 1, ExpressID: 0, Desc: '放门口', AccumulativeArrears: 19.2,
   },
   products: [water, { ...water, ProductName: '农夫山泉矿泉水', Desc: '冰的' }],
   storeInfo: { ShopName: '晨光百货', Tel: '13800000001', Address: '幸福路3号' },

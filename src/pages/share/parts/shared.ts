@@ -8,9 +8,9 @@ import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
 export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView, ShopName: string): SaleSlip => {
-  const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, SalesOtherExpend = 0, CardPay, PointTransPrice, EarnestPay, Pay } = order
+  const { OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, CardPay, PointTransPrice, EarnestPay, Pay } = order
   return {
-    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, SalesOtherExpend, CardPay, PointTransPrice, EarnestPay, Pay,
+    IsReturn: 0, ShopName, Operator: order.OperatorName ?? '', OrderID, CustomerName, OrderDate, TotalPrice, TotalPriceFinal, SalesOtherIncome, ExpendTakenOff, CardPay, PointTransPrice, EarnestPay, Pay,
     Receipt: receipt?.OrderID ?? 0, ReceiptPay: receipt && !receipt.HasCredit ? order.OpenAmount ?? 0 : 0,
     SaleOrderProducts: saleShipment.items.map(({ ProductName, ProductPic, Spec, count, price, goodsMoney, unitName = '' }) =>
       ({ ProductName, ProductPic, Spec, Amount: count, Price: price, TotalPrice: goodsMoney, UnitName: unitName })),
