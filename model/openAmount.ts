@@ -5,9 +5,14 @@ import type { SalesOrder } from './sales.ts'
 /** What of a sale decides whether it is paid. */
 export type SaleAmounts = Pick<SalesOrder, 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'>
 
+const unpaid = ({ TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts) =>
+  cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay)
+
 /** What the customer still owes of a sale: unpaid lists, receipts and the customer's balance all go by it. */
-export const openAmount = ({ TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts) =>
-  Math.max(0, cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay))
+export const openAmount = (sale: SaleAmounts) => Math.max(0, unpaid(sale))
+
+/** How much more was paid for a sale than it asks for. */
+export const overpaid = (sale: SaleAmounts) => Math.max(0, -unpaid(sale))
 
 /** How much of the store's own cost a corrected sale goes on taking off: no more than there is of it, nor than would be owed. */
 export const stillTakenOff = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherExpend'>, before = 0) =>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
@@ -45,6 +46,36 @@ test('extra fees are paid with a sale to the counter', async () => {
   await tap('确认保存')
   await hears(page, '保存单据成功')
   expect(await cash()).toBe(before + 110.6)
+})
+
+test('what the shop pays for a sale is nothing to its customer, but stays off an old one', async () => {
+  const board = await store.addGoods({ ProductName: '石膏板', RetailPrice: 100, InitialStock: 10, Amount: 10 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老周装修' })
+  const owes = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables
+  const { screen, pick, chooseParty, field, tap, at, reads } = await openBill()
+  await chooseParty('老周装修')
+  await pick(board.ProductName, '1')
+  await tap(/^其他支出/)
+  await field('货运费').fill('30')
+  await tap('保存')
+  await at('index/billing/billing')
+  await field('现金收入').fill('0')
+  await reads('￥100.00')
+  await tap('打印')
+  await at('print/print')
+  await reads(/本单欠款.*100\.00/)
+  expect(await screen.getByText('其他支出').count()).toBe(0)
+  expect(await owes()).toBe(100)
+
+  const { SaleOrderID = 0 } = road.db.get<{ SaleOrderID: number }>('select OrderID as SaleOrderID from salesorder where CustomerID = ?', CustomerID) ?? {}
+  road.db.run('update salesorder set ExpendTakenOff = 30, OpenAmount = 70 where OrderID = ? and CustomerID = ?', SaleOrderID, CustomerID)
+  const old = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SaleOrderID}`))
+  await old.tap('修改')
+  await old.reads('￥70.00')
+  await old.field('备注').fill('送到工地')
+  await old.tap('确认保存')
+  await hears(old.page, '保存单据成功')
+  expect(await owes()).toBe(70)
 })
 
 test('what speaks against a sale is said, and the mended one is saved once, though its first answer gets lost', async () => {

@@ -5,6 +5,7 @@ import type { Product } from '#model/goods.ts'
 import type { DebtSalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { openingBalance } from '#server/ledger/opening.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -194,6 +195,7 @@ test('of two phones that edit the same sale, the second one sees it anew and goe
   const [first, second] = await Promise.all([open('saleOrder', orderID), open('saleOrder', orderID)])
   await second.tap('修改')
   await second.field('备注').fill('送到后门')
+  const after = changeTwoDecimal(((await store.ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.Balance ?? 0) + 10)
 
   await first.tap('修改')
   await first.tap(/^香皂/)
@@ -206,6 +208,8 @@ test('of two phones that edit the same sale, the second one sees it anew and goe
   await second.tap('确认保存')
   await hears(second.page, '单据刚被其他人修改过')
   await second.reads('￥25.00')
+  // The first one has put 10 more into the till.
+  await second.reads(`(${after})`)
   expect(await second.field('备注').inputValue()).toBe('')
   await second.tap('填入我的修改')
   await second.tap('确认保存')

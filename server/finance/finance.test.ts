@@ -61,6 +61,15 @@ test.each([
     expect(await api('PUT', path, pay(Pay, { OrderID: 1 }))).toEqual({ ret: 204 })
     expect(balances()[debt]).toBe(left)
   }
+  await api('DELETE', `${path}/1`)
+
+  // Sent again after a lost answer: what was traded on credit meanwhile is another debt.
+  const RequestID = 'once'
+  await api('POST', path, pay(788.79, { RequestID }))
+  await trade(order, 100)
+  expect(await api('POST', path, pay(788.79, { RequestID, Desc: '微信' }))).toMatchObject({ ret: 201, Data: 2 })
+  expect(await api('POST', path, pay(700, { RequestID }))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致' })
+  expect(balances()[debt]).toBe(100)
 })
 
 test('a purchase stays as it is while a payment settles it', async () => {
@@ -103,7 +112,10 @@ test('the freight of a sale goes with it', async () => {
   const { api, balances, goods, cash } = await openTestBooks()
   const before = balances()
   await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)] })
-  await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', Pay: 8, SettleAccountID: cash })
+  await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
+  // It is the customer's, whoever gets the parcel.
+  const { Data } = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', { Page: 1, PageSize: 9, StartDate: '20000101', EndDate: '20991231' })
+  expect(Data?.Datas).toMatchObject([{ OrderType: 'KDD', CounterpartyName: '零售客户' }])
   await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 1 } })
   expect(balances()).toEqual(before)
 })

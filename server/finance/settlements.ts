@@ -89,15 +89,15 @@ const sent = z.object({
   SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
 
-/** Marks documents as settled; what they say of their own payment stays. The money is booked already. */
-const settle = (call: Call, { settles: { source: { orders }, partyID, debt } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number) => {
+/** Marks documents as settled; what they say of their own payment stays. The money is booked already. `owedThen` is what the party owed when credit counted before. */
+const settle = (call: Call, { settles: { source: { orders }, partyID, debt } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number, owedThen?: number) => {
   const { db, StoreID } = call
   const unpaid = db.all<{ OpenAmount: number }>(`
     select OpenAmount from ${orders}
     where StoreID = ? and ${partyID} = ? and OpenAmount > 0 and SettledBy = 0 and OrderID in (select value from json_each(?))`, StoreID, PartyID, JSON.stringify(IDs))
   if (unpaid.length < IDs.length) refuse('关联的单据已结清，或不属于该客户或供应商，请重新选择')
   const open = cents(sumOf(unpaid, ({ OpenAmount }) => OpenAmount))
-  if (![open, askedFor(open, cents(balanceOf(call, debt, PartyID) + Pay))].includes(Pay)) refuse('还款金额和欠款金额不一致')
+  if (![open, askedFor(open, owedThen), askedFor(open, cents(balanceOf(call, debt, PartyID) + Pay))].includes(Pay)) refuse('还款金额和欠款金额不一致')
   db.run(`update ${orders} set SettledBy = ? where StoreID = ? and OrderID in (select value from json_each(?))`, OrderID, StoreID, JSON.stringify(IDs))
 }
 
@@ -129,18 +129,25 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const OrderDate = dated(order.OrderDate, call.now)
   const OperatorID = operatorOf(call, order.OperatorID, author)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
+  const owedThen = owedBefore(call, kind, OrderID, PartyID)
   if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },
     kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
-  release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay) })
+  release(call, kind, OrderID, () => { if (linked.length) settle(call, kind, OrderID, PartyID, linked, order.Pay, owedThen) })
 }
 
 /** Whether a receipt or payment brought less than its documents had left open: how much of it went to each, nobody can tell. */
 export const hasCredit = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, OrderID: number, { table, settles: { source: { orders } } } = receipt): Flag => db.get(`
   select 1 from ${table} where StoreID = ?1 and OrderID = ?2
     and Pay < (select round(total(OpenAmount), 2) from ${orders} where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
+
+/** What the party owed in all when a receipt or payment was saved first: where credit counted, it asked for just that. */
+const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number) => {
+  const before = stored<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
+  return before?.[kind.settles.partyID] === PartyID && hasCredit(call, OrderID, kind) ? before.Pay : undefined
+}
 
 const routes = (kind: Settlement) => {
   const { paths, rights, settles: { source } } = kind

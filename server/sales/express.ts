@@ -45,14 +45,14 @@ const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) 
   const { db, StoreID } = call
   const { OrderID, Pay } = sent
   if (Pay < 0) refuse('金额不能小于零')
-  const { CustomerID } = knownOrder<SaleRow>(call, sale, OrderID)
+  const { CustomerID, CustomerName } = knownOrder<SaleRow>(call, sale, OrderID)
   const ExpressID = sent.ExpressID.trim()
   const SettleAccountID = settleAccountOf(call, sent.SettleAccountID, Pay)
   const row = { ...sent, ExpressID, SettleAccountID, OperatorID: call.UserID }
   const Created = noteOf(call, OrderID)?.Created ?? stamp(call.now)
   if (!db.update('expressorder', row, { StoreID, OrderID })) db.insert('expressorder', { ...row, StoreID, Created })
   db.update('salesorder', { ExpressID }, { StoreID, OrderID })
-  book(call, { Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: sent.CustomerName },
+  book(call, { Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName },
     [account(SettleAccountID, -Pay)])
 }
 

@@ -13,7 +13,8 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: 20, Pay: 20, SettleAccountID: cash, ...fields }, SaleOrderProducts: lines })
   const cases: [object, string][] = [
     [sale({}, [line(goods, 60, 1), line(goods, 41, 1)]), '【茶杯】库存数量不足，当前库存为:100'],
-    [sale({ CardPay: 200.01 }), '会员卡扣款不能大于会员卡余额'],
+    [sale({ Pay: 0, CardPay: 20.01 }), '本单实收不能大于折后应收'],
+    [sale({ Pay: 0, TotalPriceFinal: 300, CardPay: 200.01 }), '会员卡扣款不能大于会员卡余额'],
     [sale({ PointPay: 1001 }), '扣除积分不能大于剩余积分'],
     [sale({ PointPay: 1, PointTransPrice: 9 }), '积分抵扣的金额有误'],
     [sale({ CustomerID: 1, Pay: 19.99 }), '零售客户/批发客户不能欠款'],
@@ -34,6 +35,11 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
 
   // Services never run out.
   expect(await api('POST', '/salesorderinfo', sale({}, [line(service, 5000, 1)]))).toMatchObject({ ret: 201, Data: 1 })
+
+  // What was paid too much long ago may stay.
+  db.exec('update salesorder set Pay = 25')
+  expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 25, Desc: '多收' }))).toEqual({ ret: 204 })
+  expect(await api('PUT', '/salesorderinfo', sale({ OrderID: 1, Pay: 26 }))).toMatchObject({ ret: -1, Data: '本单实收不能大于折后应收' })
 })
 
 test('an entry that a phone sends again is still one sale, with what was sent last', async () => {

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { atCounter } from '#model/customer.ts'
-import { openAmount, stillTakenOff } from '#model/openAmount.ts'
+import { openAmount, overpaid, stillTakenOff } from '#model/openAmount.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { renewSales, unitCost } from '#server/ledger/cost.ts'
@@ -100,6 +100,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   const open = openAmount({ ...header, EarnestPay })
   const OpenAmount = openLessReturns(call, saleBack, OrderID, open)
   const { order, lines } = costed(call, { ...header, Point: pointsOfSale(call, header, before), ReserveOrderID, EarnestPay, OpenAmount }, sold, header.OrderDate)
+  if (overpaid(header) > (before ? overpaid(before) : 0)) refuse('本单实收不能大于折后应收')
   // What they didn't pay would be lost.
   if (atCounter(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
 

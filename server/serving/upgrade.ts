@@ -144,6 +144,10 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec(`
     update salesorder set ExpendTakenOff = max(0, min(SalesOtherExpend, round(TotalPriceFinal + SalesOtherIncome - Pay - CardPay - PointTransPrice - EarnestPay, 2)))
     where SalesOtherExpend > 0`) },
+  // The freight of a sale was booked under whoever the parcel was addressed to.
+  { after: db => db.exec(`
+    update posting set CounterpartyID = sold.CustomerID, CounterpartyName = sold.CustomerName
+    from salesorder as sold where posting.Kind = 'KDD' and sold.StoreID = posting.StoreID and sold.OrderID = posting.OrderID`) },
 ]
 
 interface Column {

@@ -106,6 +106,8 @@ export interface SettleForm extends AnyForm {
   debtParty: number
   /** What that party owes in all, as it was read with them. */
   owed?: number
+  /** What was typed before documents that were linked asked for another sum. */
+  typedAmount?: number
   /** What a saved one has paid already, and whose debt. */
   had?: { partyID: number, Pay: number }
 }

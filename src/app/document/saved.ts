@@ -5,10 +5,12 @@ import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { keepEntries } from '#src/runtime/leaving.ts'
+import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { forgetBalances, useDocumentEntry } from './entry.ts'
 import { shortAfterDeletion, type Brought } from './lowered.ts'
+import { readAccounts, type StoreLists } from './storeLists.ts'
 
 /** A row of the documents list. The view that it opened writes back what became of its document. */
 export interface ListedDocument {
@@ -100,6 +102,8 @@ interface SavedRecord {
 }
 
 interface Standing {
+  /** What it may be paid from, with today's balances. */
+  lists?: StoreLists
   /** Another document settled this one. */
   isLinked?: () => boolean
   /** What it has brought into its warehouse. */
@@ -110,9 +114,14 @@ interface Standing {
   isUnderway?: () => boolean
 }
 
-/** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew. */
-export const useSaved = (kind: SavedKind, record: SavedRecord, { isLinked = () => false, isUnderway = () => false, brought, refused }: Standing = {}) => {
-  const entry = useDocumentEntry({ overtake: record.overtake, refused })
+/** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew, with the accounts beside it. */
+export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing = {}) => {
+  const accounts = async () => { if (lists) await readAccounts(lists) }
+  onShow(accounts)
+  const entry = useDocumentEntry({
+    overtake: () => Promise.all([accounts(), record.overtake()]),
+    refused: () => Promise.all([accounts(), refused?.()]),
+  })
 
   const isKept = ref(false)
   watch(() => record.isEditing, () => { isKept.value = false })

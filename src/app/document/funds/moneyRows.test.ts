@@ -6,6 +6,8 @@ it.each([
   ['XSD', 1, 'XTD7'],
   ['JHD', 1, 'JTD7'],
   ['YDD', 0, 'XSDD7'],
+  ['KDD', 0, 'KDD7'],
+  ['XSYF', 0, 'KDD7'],
 ] as const)('names a document of %s (return: %i) as it is printed', (OrderType, IsReturn, number) => {
   expect(numberOf({ OrderType, IsReturn, OrderID: 7 })).toBe(number)
 })

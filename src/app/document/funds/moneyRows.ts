@@ -31,8 +31,6 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
   FKD: to('/pages/detail/purchases/salePayment/salePayment'),
   CGYF: purchase,
   KDD: express,
-  XSYF: express,
-  XSYFD: express,
   XSDD: ({ OrderID }) => pageUrl('/pages/index/orderList/crud/orderInfo', { id: OrderID, status: 0 }),
   CZD: recharge,
   SRD: fund('/pages/detail/funds/income/income'),
@@ -43,10 +41,11 @@ const ways: Partial<Record<DocumentTypeCode, Way>> = {
   ZC: to('/pages/assemble/assembleInfo/assembleInfo', 'assembleID'),
 }
 
-/** Returns stand in lists of money under the code of what they give back; the deposit of a reservation has one of its own. */
+/** Returns stand in lists of money under the code of what they give back; deposits and freight have others than their documents. */
 const returnCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { XSD: 'XTD', JHD: 'JTD' }
+const ownCodes: Partial<Record<DocumentTypeCode, DocumentTypeCode>> = { YDD: 'XSDD', XSYF: 'KDD', XSYFD: 'KDD' }
 
-const codeOf = ({ OrderType, IsReturn }: MoneyRow) => IsReturn && returnCodes[OrderType] || (OrderType === 'YDD' ? 'XSDD' : OrderType)
+const codeOf = ({ OrderType, IsReturn }: MoneyRow) => IsReturn && returnCodes[OrderType] || (ownCodes[OrderType] ?? OrderType)
 
 /** The number of a document as it is printed. */
 export const numberOf = (row: MoneyRow) => `${codeOf(row)}${row.OrderID}`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newSettleForm } from '#src/app/document/forms.ts'
+import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { DebtRow } from './debts.ts'
 import { forgetDebts, linkDebts, relinked, settlementOf } from './settlement.ts'
 
@@ -7,10 +7,9 @@ const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow =>
 
 test('what somebody else collected or settled meanwhile is named, and the receipt asks for what is owed now', () => {
   const form = { ...newSettleForm(), relevanceOrderList: [row(1, 100), row(2, 50), row(3, 30), row(4, 20, false)] }
-  expect(relinked(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toEqual({
+  expect(relinked(form, [row(1, 100, false), row(2, 20, false), row(4, 5, false)])).toMatchObject({
     changed: [{ OrderID: 2, before: 50, now: 20 }, { OrderID: 3, before: 30, now: undefined }],
-    relevanceOrderList: [row(1, 100), row(2, 20), row(4, 5, false)],
-    totalAmount: 120,
+    form: { relevanceOrderList: [row(1, 100), row(2, 20), row(4, 5, false)], totalAmount: 120 },
   })
 })
 
@@ -23,6 +22,26 @@ test.each<[string, DebtRow[], number, DebtRow[], number]>([
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
+})
+
+test.each([
+  [400, (form: SettleForm) => { linkDebts(form, 3, [row(1, 100, false)]) }],
+  [400, (form: SettleForm) => { Object.assign(form, relinked(form, []).form) }],
+  [400, (form: SettleForm) => { forgetDebts(form, { CustomerID: 4, Name: '李四', CustomerType: 0 }) }],
+  // What was emptied doesn't come back.
+  [0, (form: SettleForm) => {
+    linkDebts(form, 3, [])
+    form.totalAmount = 0
+    linkDebts(form, 3, [row(1, 100)])
+    linkDebts(form, 3, [])
+  }],
+])('a sum of 400 that was typed before a sale was linked is %d once the sale is gone', (left, unlink) => {
+  const form = { ...newSettleForm(), totalAmount: 400 }
+  linkDebts(form, 3, [row(1, 100)])
+  linkDebts(form, 3, [row(1, 100), row(2, 20)])
+  expect(form.totalAmount).toBe(120)
+  unlink(form)
+  expect(form.totalAmount).toBe(left)
 })
 
 test('a saved receipt keeps what it settled while the same customer is chosen again, and lets go of it for another', async () => {

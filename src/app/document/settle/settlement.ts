@@ -70,11 +70,12 @@ export const mergedSettlement = <P extends Party>(today: Settlement<P>, { loaded
   salePayment: withChanges(today.salePayment, { loaded: loaded.salePayment, typed: typed.salePayment }),
 })
 
-/** The amount follows what is linked; once nothing is, one that was typed stays. */
+/** The amount follows what is linked; once nothing is, the one that was typed counts again. */
 export const withDebts = (form: SettleForm, debts: Partial<Pick<SettleForm, 'relevanceOrderList' | 'debtParty' | 'owed'>>): SettleForm => {
   const next = { ...form, ...debts }
-  const isTyped = form.totalAmount !== linkedDebt(form)
-  return { ...next, totalAmount: linkedDebt(next) || (isTyped ? form.totalAmount : 0) }
+  const asked = linkedDebt(form)
+  const typedAmount = asked && form.totalAmount === asked ? form.typedAmount : form.totalAmount
+  return { ...next, typedAmount, totalAmount: linkedDebt(next) || (typedAmount ?? 0) }
 }
 
 /** What was linked belongs to one party, and so does the amount that it came to. */
@@ -88,7 +89,8 @@ export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: 
 }
 
 /** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */
-export const relinked = ({ relevanceOrderList: before }: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
+export const relinked = (form: SettleForm, unpaid: readonly DebtRow[], owed?: number) => {
+  const { relevanceOrderList: before } = form
   const today = new Map(unpaid.map(row => [row.OrderID, row]))
   const relevanceOrderList = before.flatMap(({ OrderID, selected }) => {
     const row = today.get(OrderID)
@@ -97,7 +99,7 @@ export const relinked = ({ relevanceOrderList: before }: SettleForm, unpaid: rea
   const changed = before.filter(({ selected }) => selected)
     .map(({ OrderID, OrderDebtSum }) => ({ OrderID, before: OrderDebtSum, now: today.get(OrderID)?.OrderDebtSum }))
     .filter(({ before, now }) => before !== now)
-  return { changed, relevanceOrderList, owed, totalAmount: linkedDebt({ relevanceOrderList, owed }) }
+  return { changed, form: withDebts(form, { relevanceOrderList, owed }) }
 }
 
 /** What an edited receipt or payment keeps of the stored one. */

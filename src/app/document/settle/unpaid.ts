@@ -42,8 +42,8 @@ export const meetDebts = async (form: SettleForm, party: Party) => {
   const paid = hadPaid(form, partyID(party))
   const { ret, Data, Sum } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID, paid) : unpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
-  const { changed, ...today } = relinked(form, Data, Sum)
-  if (!changed.length && today.totalAmount === linkedDebt(form)) return false
+  const { changed, form: today } = relinked(form, Data, Sum)
+  if (!changed.length && linkedDebt(today) === linkedDebt(form)) return false
   Object.assign(form, today)
   const code = 'SupplierID' in party ? 'JHD' : 'XSD'
   const news = changed.map(({ OrderID, before, now }) => now === undefined

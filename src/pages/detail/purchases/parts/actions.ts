@@ -18,6 +18,7 @@ const broughtBy = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID
 /** What can be done with a saved purchase, or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
+    lists,
     isLinked: () => record.item?.relevancePayOrder !== undefined,
     brought: () => record.item && broughtBy(record.item),
     isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,

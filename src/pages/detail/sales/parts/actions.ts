@@ -32,6 +32,7 @@ const broughtBy = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderP
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
+    lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
     brought: () => record.item && broughtBy(record.item),
     refused: async () => { if (record.item) await meetBalances(record.item) },
