@@ -7,7 +7,7 @@ import { refuse } from '#server/requests/answers.ts'
 export const checkStock = ({ db }: Books, changes: readonly Change[]) => {
   const short = overdrawn(changes, 'stock')
   if (!short) return
-  const name = db.get<{ ProductName: string }>('select ProductName from product where ProductID = ?', short.ItemID)?.ProductName
+  const name = db.get<{ ProductName: string }>("select trim(ProductName || ' ' || Spec) as ProductName from product where ProductID = ?", short.ItemID)?.ProductName
   refuse('【{}】库存数量不足，当前库存为:{}', -1, name ?? '', toAmount(short.Balance - short.Units))
 }
 

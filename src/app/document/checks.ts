@@ -1,6 +1,7 @@
 import type { OrderLine } from '#model/document.ts'
 import { askedFor } from '#model/openAmount.ts'
 import { excessOf } from '#model/returns.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -112,7 +113,7 @@ export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefine
 }
 
 /** What is bought for nothing: the person is asked about it. */
-export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(({ ProductName }) => ProductName)
+export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !price).map(goodsName)
 
 export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
 
@@ -166,4 +167,5 @@ export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): R
 
 /** Goods that are promised for less than they cost: the person is asked about it. */
 export const goodsBelowCost = ({ items }: GoodsForm) =>
-  items.filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) => price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost)).map(({ ProductName }) => ProductName)
+  items.filter(({ price, IsZeroStock, UnitCost = 0, PurchaseCost = 0 }) => price < Math.max(twoDecimal(UnitCost, 4), IsZeroStock ? 0 : PurchaseCost))
+    .map(goodsName)

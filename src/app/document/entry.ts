@@ -8,6 +8,7 @@ import { wholeLists } from '#src/runtime/storageKeys.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 import type { GoodsForm } from './forms.ts'
 
@@ -21,7 +22,7 @@ export const forgetBalances = () => storage.remove(...wholeLists)
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const entry = useEntry(options)
   const refuse = ({ text, short }: Refusal) => short
-    ? showModal({ content: short.map(({ ProductName, Amount }) => `【${ProductName}】${labelTxt(text, ':')}${figureOf(Amount)}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
+    ? showModal({ content: short.map(line => `【${goodsName(line)}】${labelTxt(text, ':')}${figureOf(line.Amount)}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
     : entry.tell(text)
 
   /** Saves the express note of a saved sale, tells what became of both, and goes on. */

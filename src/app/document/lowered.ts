@@ -2,6 +2,7 @@ import type { OrderLine } from '#model/document.ts'
 import type { SourceLine } from '#src/app/document/cart.ts'
 import { changeOf } from '#src/app/document/lines.ts'
 import { placeOf } from '#src/app/document/storeLists.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
@@ -17,9 +18,9 @@ const shortageQuestion = async (question: string, { WarehouseID, lines }: Brough
   const moreOf = changeOf(items, lines)
   const { Data: today } = await readGoodsToday(lines.filter(({ ProductID }) => moreOf(ProductID) < 0), placeOf(WarehouseID))
   const short = [...today?.values() ?? []]
-    .map(({ ProductID, ProductName, Amount, IsZeroStock }) => ({ ProductName, Amount: IsZeroStock ? 0 : sum([Amount, moreOf(ProductID)]) }))
+    .map(goods => ({ name: goodsName(goods), Amount: goods.IsZeroStock ? 0 : sum([goods.Amount, moreOf(goods.ProductID)]) }))
     .filter(({ Amount }) => Amount < 0)
-  return short.length ? [...short.map(({ ProductName, Amount }) => `【${ProductName}】${figureOf(Amount)}`), translateTxt(question)].join('\n') : undefined
+  return short.length ? [...short.map(({ name, Amount }) => `【${name}】${figureOf(Amount)}`), translateTxt(question)].join('\n') : undefined
 }
 
 /** Whether the person goes on although a corrected document takes the stock below zero. */

@@ -2,6 +2,7 @@ import type { StockTransferInfo, Warehouse } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
 import { goodsShort } from '#src/app/document/checks.ts'
 import { withMoney } from '#src/app/document/lines.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -40,7 +41,7 @@ export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: Transf
   if (!lines.length) return { text: txt('请至少添加一件货品') }
   if (lines.some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = goodsShort(lines.map(withMoney))
-  return short.length ? { text: txt('库存不足！'), goods: short.map(({ ProductName }) => `【${ProductName}】`).join('') } : undefined
+  return short.length ? { text: txt('库存不足！'), goods: short.map(line => `【${goodsName(line)}】`).join('') } : undefined
 }
 
 export const transferInfo = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({
