@@ -11,7 +11,7 @@ import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startReader } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
-import { appKey, appSettings, dataDir, demo, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
+import { appKey, appSettings, company, dataDir, demo, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { arrivals } from '#server/uploads/pictures.ts'
 
@@ -60,6 +60,7 @@ const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, ()
   const services: Services = {
     appKey,
     uploads: uploadsDir,
+    company,
     sendSms: outbox({ dataDir, gateway: smsGateway, perDay: smsPerDay }),
     smsPerMonth,
     // No WeChat gateway is configured: its sign-ins are refused.

@@ -57,6 +57,9 @@ export const smsPerDay = whole('SMS_PER_DAY', 5000)
 /** The address or the program that takes messages on. */
 export const smsGateway = env.SMS_GATEWAY
 
+/** Who runs this installation. */
+export const company = env.COMPANY_NAME || 'Vantrel'
+
 /** An empty server starts with a demo store; nothing = with none. */
 export const demo = /^(off|no|false|0)$/i.test(env.DEMO ?? '') ? undefined : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }
 
@@ -68,7 +71,7 @@ export const appSettings = (): Partial<AppSettings> => ({
   DesktopUrl: env.DESKTOP_URL,
   AgreementUrl: env.AGREEMENT_URL,
   PrivacyUrl: env.PRIVACY_URL,
-  CompanyName: env.COMPANY_NAME,
+  CompanyName: company,
   ShowShare: env.SHOW_SHARE === 'on',
   TimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
 })

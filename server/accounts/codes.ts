@@ -76,7 +76,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
   db.run('insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)', Mobile, purpose, ticket, Code, steadyTime(db))
   try {
-    await services.sendSms({ To: Mobile, Text: `【Vantrel】您的验证码是${Code}，10分钟内有效。如非本人操作，请忽略本短信。` }, 'code')
+    await services.sendSms({ To: Mobile, Text: `【${services.company}】您的验证码是${Code}，10分钟内有效。如非本人操作，请忽略本短信。` }, 'code')
   } catch (error) {
     // Nobody waits for a message that never left.
     forgive(db, lately)

@@ -19,17 +19,18 @@ export const sessionTables = `
 /** Longer than a client key or a password digest, so that an address tells them apart. */
 export const tokenForm = /^[0-9a-f]{48}$/
 
-const dayOf = (db: Db, daysAgo = 0) => steadyTime(db, daysAgo * day).slice(0, 10)
+/** After so many minutes without a request a phone signs in anew. */
+const lifetime = 90 * day
 
-/** A phone that was not used for so many days signs in anew. */
-const lifetime = 90
+/** So many minutes later a request is written down anew: where many phones share an account, the one in use isn't the first to go. */
+const noteEvery = 5
 
 /** The token is given to a phone, which is known by its secret. */
 export const openSession = (db: Db, UserID: number, StoreID: number, phone = '') => {
   const token = randomBytes(24).toString('hex')
-  db.run('delete from session where Seen < ?', dayOf(db, lifetime))
+  db.run('delete from session where Seen < ?', steadyTime(db, lifetime))
   db.run('delete from session where TokenHash in (select TokenHash from session where UserID = ? order by Seen desc limit -1 offset ?)', UserID, mostPhones - 1)
-  db.insert('session', { TokenHash: hashOf(token), UserID, StoreID, Seen: dayOf(db), Phone: phone && hashOf(phone) })
+  db.insert('session', { TokenHash: hashOf(token), UserID, StoreID, Seen: steadyTime(db), Phone: phone && hashOf(phone) })
   return token
 }
 
@@ -60,9 +61,9 @@ export const callerOf = (db: Db, token: string): Caller | undefined => {
     from session
     left join store on store.StoreID = session.StoreID
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
-    where TokenHash = ? and Seen >= ?`, TokenHash, dayOf(db, lifetime))
+    where TokenHash = ? and Seen >= ?`, TokenHash, steadyTime(db, lifetime))
   if (!row) return undefined
-  if (row.Seen < dayOf(db)) db.note('update session set Seen = ? where TokenHash = ?', dayOf(db), TokenHash)
+  if (row.Seen < steadyTime(db, noteEvery)) db.note('update session set Seen = ? where TokenHash = ?', steadyTime(db), TokenHash)
   const owner = row.Creator === row.UserID
   const inside = owner || row.RoleID !== null
   return {

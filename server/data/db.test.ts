@@ -1,16 +1,22 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openDb } from '#server/data/db.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
-test('a full disk is told in plain words, saves nothing by half, and keeps nobody from reading', async () => {
-  const { api, db } = startTestStore()
+test('a full disk is told in plain words, saves nothing by half, and keeps nobody from reading; whoever runs the server hears of it once', async () => {
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => { vi.restoreAllMocks() })
+  const { api, app, db } = startTestStore()
+  const health = async () => (await app.inject('/salesapi/server.html')).statusCode
   const { page_count } = db.get<{ page_count: number }>('pragma page_count') ?? { page_count: 0 }
   db.exec(`pragma max_page_count = ${page_count}`)
   const add = () => api('POST', '/product', { ProductName: '茶叶', Introduce: '香'.repeat(10_000) })
   expect(await add()).toMatchObject({ ret: -1, Msg: '服务器的硬盘已满，没有保存，请联系管理员' })
   expect((await api('GET', '/products')).Data).toEqual([])
+  expect([(await add()).ret, await health(), said.mock.calls]).toEqual([-1, 503, [['The disk is full: nothing can be saved']]])
   db.exec('pragma max_page_count = 100000')
   expect((await add()).ret).toBe(201)
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 120_000)
+  expect(await health()).toBe(200)
 })
 
 test('the reason of a failure gets through a transaction that it has ended', () => {

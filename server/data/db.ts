@@ -59,6 +59,13 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   }
 
   let inTransaction = false
+  let isFilled = false
+
+  /** Whoever runs the server hears of a full disk once, until something could be written again. */
+  const heed = (isNow: boolean) => {
+    if (isNow && !isFilled) console.error('The disk is full: nothing can be saved')
+    isFilled = isNow
+  }
 
   return {
     exec: (sql: string) => sqlite.exec(sql),
@@ -70,10 +77,15 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     note: (sql: string, ...values: Value[]) => {
       try {
         prepare(sql).run(...values.map(bind))
+        if (!inTransaction) heed(false)
       } catch (error) {
         if (inTransaction || !isFull(error)) throw error
+        heed(true)
       }
     },
+
+    /** Whether the last that was written found no room. */
+    isFull: () => isFilled,
 
     /** Adds a record and returns its row id. */
     insert: (table: string, row: object) => {
@@ -105,6 +117,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
       } catch (error) {
         // A full disk has ended it already.
         if (sqlite.isTransaction) sqlite.exec('rollback')
+        if (isFull(error)) heed(true)
         throw error
       } finally {
         inTransaction = false

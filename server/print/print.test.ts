@@ -61,14 +61,14 @@ test('a store prints with the usual receipt until it saves its own', async () =>
   expect((await read()).printFoot).toBe('再见')
 })
 
-test('everybody sets up the receipt, but only owner and masters change its foot: it can name an account to pay to', async () => {
+test('everybody sets up the receipt, but only owner and masters change its words: they can name an account to pay to', async () => {
   const { staff } = shop
-  const save = async (RoleID: number, printFoot: string, selected: 0 | 1) => {
+  const save = async (RoleID: number, words: string, selected: 0 | 1) => {
     const { api: as } = staff(RoleID)
-    const Template = JSON.stringify({ printContent: [{ id: 1, name: '店名', selected }], printFoot })
+    const Template = JSON.stringify({ printContent: [{ id: 1, name: words, selected }], printFoot: words })
     expect((await as('POST', '/print/template', { PrintTemplateName: '', PrintFormat: 'txt', Template, PrintType: 'PurchaseOrder' })).ret).toBe(201)
     const { printContent: [first], printFoot: foot } = JSON.parse((await as<PrintTemplate>('GET', '/print/template/PurchaseOrder')).Data?.Template ?? '')
-    return [foot, first.selected]
+    return [foot, first.name, first.selected]
   }
-  expect([await save(1, '谢谢', 1), await save(5, '请转账到我的账号', 0)]).toEqual([['谢谢', 1], ['谢谢', 0]])
+  expect([await save(1, '谢谢', 1), await save(5, '请转账到我的账号', 0)]).toEqual([['谢谢', '谢谢', 1], ['谢谢', '谢谢', 0]])
 })

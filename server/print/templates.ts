@@ -26,7 +26,7 @@ const usual = (type: PrintType) =>
   JSON.stringify(type === 'PurchaseOrder' ? { ...usualReceipt, printContent: usualReceipt.printContent.slice(0, Place.customerAddress) } : usualReceipt)
 
 const receipt = z.looseObject({
-  printContent: z.array(z.object({ id: z.number(), name: written, selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
+  printContent: z.array(z.looseObject({ id: z.number(), name: written, selected: z.union([z.literal(0), z.literal(1), z.boolean()]) })),
   printFoot: written,
 })
 
@@ -36,9 +36,12 @@ const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
   db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
   ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 }
 
-/** The foot of a receipt can name an account to pay to: it stays as owner and masters left it, whoever saves the rest. */
-const withFootOf = (Template: string, stored: string) =>
-  JSON.stringify({ ...receipt.parse(readJson(Template)), printFoot: receipt.parse(readJson(stored)).printFoot })
+/** The words on a receipt can name an account to pay to: labels and foot stay as owner and masters left them, whoever saves the rest. */
+const withWordsOf = (Template: string, stored: string) => {
+  const [sent, { printContent, printFoot }] = [receipt.parse(readJson(Template)), receipt.parse(readJson(stored))]
+  const nameAt = (place: number) => (printContent[place] ?? usualReceipt.printContent[place])?.name ?? ''
+  return JSON.stringify({ ...sent, printContent: sent.printContent.map((entry, place) => ({ ...entry, name: nameAt(place) })), printFoot })
+}
 
 export const templateRoutes = [
   get('/print/template/:printType', call => {
@@ -48,7 +51,7 @@ export const templateRoutes = [
 
   post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), (call, { PrintType, ...body }) => {
     const { db, StoreID, now } = call
-    const Template = may(call) ? body.Template : withFootOf(body.Template, templateOf(call, PrintType).Template)
+    const Template = may(call) ? body.Template : withWordsOf(body.Template, templateOf(call, PrintType).Template)
     const fields = { ...body, Template, Created: seconds(now) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })
     return created()

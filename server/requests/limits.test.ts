@@ -7,6 +7,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
+import { steadyTime } from '#server/data/steadyTime.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
@@ -187,6 +188,18 @@ test('half a request makes room for who comes, but not one that still arrives', 
   expect(String(await new Promise(resolve => { phone.once('data', resolve).once('close', resolve) }))).toContain('"ret":0')
   expect([picture, letters[0], letters.at(-1)].map(each => each?.closed)).toEqual([false, true, false])
   for (const each of [picture, phone, ...letters]) each.destroy()
+})
+
+test('of many phones on one account, the one in use is not the first to go', async () => {
+  const UserID = addUser(db, { UserName: '收银台' })
+  const till = openSession(db, UserID, StoreID)
+  db.update('session', { Seen: steadyTime(db, 60) }, { UserID })
+  for (let phone = 1; phone < limits.mostPhones; phone++) openSession(db, UserID, StoreID)
+  db.run('update session set Seen = ? where UserID = ? and Seen > ?', steadyTime(db, 30), UserID, steadyTime(db, 50))
+  const asks = async () => (await call(till, 'GET', '/user/info')).ret
+  expect(await asks()).toBe(200)
+  openSession(db, UserID, StoreID)
+  expect(await asks()).toBe(200)
 })
 
 // Two of them are times: a machine that is busy elsewhere may let them pass unseen.

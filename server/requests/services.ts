@@ -13,6 +13,8 @@ type WeChatIdentity = (code: string) => Promise<WeChatPerson | undefined>
 /** What the store server needs from outside. Tests and installations put their own in place. */
 export interface Services {
   sendSms: SendSms
+  /** Who runs this installation, as the messages name it that come from no shop. */
+  company: string
   weChatIdentity: WeChatIdentity
   /** The application key that sign-ins carry. */
   appKey: string

@@ -3,6 +3,7 @@ import multipart from '@fastify/multipart'
 import Fastify, { type FastifyError, type FastifyReply } from 'fastify'
 import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
+import { steadyTime } from '#server/data/steadyTime.ts'
 import { refusal } from '#server/requests/answers.ts'
 import { openConnections, silence, slowestRequest, strangersBody } from '#server/requests/limits.ts'
 import type { Services } from '#server/requests/services.ts'
@@ -78,7 +79,9 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   // Phones read the answer, whoever watches the server its status.
   app.get('/salesapi/server.html', async (_request, reply) => {
     const isAway = services.maintenance()
-    reply.code(isAway ? 503 : 200)
+    // What keeps the time writes once a minute, and so tries the disk.
+    steadyTime(db)
+    reply.code(isAway || db.isFull() ? 503 : 200)
     return { ret: isAway ? 1 : 0 }
   })
   app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {

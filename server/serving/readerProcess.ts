@@ -11,7 +11,7 @@ const db = openDb(file, { readOnly: true })
 const routes = new Map(domains.flatMap(domain => domain.routes).filter(({ reads }) => reads).map(route => [`${route.method} ${route.path}`, route]))
 
 const none = (): never => { throw new Error('A request that only reads needs nothing from outside') }
-const services: Services = { sendSms: none, weChatIdentity: none, appKey: '', smsPerMonth: 0, uploads: '', maintenance: none }
+const services: Services = { sendSms: none, company: '', weChatIdentity: none, appKey: '', smsPerMonth: 0, uploads: '', maintenance: none }
 
 const answer = ({ route, raw, ...question }: Question): Found => {
   const call: Call = { ...question, db, services, seeds: {}, whenSaved: none }

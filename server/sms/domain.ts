@@ -54,7 +54,7 @@ export const sms: Domain = {
       const note = call.db.get<ExpressSms>(`
         select CustomerName, ExpressID, ExpressCompanyName as ExpressName, CustomerMobile as ToMobile, StoreMobile as ContactMobile
         from expressorder where StoreID = ? and ExpressID = ? and CustomerMobile = ? order by ExpressOrderID desc`, call.StoreID, ExpressID.trim(), ToMobile) ?? refuse('单据不存在或已被删除')
-      const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName))
+      const sent = await sendForStore(call, ToMobile, shopName => expressText(note, shopName, call.services.company))
       return sent ? done() : { ret: 404, Msg: '可用短信不足' }
     }, { everyone: true, waits: true }),
   ],

@@ -1,6 +1,7 @@
-import { chmodSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { outbox } from '#server/sms/outbox.ts'
 import { testFolder } from '#server/testing/testProcess.ts'
@@ -36,6 +37,26 @@ test('messages go to the program or the address that takes them on; else they wa
   expect(taken).toEqual([message])
   await expect(send(address)).rejects.toThrow('短信没有发出去')
   await expect(send(join(dataDir, 'nothing'))).rejects.toThrow('短信没有发出去')
+})
+
+test('a program that hangs is ended with all that it has started, whatever it says to that', async () => {
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.restoreAllMocks()
+  })
+  const dataDir = testFolder()
+  const program = join(dataDir, 'carrier')
+  writeFileSync(program, `#!/bin/sh\ntrap '' TERM\n(touch ${dataDir}/begun; sleep 1; touch ${dataDir}/late) &\nwait\n`)
+  chmodSync(program, 0o700)
+  const sending = outbox({ dataDir, gateway: program, perDay: 9 })(message)
+  while (!existsSync(join(dataDir, 'begun'))) await new Promise(setImmediate)
+  vi.advanceTimersByTime(10_000)
+  await expect(sending).rejects.toThrow('短信没有发出去')
+  expect(said.mock.calls.join()).toContain('took longer than 10 s')
+  await sleep(1500)
+  expect(existsSync(join(dataDir, 'late'))).toBe(false)
 })
 
 test('shops can\'t use up the messages that codes need', async () => {

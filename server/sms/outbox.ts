@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { appendFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -26,11 +26,27 @@ const postTo = (address: string): SendSms => async message => {
   if (!ok) throw new Error(`${new URL(address).host} answered ${status}`)
 }
 
+/** Ends a program with all that it has started. */
+const endAll = (running: ChildProcess) => {
+  try {
+    process.kill(-Number(running.pid), 'SIGKILL')
+  } catch {
+    // Windows knows no groups.
+    running.kill('SIGKILL')
+  }
+}
+
 const handTo = (program: string): SendSms => async message => {
-  const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], timeout: patience })
+  const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], detached: true })
   // A program that doesn't read on has its reasons: what counts is how it ends.
   running.stdin.on('error', () => {}).end(JSON.stringify(message))
-  const [code] = await once(running, 'exit')
+  let isLate = false
+  const timer = setTimeout(() => {
+    isLate = true
+    endAll(running)
+  }, patience)
+  const [code] = await once(running, 'exit').finally(() => clearTimeout(timer))
+  if (isLate) throw new Error(`${program} took longer than ${patience / 1000} s`)
   if (code !== 0) throw new Error(`${program} ended with ${code}`)
 }
 

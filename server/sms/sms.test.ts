@@ -33,7 +33,7 @@ test('members hear of their card and the owner of low stock, within the allowanc
 })
 
 test('the parcel\'s message is that of a saved note, and all stores of an owner share one allowance', async () => {
-  const { api, db, sms, owner, signIn } = startTestStore({ smsPerMonth: 3 })
+  const { api, db, sms, owner, signIn } = startTestStore({ smsPerMonth: 3, company: '宏达软件' })
   const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10 })
   const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: 5 }] })
   await api('POST', '/expressorder', { OrderID, ExpressID: 'SF1', ExpressCompanyName: '顺丰速运', CustomerMobile: '13900000001', StoreMobile: '13800000001' })
@@ -41,7 +41,7 @@ test('the parcel\'s message is that of a saved note, and all stores of an owner 
 
   expect((await send('13900000002')).ret).toBe(-1)
   expect((await send('13900000001')).ret).toBe(200)
-  expect(sms).toEqual([{ To: '13900000001', Text: '【Vantrel】您的快递已经寄出，发件人：晨光百货，承运人：顺丰速运，货运单号：SF1，有问题请致电13800000001。' }])
+  expect(sms).toEqual([{ To: '13900000001', Text: '【宏达软件】您的快递已经寄出，发件人：晨光百货，承运人：顺丰速运，货运单号：SF1，有问题请致电13800000001。' }])
 
   const further = signIn(owner, createStore(db, owner, { ShopName: '二店' }, storeSeeds))
   await further('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
@@ -59,7 +59,7 @@ test('what shops type into their messages leads strangers nowhere', async () => 
     return /尊敬的(.*)，您已成为/.exec(sms.at(-1)?.Text ?? '')?.[1]
   }
   for (const [name, shown] of [
-    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http: evi'], ['evil.example/pay', 'evil example/pay'], ['10.0.0.1/pay', '10 0 0.1/pay'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
+    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http: evi'], ['evil.example/pay', 'evil example/pay'], ['10.0.0.1/pay', '10 0 0.1/pay'], ['evil.\u200Bexample', 'evil example'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
   ] as const) expect(await greeted(name)).toBe(shown)
 
   const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: (await api('POST', '/product', { ProductName: '大米', Amount: 10 })).Data, Amount: 1, TotalPriceFinal: 5 }] })

@@ -60,7 +60,7 @@ export const invitationRoutes = [
     })
     // Whose answer got lost still has to hear of the password.
     const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and Mobile = ? and storeuser.Created = user.Created', store.StoreID, mobile) !== undefined
-    if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: `【Vantrel】您已加入${nameInMessage(store.ShopName)}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` }, 'code')
+    if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: `【${services.company}】您已加入${nameInMessage(store.ShopName)}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` }, 'code')
     return created({ ReturnResult: isNew ? 1 : 0 })
   }, { open: true, waits: true }),
 ]

@@ -136,6 +136,7 @@ export const storeRoutes = [
     return created(GroupID)
   }, { only: 'owner' }),
 
-  get('/customer/:customer/:storeNumber', ({ db, params }) =>
-    done(db.get<Pick<Store, 'StoreID' | 'ShopName'>>('select StoreID, ShopName from store where StoreNo = ?', params.storeNumber) ?? refuse('该店铺不存在或已被删除', 404)), everyone),
+  // No store is its own customer.
+  get('/customer/:customer/:storeNumber', ({ db, StoreID, params }) =>
+    done(db.get<Pick<Store, 'StoreID' | 'ShopName'>>('select StoreID, ShopName from store where StoreNo = ? and StoreID <> ?', params.storeNumber, StoreID) ?? refuse('该店铺不存在或已被删除', 404)), everyone),
 ]

@@ -178,6 +178,24 @@ test('an invited person joins with a code, once and without rights', async () =>
   expect((await call(Token, 'GET', `/store/${StoreID}`)).ret).toBe(-403)
 })
 
+test('whoever has typed no name is called by his number, also by a new one', async () => {
+  const { db, signInAs } = shop()
+  const called = async (UserName: string, NewMobile: string) => {
+    const UserID = addUser(db, { UserName, Mobile: '13900000001', PasswordHash: await hashPassword(digestOf('own123')) })
+    const own = signInAs(UserID, 0)
+    await own('PUT', '/user/mobile', { Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('own123') })
+    return (await own<{ UserName: string }>('GET', '/user/info')).Data?.UserName
+  }
+  expect([await called('13900000001', '13900000002'), await called('赵老板', '13900000003')]).toEqual(['13900000002', '赵老板'])
+})
+
+test('a customer is linked to his store by its number, but not to the own one', async () => {
+  const { db, api, StoreID } = shop()
+  const other = createStore(db, addUser(db, { UserName: '摊主' }), { ShopName: '水果摊' }, storeSeeds)
+  const find = async (id: number) => (await api('GET', `/customer/0/${db.get<{ StoreNo: number }>('select StoreNo from store where StoreID = ?', id)?.StoreNo}`)).ret
+  expect([await find(other), await find(StoreID)]).toEqual([200, 404])
+})
+
 test('erasing a store takes its owner and a code sent to the account\'s number', async () => {
   const { db, api, StoreID, owner, invite, signIn, call } = shop()
   await invite('13900000001', 1)

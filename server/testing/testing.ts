@@ -13,6 +13,7 @@ export const testServices = (own: Partial<Services> = {}) => {
   const sms: { To: string, Text: string }[] = []
   const services: Services = {
     sendSms: message => { sms.push(message) },
+    company: 'Vantrel',
     weChatIdentity: async () => undefined,
     appKey: '0'.repeat(32),
     smsPerMonth: 100,

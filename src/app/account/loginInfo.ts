@@ -8,14 +8,15 @@ import { storage } from '#src/runtime/storage.ts'
 
 /**
  * This tab begins with whoever has signed in on the phone, in the store that it showed before, else in the one that the phone was
- * in last. Once somebody else signs in in another tab, it begins anew: what stands open isn't his.
+ * in last. Once somebody signs out in another tab, or somebody else signs in, it begins anew: what stands open isn't his.
  */
 export const showStoredStore = () => {
   const { UserID = 0, StoreID = 0 } = storage.get('loginInfo') ?? {}
   Object.assign(DataConfig, { UserID, StoreID: storeBefore(UserID) ?? StoreID })
   addEventListener('storage', () => {
     const now = storage.get('loginInfo')?.UserID
-    if (now && DataConfig.UserID && now !== DataConfig.UserID) location.reload()
+    const isSignedOut = !now && !storage.get('token')
+    if (DataConfig.UserID && (isSignedOut || now && now !== DataConfig.UserID)) location.reload()
   })
 }
 
