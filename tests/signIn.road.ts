@@ -263,6 +263,8 @@ test.each([
   await out.tap('退出')
   await out.confirm()
   await out.at('login/login')
+  // In all tabs.
+  await hands(phone).at('login/login')
   await (await start()).tap('立即登录')
 })
 

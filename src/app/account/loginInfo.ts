@@ -2,21 +2,25 @@ import { shallowRef } from 'vue'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropOthers, storeBefore } from '#src/runtime/keptPages.ts'
-import { keepFresh, onShow } from '#src/runtime/pages.ts'
+import { dropOthers, leavePages, storeBefore } from '#src/runtime/keptPages.ts'
+import { currentPage, keepFresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /**
  * This tab begins with whoever has signed in on the phone, in the store that it showed before, else in the one that the phone was
- * in last. Once somebody signs out in another tab, or somebody else signs in, it begins anew: what stands open isn't his.
+ * in last. Once somebody else signs in in another tab, it begins anew: what stands open isn't his. A sign-out counts in all tabs.
  */
 export const showStoredStore = () => {
   const { UserID = 0, StoreID = 0 } = storage.get('loginInfo') ?? {}
   Object.assign(DataConfig, { UserID, StoreID: storeBefore(UserID) ?? StoreID })
   addEventListener('storage', () => {
+    if (!DataConfig.UserID) return
     const now = storage.get('loginInfo')?.UserID
-    const isSignedOut = !now && !storage.get('token')
-    if (DataConfig.UserID && (isSignedOut || now && now !== DataConfig.UserID)) location.reload()
+    if (now && now !== DataConfig.UserID) location.reload()
+    // While somebody signs in, a token stands there alone.
+    if (now || storage.get('token') || currentPage()?.path === 'pages/login/login') return
+    DataConfig.Token = ''
+    leavePages('/pages/login/login')
   })
 }
 
