@@ -1518,7 +1518,7 @@ export const languageMap: Record<string, string> = {
   '请输入往来单位名称': 'Enter the partner name',
   '请输入快递公司名称': 'Please enter the courier company name',
   '请输入快递单号': 'Enter the tracking number',
-  '请输入您的店铺名称': 'Please enter your store name',
+  '请输入您的店铺名称': 'Enter store name',
   '请输入您的手机号码': 'Please enter your mobile number',
   '请输入您的账号密码': 'Please enter your account password',
   '请输入您的需求': 'Please enter what you need',
