@@ -55,6 +55,19 @@ test('a sale takes back what it sold, once, and what its returns took off the de
   expect(await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).toEqual({ ret: 200 })
 })
 
+test('an old sale that asked for less than its goods gives back no more than it asked for', async () => {
+  const before = balances()
+  const lines = [line(10, 10)]
+  const sale = await sell(lines, { SalesOtherExpend: 30 })
+  db.run('update salesorder set ExpendTakenOff = 30 where OrderID = ?', sale)
+  await api('PUT', '/salesorderinfo', sales(lines, { OrderID: sale, SalesOtherExpend: 30, Pay: 70 }))
+  expect(balances()).toMatchObject({ customer: before.customer, cash: before.cash + 70 })
+  expect(await giveBack(sale, lines, { Pay: 70 })).toMatchObject({ ret: -1, Data: '退货金额不能大于这些货品原来的成交金额' })
+  expect((await giveBack(sale, [line(5, 10)], { Pay: 50 })).ret).toBe(201)
+  expect((await giveBack(sale, [line(5, 10)], { TotalPriceFinal: 20, Pay: 20 })).ret).toBe(201)
+  expect(balances()).toEqual(before)
+})
+
 test('a return that left the customer something to his good is corrected and deleted, though its sale was settled', async () => {
   const before = balances().customer
   const sale = await sell([line(10, 10)], { Pay: 90 })

@@ -55,7 +55,8 @@ const returnableOf = (call: Call, way: WayBack, order: TradedRow, except?: numbe
   const all = traded(call, way.source, order)
   const settled = order.SettledBy ? order.OpenAmount : 0
   return withoutReturns(
-    { ...all, Fees: cents(SalesOtherIncome - ExpendTakenOff), Pay: cents(all.Pay + EarnestPay + settled) },
+    // What the store's own cost took off, goods didn't bring.
+    { ...all, TotalPriceFinal: cents(all.TotalPriceFinal - ExpendTakenOff), Fees: SalesOtherIncome, Pay: cents(all.Pay + EarnestPay + settled) },
     returnsOf(call, way, order.OrderID, except).map(row => traded(call, way.returns, row)),
   )
 }
