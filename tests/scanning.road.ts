@@ -50,6 +50,13 @@ const openTill = async (url = '/pages/index/billing/billing?hover=0&saleButtonTa
       return text
     },
     total: (sum: string) => screen.getByText(`总计金额￥${sum}`).waitFor(),
+    /** Nothing goes on the bill for as long as the server needs to answer. */
+    isHeld: async () => {
+      const total = screen.getByText('总计金额￥')
+      const before = await total.textContent()
+      await wait(1500)
+      expect(await total.textContent()).toBe(before)
+    },
   }
 }
 
@@ -80,7 +87,7 @@ test('a press at once saves all that was scanned before it, and what is scanned 
 })
 
 test('what nobody knows, and what got no answer, is named until it is tapped away; what was scanned behind it waits, and nothing is saved without it', async () => {
-  const { page, poke, scan, named, total, tap } = await openTill()
+  const { page, poke, scan, named, total, isHeld, tap } = await openTill()
   await scan('可乐')
   await total('3.00')
   await scan(unknown, '啤酒')
@@ -97,6 +104,7 @@ test('what nobody knows, and what got no answer, is named until it is tapped awa
   await editor.getByRole('textbox', { name: '数量' }).fill('2')
   await scan('盐')
   await scan('牛奶')
+  await isHeld()
   await editor.getByRole('button', { name: '保存' }).tap()
   await total('28.90')
 })

@@ -1,5 +1,6 @@
 import { onUnmounted } from 'vue'
 import { filled } from '#model/reply.ts'
+import { isAsked } from '#src/runtime/covers.ts'
 import { isBusy, showModal } from '#src/runtime/dialogs.ts'
 import { currentPage, isOnTop, navigateTo, pages, usePage, type Page } from '#src/runtime/pages.ts'
 import { setPresses } from '#src/runtime/presses.ts'
@@ -55,9 +56,6 @@ const workOn = async <T>(page: Page, work: () => T) => {
     working.splice(working.indexOf(page), 1)
   }
 }
-
-/** Dialogs and sheets hold the page below them. Those of a page that is out of sight hold nothing. */
-const isAsked = () => [...document.querySelectorAll('.van-popup:not(.van-toast)')].some(panel => panel.getClientRects().length > 0)
 
 /** A page that has just opened may still be loading. */
 const takerSoonOn = async (page: Page) => {

@@ -110,7 +110,7 @@ export const pictures: Pictures = {
         closeOnPopstate: false,
         onClose: () => { uncover(); resolve() },
       })
-      const uncover = coverPage(() => view?.close())
+      const uncover = coverPage(() => view?.close(), 'question')
     })
   },
 

@@ -33,7 +33,7 @@ export const scanner: Scanner = {
           place.remove()
           resolve(code)
         }
-        const uncover = coverPage(end)
+        const uncover = coverPage(end, 'open')
         close = end
         const view = createApp(ScannerView, { onEnd: end })
         view.mount(place)

@@ -1,52 +1,67 @@
-import { onUnmounted, watch, type Ref } from 'vue'
+import { inject, onUnmounted, watch, type Ref } from 'vue'
 import { browserHistory } from '#src/runtime/history.ts'
-import { currentPage, navigateBack, pages, reLaunch, type Page } from '#src/runtime/pages.ts'
+import { currentPage, navigateBack, pageKey, pages, reLaunch, type Page } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 
-/** Beside what stands open there are a way to another page, and entries that would be lost. */
-type CoverKind = 'open' | 'way' | 'entries'
+/** A `question` holds back what is scanned until it is closed; beside it and what else stands `open` there are a way to another page, and entries that would be lost. */
+type CoverKind = 'question' | 'open' | 'way' | 'entries'
+
+interface Cover {
+  close: () => void
+  kind: CoverKind
+  /** Without one it stands over every page. */
+  page?: Page
+}
 
 /** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
-const covers = new Set<{ page: Page | undefined, close: () => void, kind: CoverKind }>()
+const covers = new Set<Cover>()
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void, kind: CoverKind = 'open', page = currentPage()) => {
+export const coverPage = (close: () => void, kind: CoverKind, page?: Page) => {
   const cover = { page, close, kind }
   covers.add(cover)
-  if (page && pages.length === 1) browserHistory.guard(page.url)
+  const [first, ...others] = pages
+  if (first && !others.length) browserHistory.guard(first.url)
   return () => { covers.delete(cover) }
 }
 
 /** Lets the back button go on to another page where it would leave the app. */
 export const backLeadsTo = (url: Url) => {
-  if (pages.length === 1) onUnmounted(coverPage(() => reLaunch(url), 'way'))
+  if (pages.length === 1) onUnmounted(coverPage(() => reLaunch(url), 'way', currentPage()))
 }
 
 /** Keeps the back button from leaving the page, until the returned function is called. */
 export const holdPage = () => {
   let release = () => {}
-  const hold = () => { release = coverPage(hold) }
+  const hold = () => { release = coverPage(hold, 'open', currentPage()) }
   hold()
   return () => release()
 }
 
 /** `coverPage` for a panel that a page opens and closes by a flag. */
-export const backCloses = (open: Ref<boolean>) => {
+export const backCloses = (open: Ref<boolean>, kind: CoverKind = 'open') => {
+  const page = inject(pageKey, undefined)
   let uncover: (() => void) | undefined
   const release = () => { uncover?.(); uncover = undefined }
   watch(open, isOpen => {
     release()
-    if (isOpen) uncover = coverPage(() => { open.value = false })
+    if (isOpen) uncover = coverPage(() => { open.value = false }, kind, page)
   }, { immediate: true })
   onUnmounted(release)
 }
 
-const topCover = () => [...covers].findLast(({ page }) => page === currentPage())
+/** What the person sees: what pages below have left open is out of sight. */
+const coversInSight = () => [...covers].filter(({ page }) => !page || page === currentPage())
+
+const topCover = () => coversInSight().at(-1)
 
 export const isCovered = () => topCover() !== undefined
 
-/** Whether something stands open, or is being saved, on the page that the person sees: a reload would break it off. What pages below have left open holds nothing typed. */
-export const isAnythingOpen = () => [...covers].some(({ page, kind }) => kind === 'open' && (!page || page === currentPage()))
+/** Whether a dialog or a sheet waits for the person. */
+export const isAsked = () => coversInSight().some(({ kind }) => kind === 'question')
+
+/** Whether something stands open, or is being saved: a reload would break it off. */
+export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind === 'question' || kind === 'open')
 
 /** Whether a page holds entries that would be lost with it. */
 export const hasEntries = (page: Page) => [...covers].some(cover => cover.kind === 'entries' && cover.page === page)

@@ -32,11 +32,14 @@ export const showToast = (message: string, { duration = 1500, mask = false, succ
 export const hideToast = () => notice?.close()
 
 let loading: ToastWrapperInstance | undefined
+/** The indicator that holds back taps. */
+let holding: ToastWrapperInstance | undefined
 
 /** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once, out of the way of the notice that follows. */
 export const showLoading = (message: string, { mask = true } = {}) => {
   hideLoading()
   loading = showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' })
+  if (mask) holding = loading
 }
 
 /** The indicator, as far as it stands, says what the work turns out to be. */
@@ -46,7 +49,10 @@ export const renameLoading = (message: string) => { if (loading) loading.message
 export const hideLoading = () => {
   const ended = loading
   loading = undefined
-  if (ended) void drawn().then(() => ended.close())
+  if (ended) void drawn().then(() => {
+    ended.close()
+    if (holding === ended) holding = undefined
+  })
 }
 
 /** Shows the indicator while `work` goes on, however it ends. */
@@ -70,7 +76,7 @@ export const whileSaving = <T>(work: () => Promise<T>, page?: Page) => {
 }
 
 /** The app holds back taps while it saves or loads. */
-export const isBusy = () => document.body.classList.contains('van-toast--unclickable')
+export const isBusy = () => holding !== undefined
 
 interface ModalOptions {
   content: string
@@ -91,7 +97,7 @@ export const showModal = ({ content, title = say(txt('提示')), cancel = true, 
     const uncover = coverPage(() => {
       closeDialog()
       resolve(!cancel)
-    })
+    }, 'question')
     const answer = (agreed: boolean) => {
       uncover()
       resolve(agreed)
