@@ -21,7 +21,9 @@ export interface Customer {
   CustomerID: number
   CustomerNumber: string
   Name: string
-  /** The pinyin initials of the name, by which lists find the customer. */
+  /** The pinyin initials of the name, as the server reads them. */
+  Initials?: string
+  /** A short code: the initials, unless another one was typed. */
   Code: string
   GroupID: number
   StoreID: number

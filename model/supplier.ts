@@ -8,7 +8,9 @@ export interface Supplier {
   GroupID: number
   StoreID: number
   SupplierName: string
-  /** The pinyin initials of the name. */
+  /** The pinyin initials of the name, as the server reads them. */
+  Initials?: string
+  /** A short code: the initials, unless another one was typed. */
   Code: string
   Linkman: string
   Tel: string

@@ -1,5 +1,6 @@
 import type { Product } from '#model/goods.ts'
-import { holds } from '#server/data/search.ts'
+import { searched } from '#model/searched.ts'
+import { anyHolds } from '#server/data/search.ts'
 
 export type ProductRow = Omit<Product, 'Status' | 'IsMaterial'> & { Status: number, IsMaterial: number }
 
@@ -38,7 +39,7 @@ export const bears = (code: string) => `(BarCode <> '' and BarCode in (select va
 
 /** Whether the goods hold the text of a search anywhere a user would look for it. */
 export const found = (wanted: string) =>
-  `(${wanted} = '' or ${holds('concat_ws(char(10), ProductName, Initials, Code, ProductNumber, BarCode, Spec)', wanted)} or ${bears(wanted)})`
+  `(${wanted} = '' or ${anyHolds(searched.goods, wanted)} or ${bears(wanted)})`
 
 /** The categories under one, itself included; 0 stands for goods without a category. */
 export const subtree = (category: string) => `(

@@ -3,7 +3,8 @@ import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Cust
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { holds } from '#server/data/search.ts'
+import { searched } from '#model/searched.ts'
+import { anyHolds } from '#server/data/search.ts'
 import { colleague } from '#server/ledger/named.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
@@ -41,8 +42,8 @@ const query = z.object({
 
 /** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
 const matching = `StoreID = ?1
-    and (?2 = '' or ${holds('concat_ws(char(10), Name, Initials, Code, CustomerNumber)', '?2')})
-    and (?3 = '' or ${holds('concat_ws(char(10), Mobile, Tel)', '?3')})
+    and (?2 = '' or ${anyHolds(searched.customer, '?2')})
+    and (?3 = '' or ${anyHolds(searched.phones, '?3')})
     and (?4 = -1 or CustomerType = ?4)
     and (?5 = 0 or OperatorID = ?5)
     and not exists (select 1 from json_each(?6) where instr(',' || LabelID || ',', ',' || value || ',') = 0)

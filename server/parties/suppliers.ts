@@ -2,8 +2,9 @@ import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
+import { searched } from '#model/searched.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
-import { holds } from '#server/data/search.ts'
+import { anyHolds } from '#server/data/search.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
 import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
 import { may } from '#server/requests/access.ts'
@@ -27,7 +28,7 @@ export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Suppli
   : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('该供应商不存在或已被删除')
 
 const matching = `StoreID = ?1
-    and (?2 = '' or ${holds('concat_ws(char(10), SupplierName, Initials, Code)', '?2')})
+    and (?2 = '' or ${anyHolds(searched.supplier, '?2')})
     and (?3 <> 1 or ${balance('supplier', 'supplier')} <> 0)`
 
 const record = z.object({

@@ -34,13 +34,12 @@ const readingsOf = (character: string) => {
 export const initials = (text: string) => Array.from(text, character => readingsOf(character)[0]).join('')
 
 /** Finds by pinyin initials when the search holds a Latin letter or "_", else by the text itself. */
-export const queryFilter = <K extends PropertyKey, T extends Partial<Record<K, unknown>>>(list: readonly T[], [field]: [K, ...K[]], search: string) => {
-  const textOf = (item: T) => String(item[field] ?? '')
+export const queryFilter = <T extends { name: string }>(list: readonly T[], search: string) => {
   const typed = withoutMarks(search).toUpperCase()
-  if (!/[A-Z_]/.test(typed)) return list.filter(item => textOf(item).includes(search))
+  if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => name.includes(search))
   const wanted = [...typed]
-  return list.filter(item => {
-    const readings = Array.from(textOf(item), readingsOf)
+  return list.filter(({ name }) => {
+    const readings = Array.from(name, readingsOf)
     return readings.some((_, start) => wanted.every((letter, index) => readings[start + index]?.includes(letter)))
   })
 }

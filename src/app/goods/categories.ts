@@ -1,6 +1,5 @@
 import type { ProductType } from '#model/goods.ts'
 import { textOverflow, translateTxt } from '#src/app/language.ts'
-import { initials } from '#src/utils/initials.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What can be chosen besides the store's own categories. */
@@ -26,8 +25,8 @@ interface ShownCategory extends ProductType {
   level: number
 }
 
-const byInitials = (types: readonly ProductType[]) =>
-  types.map(type => ({ ...type, Initials: type.Initials || initials(type.ProductTypeName) })).sort(({ Initials: a }, { Initials: b }) => a < b ? -1 : Number(a > b))
+/** From A to Z, for goods as for categories. */
+export const byInitials = ({ Initials: a = '' }: { Initials?: string }, { Initials: b = '' }: { Initials?: string }) => a < b ? -1 : Number(a > b)
 
 /** Those on the top level, and those whose parent is gone. */
 const topLevel = (types: readonly ProductType[]) => {
@@ -40,7 +39,7 @@ export const shownCategories = (types: readonly ProductType[], chosen: number) =
   const isOpen = (id: number) => withBelow(types, id).includes(chosen)
   const shown = (list: readonly ProductType[], level: number): ShownCategory[] => list.flatMap(type =>
     [{ ...type, level }, ...isOpen(type.ProductTypeID) ? shown(childrenOf(types, type.ProductTypeID), level + 1) : []])
-  return shown(byInitials(topLevel(types)), 0)
+  return shown(topLevel(types).sort(byInitials), 0)
 }
 
 export interface CategoryRow extends ShownCategory {
@@ -50,7 +49,7 @@ export interface CategoryRow extends ShownCategory {
 /** Every level from A to Z, as far as the categories above are open. */
 export const categoryRows = (types: readonly ProductType[], isOpen: (id: number) => boolean, levels = Infinity) => {
   const below = Map.groupBy(types, ({ ParentID }) => ParentID)
-  const rows = (list: readonly ProductType[], level: number): CategoryRow[] => byInitials(list).flatMap(type => {
+  const rows = (list: readonly ProductType[], level: number): CategoryRow[] => list.toSorted(byInitials).flatMap(type => {
     const children = level + 1 < levels ? below.get(type.ProductTypeID) ?? [] : []
     return [{ ...type, level, hasBelow: children.length > 0 }, ...isOpen(type.ProductTypeID) ? rows(children, level + 1) : []]
   })

@@ -1,6 +1,7 @@
 import { readAs } from '#model/barCodes.ts'
 import type { Product, ProductType } from '#model/goods.ts'
-import { allGoods, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
+import { searched } from '#model/searched.ts'
+import { allGoods, byInitials, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ListState } from '#src/app/pagedList.ts'
 import { unanswered } from '#src/app/readCode.ts'
@@ -10,8 +11,7 @@ import { notTaken } from '#src/device/codes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { until } from '#src/utils/until.ts'
 
-const names = textIndex(({ ProductName, Initials, Code, ProductNumber, BarCode, Spec }: Product) =>
-  [ProductName, Initials, Code, ProductNumber, BarCode, Spec], readAs)
+const names = textIndex((goods: Product) => searched.goods.map(column => goods[column]), readAs)
 
 interface Selection {
   warehouseID: number
@@ -39,8 +39,6 @@ export const useGoodsList = goodsList()
 const useAllGoods = goodsList()
 /** The same whatever their stock: among them are those that are billed often. */
 export const useOftenGoods = ({ warehouseID, takesStock }: Selection, search: () => string) => useAllGoods({ warehouseID, takesStock, zero: 0 }, search)
-
-const byInitials = ({ Initials: a = '' }: Product, { Initials: b = '' }: Product) => a < b ? -1 : Number(a > b)
 
 const useCatalogue = goodsList()
 

@@ -1,5 +1,6 @@
 import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
+import { searched } from '#model/searched.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -11,7 +12,6 @@ import { troubleOf } from '#src/datas/http.ts'
 import { httpSupplier } from '#src/datas/supplier.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { initials } from '#src/utils/initials.ts'
 
 /** A customer as his pages hand him on, with the names that they add. */
 export interface HandedCustomer extends Customer {
@@ -35,8 +35,8 @@ declare module '#src/runtime/storageKeys.ts' {
 /** 0 = everybody's customers; whoever may not see them sees his own. */
 export const operatorSeen = () => may(Right.seeAllCustomers) ? 0 : storage.get('loginInfo')?.UserID ?? 0
 
-export const customerNames = textIndex(({ Name, Code, CustomerNumber }: ChosenCustomer) => [Name, initials(Name), Code, CustomerNumber])
-export const customerPhones = textIndex(({ Mobile, Tel }: ChosenCustomer) => [Mobile, Tel])
+export const customerNames = textIndex((customer: ChosenCustomer) => searched.customer.map(column => customer[column]))
+export const customerPhones = textIndex((customer: ChosenCustomer) => searched.phones.map(column => customer[column]))
 
 const customers = wholeList(({ CustomerID }: Customer) => CustomerID, customerNames, customerPhones)
 
@@ -46,7 +46,7 @@ export const useCustomers = (type: CustomerPageQuery['type'], search: () => stri
     OperatorID: operatorSeen(), ...page,
   }), search)
 
-export const supplierNames = textIndex(({ SupplierName, Code }: Supplier) => [SupplierName, initials(SupplierName), Code])
+export const supplierNames = textIndex((supplier: Supplier) => searched.supplier.map(column => supplier[column]))
 
 const suppliers = wholeList(({ SupplierID }: Supplier) => SupplierID, supplierNames)
 

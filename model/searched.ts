@@ -1,0 +1,16 @@
+import type { Customer } from './customer.ts'
+import type { Product } from './goods.ts'
+import type { Supplier } from './supplier.ts'
+
+/** The columns by which lists and pickers find a record, on the server as on the phone. */
+export const searched = {
+  customer: ['Name', 'Initials', 'Code', 'CustomerNumber'],
+  phones: ['Mobile', 'Tel'],
+  supplier: ['SupplierName', 'Initials', 'Code'],
+  goods: ['ProductName', 'Initials', 'Code', 'ProductNumber', 'BarCode', 'Spec'],
+} as const satisfies {
+  customer: (keyof Customer)[]
+  phones: (keyof Customer)[]
+  supplier: (keyof Supplier)[]
+  goods: (keyof Product)[]
+}
