@@ -180,22 +180,23 @@ const forms: Record<string, Sent> = {
   },
 }
 
-test.each(Object.entries(forms))('%s that got no answer is one, with what was corrected', async (_, { path, address, first, save, done, corrected }) => {
-  for (const [what, [correct, expected, meant]] of Object.entries(corrected)) {
-    await stockUp()
-    const before = balances()
-    const form = await open(path)
-    await first(form)
-    await loseAnswer(form.page, address)
-    await form.tap(save)
-    await hears(form.page, '网络异常')
-    await form.page.reload()
-    await correct(form)
-    await form.tap(save)
-    if (meant) await form.page.getByRole('option', { name: meant }).tap()
-    await hears(form.page, done)
-    await form.page.close()
-    const moved = [...balances()].map(([name, amount]) => [name, amount - (before.get(name) ?? 0)] as const).filter(([, amount]) => amount)
-    expect({ [what]: Object.fromEntries(moved) }).toEqual({ [what]: expected })
-  }
+const corrections = Object.entries(forms).flatMap(([name, { corrected, ...sent }]) =>
+  Object.entries(corrected).map(([what, [correct, expected, meant]]) => ({ ...sent, name, what, correct, expected, meant })))
+
+test.each(corrections)('$name that got no answer is one, with what was corrected: $what', async ({ path, address, first, save, done, correct, expected, meant }) => {
+  await stockUp()
+  const before = balances()
+  const form = await open(path)
+  await first(form)
+  await loseAnswer(form.page, address)
+  await form.tap(save)
+  await hears(form.page, '网络异常')
+  await form.page.reload()
+  await correct(form)
+  await form.tap(save)
+  if (meant) await form.page.getByRole('option', { name: meant }).tap()
+  await hears(form.page, done)
+  await form.page.close()
+  const moved = [...balances()].map(([name, amount]) => [name, amount - (before.get(name) ?? 0)] as const).filter(([, amount]) => amount)
+  expect(Object.fromEntries(moved)).toEqual(expected)
 })
