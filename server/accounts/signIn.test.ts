@@ -47,6 +47,13 @@ test('registers, signs in and opens a first store, which is the current one at o
   expect((await call(token, 'POST', '/store', { ShopName: '小店' })).ret).not.toBe(201)
 })
 
+test('whoever registered with the 84 of his country signs in without it, and has one account', async () => {
+  const { register, signIn } = person()
+  await register('84912345678', digest('A'))
+  expect((await signIn('0912345678', digest('A'))).Data?.User).toMatchObject({ Mobile: '84912345678' })
+  expect(await register('0912345678', digest('B'))).toMatchObject({ ret: -1 })
+})
+
 test('a proof is good once, for the number and the purpose that it was made for', async () => {
   const { ask, prove, register, signIn } = person()
   await register('13900000001', digest('A'))

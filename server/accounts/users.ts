@@ -51,7 +51,9 @@ const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, I
 
 export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
-export const accountByMobile = (db: Db, Mobile: string) => Mobile ? db.get<Account>(`${account} where Mobile = ?`, Mobile) : undefined
+/** Some registered with Vietnam's 84 in place of the 0, which phones leave out. */
+export const accountByMobile = (db: Db, Mobile: string) =>
+  Mobile ? db.get<Account>(`${account} where Mobile in (?1, ?2) order by Mobile = ?1 desc`, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84')) : undefined
 
 export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
 

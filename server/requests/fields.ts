@@ -81,9 +81,6 @@ export const pictures = longText.transform(addresses => picturePaths(addresses).
 /** 1 or 0, also from true and "false". */
 export const flag = field((value): Flag => !absent(value) && (Number(value) || value === 'true') ? 1 : 0)
 
-/** Whether an SMS reaches a number: staff may also sign in with a shorter one. */
-export const isMobile = (number: string) => /^1\d{10}$/.test(number)
-
 const two = (number: number) => String(number).padStart(2, '0')
 
 /** Date and time as the store keeps them: local, without a zone. */

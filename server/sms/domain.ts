@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { expressText } from '#model/express.ts'
+import { isMobile } from '#model/mobile.ts'
 import type { ExpressSms } from '#model/sales.ts'
 import type { SmsSetting, SmsType } from '#model/store.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { edited, oldValues } from '#server/requests/edits.ts'
-import { flag, int, isMobile, text } from '#server/requests/fields.ts'
+import { flag, int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 

@@ -10,7 +10,7 @@ test('members hear of their card and the owner of low stock, within the allowanc
     for (const SmsTypeSettingID of [1, 2, 3]) await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID, Status })
   }
   await turn(true)
-  await api('PUT', '/sms/smssetting', { SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '13800000002' })
+  await api('PUT', '/sms/smssetting', { SmsWarningMobile: '13800000001', SmsWarningCount: '1', WarningStatus: 1, StockWarningMobile01: '0912000002' })
   const { Data: CustomerID } = await api('POST', '/customer', { Name: '陈秀英', Mobile: '13900000001', MemberLevel: 1 })
   await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 100, GrantMoney: 10, PayType: 1 })
   const { Data: ProductID } = await api('POST', '/product', { ProductName: '大米', Amount: 10, MinStock: 8, RetailPrice: 5, Status: 1 })

@@ -1,6 +1,7 @@
 import { nameInMessage, smsCount } from '#model/express.ts'
+import { isMobile } from '#model/mobile.ts'
 import type { Db } from '#server/data/db.ts'
-import { isMobile, stamp } from '#server/requests/fields.ts'
+import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 
 export const smsTables = `

@@ -39,7 +39,7 @@ export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
   const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
-    where Mobile = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (IsProved = 1 or same)`, StoreID, Mobile)
+    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (IsProved = 1 or same)`, StoreID, accountByMobile(db, Mobile)?.UserID)
   const here = places.find(place => place.StoreID === StoreID)
   if (here) return here.IsValid ? -2011 : refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', -2013)
   return places.some(place => !place.same && place.IsValid) ? -2012 : undefined

@@ -1,3 +1,4 @@
+import { isMobile } from '#model/mobile.ts'
 import { txt } from './written.ts'
 
 /** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
@@ -29,8 +30,8 @@ export const typedFigure = (typed: string, decimals: number, { signed = false, p
 
 export const limitInt = (text: string) => text.replace(/\D/g, '')
 
-/** A mobile number without its blanks and the country's 86, which phones fill in on their own. */
-export const localNumber = (text: string) => limitInt(text).replace(/^(00)?86(?=1\d{10}$)/, '')
+/** A mobile number as it is dialled at home: without blanks, and without the country's 86 or 84, which phones fill in on their own. */
+export const localNumber = (text: string) => limitInt(text).replace(/^(00)?86(?=1\d{10}$)/, '').replace(/^(00)?840?(?=[35789]\d{8}$)/, '0')
 
 /** A text without white space and the invisible marks that come along when it is copied. */
 export const withoutBlanks = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')
@@ -40,11 +41,8 @@ export const limitBH = (text: string) => text.replace(/\W/g, '')
 
 export const checkPhoneNumber = (text: string) => /^\d{6,18}$/.test(text)
 
-/** A mobile number as the country gives them out. */
-export const isMobile11 = (text: string) => /^1\d{10}$/.test(text)
-
 /** Whether a mobile number can be saved: one that was `stored` before stays, be it foreign or short. */
-export const mayKeepMobile = (typed: string, stored?: string) => isMobile11(typed) || typed !== '' && typed === stored
+export const mayKeepMobile = (typed: string, stored?: string) => isMobile(typed) || typed !== '' && typed === stored
 
 const singleSymbol = /^[\u2100-\u27ff\u2b05-\u2b07\u2934\u2935\u3297-\u3299\u00a9\u00ae\u303d\u3030\u2b55\u2b1c\u2b1b\u2b50]$/
 

@@ -1,6 +1,7 @@
+import { isMobile } from '#model/mobile.ts'
 import type { SmsPurpose } from '#model/user.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { checkPhoneNumber, isMobile11, mayKeepMobile } from '#src/utils/inputs.ts'
+import { checkPhoneNumber, mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What differs between the pages on which people prove that a mobile number is theirs. */
@@ -38,7 +39,7 @@ const usual = {
 const bindMobile: VerificationKind = {
   ...usual,
   purpose: 1,
-  number: { maxlength: 11, fits: isMobile11, wrong: txt('请输入正确的手机号') },
+  number: { maxlength: 11, fits: isMobile, wrong: txt('请输入正确的手机号') },
   placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
   ask: txt('获取验证码'),
   wait: txt('后重新获取'),
