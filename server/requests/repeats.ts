@@ -7,11 +7,12 @@ import { editedAgain, versionsIn } from '#server/requests/edits.ts'
 import type { Entry, Made } from '#server/requests/entries.ts'
 import { dayOf, text } from '#server/requests/fields.ts'
 import type { Call, Route } from '#server/requests/http.ts'
+import { refuseLate } from '#server/requests/waited.ts'
 
 /**
  * Answers to what changed something, for phones that never got them. `Request` is who sent which entry to which address, `Sent`
  * what stood in it, `Edit` the same in full where it is needed to go on from it, and `Made` what came of it. `Saw` tells which
- * versions its page showed, and `Times` how often it was saved since then.
+ * versions its page showed, and `Times` how often it was saved since then. `Until` is how long a phone waited for the last try.
  */
 export const answerTables = `
   create table if not exists answer (
@@ -24,7 +25,8 @@ export const answerTables = `
     Edit text not null default '',
     Made text not null default '[]',
     Saw text not null default '',
-    Times integer not null default 0
+    Times integer not null default 0,
+    Until text not null default ''
   ) without rowid;
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
@@ -40,6 +42,8 @@ interface Sent {
   url: string
   /** The phone's name for the entry: the same when it sends it again because no answer came. */
   id: unknown
+  /** Until when the phone waits, where it says so. */
+  until: string
   raw: string
   body: unknown
 }
@@ -109,7 +113,7 @@ export const doOnce = (db: Db) => {
   }
 
   return async (call: Call, route: Route, sent: Sent, run: Run) => {
-    const { body } = sent
+    const { body, until } = sent
     const name = route.method === 'GET' || route.file ? '' : nameOf(sent)
     if (!name) return route.waits ? run(undefined, body) : db.transaction(() => run(undefined, body))
     const { UserID, now } = call
@@ -123,11 +127,14 @@ export const doOnce = (db: Db) => {
 
     /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
     const lookUp = () => {
+      // The line held this try back while a newer one was saved, or what came of that was deleted.
+      if (until && db.get('select 1 from answer where Request = ? and Until > ?', request, until)) refuseLate()
       const earlier = answerTo(request)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
       const entry: Entry = {
         name, made: [], before: earlier?.before ?? [], isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5), times: earlier?.Saw === Saw ? earlier.Times : 0,
       }
+      if (isSame && until) db.run('update answer set Until = ? where Request = ?', until, request)
       return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
     }
 
@@ -137,7 +144,7 @@ export const doOnce = (db: Db) => {
       const Reply = JSON.stringify(reply)
       if (holdsToken(Reply)) return
       const row = {
-        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1,
+        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1, Until: until || steadyTime(db),
         Sent: contents().join(' '),
         Edit: !route.waits && isRecord(body) && body.Before ? sent.raw : '',
         Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),

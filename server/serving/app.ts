@@ -64,13 +64,16 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
 
   // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
   app.addHook('onRequest', async (request, reply) => {
-    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*' })
+    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*', 'access-control-expose-headers': 'time' })
     if (request.method === 'OPTIONS') {
-      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone, store', 'access-control-max-age': '7200' }).send()
+      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone, store, until', 'access-control-max-age': '7200' }).send()
     }
   })
 
   const answer = answering(db, services, read)
+  // Phones go by the server's clock: they book on its day, and say until when they wait.
+  app.addHook('onSend', async (_request, reply) => { reply.header('time', Date.now()) })
+
   // A plugin of their own, so that compression is there before them.
   app.register(async api => {
     for (const route of domains.flatMap(domain => domain.routes)) api.route({ method: route.method, url: apiRoot + route.path, ...answer(route) })

@@ -51,10 +51,11 @@ const openWorld = async () => {
     await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPriceFinal: 60 }, PurchaseOrderProducts: lines })
   }
 
-  const send = async (address: string, body: unknown, id: string) => {
+  /** `wait` is for how many seconds the phone goes on waiting; at 0 it doesn't say. */
+  const send = async (address: string, body: unknown, id: string, wait = 20) => {
     const [method = '', path = ''] = address.split(' ')
     const answer = await app.inject({
-      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json' },
+      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json', ...wait && { until: String(Date.now() + wait * 1000) } },
     })
     const { ret, Msg } = answer.json()
     return ret > 0 ? Number(ret) : `${ret} ${Msg}`
@@ -205,9 +206,10 @@ const open = (db: Db) => { for (const table of ['posting', 'offermodel', 'genera
 const others = /^(PUT|POST) \/(user|verifycode|upload|store$|store\/login|store\/default|store\/notice\/reading|generalize\/store|sms\/v1|ordertransmit|salesreserveorderto|stockout\/cancel|stocktransfer\/status|print\/template|generalize\/(product|offer\/(product|receive))\/)/
 
 test.each([
-  ['a figure', false],
-  ['whom, what and where it names', true],
-])('who saves, gets no answer, corrects %s and saves again has the one record that he meant', async (_name, isMistaken) => {
+  ['a figure', false, false],
+  ['whom, what and where it names', true, false],
+  ['whom, what and where it names, while the line holds the first try back,', true, true],
+])('who saves, gets no answer, corrects %s and saves again has the one record that he meant', async (_name, isMistaken, isLate) => {
   const [lost, smooth] = [await openWorld(), await openWorld()]
   const money = () => JSON.stringify(smooth.db.all("select * from balance where Account = 'account'"))
   const wrong: string[] = []
@@ -215,7 +217,10 @@ test.each([
     for (const { db } of [lost, smooth]) open(db)
     const path = address.replace(':type', 'OtherIncome')
     const before = money()
-    const answers = [await lost.send(path, form({ ...lost, ...isMistaken && lost.taken }, 1), address), await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address)]
+    const first = form({ ...lost, ...isMistaken && lost.taken }, 1)
+    const answers = isLate ? [] : [await lost.send(path, first, address, 10)]
+    answers.push(await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address))
+    if (isLate && !/^-408/.test(String(await lost.send(path, first, address, 10)))) wrong.push(`${address} does what its phone has given up`)
     if (!answers.every(ret => [200, 201, 204].some(done => done === ret))) wrong.push(`${address} answers ${answers.join()}`)
     if (money() !== before && !(address.split(' ', 2).join(' ') in payers)) wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
     const [after, meant] = [records(lost.db), records(smooth.db)]
@@ -239,7 +244,7 @@ test('who sends an entry again, and nothing in it has changed, hears that it is 
       forgetAnswers(db)
       vi.setSystemTime(Date.now() + minutes * 60_000)
       const before = changes()
-      const answer = await send(path, form({ ...world, db, send }, 2), address)
+      const answer = await send(path, form({ ...world, db, send }, 2), address, 0)
       if (answer !== first || changes() !== before) done.push(`${address} answers ${answer} after ${minutes} minutes`)
     }
     await again(20)

@@ -1,4 +1,6 @@
+import { late } from '#model/reply.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
+import { hearTime, serverNow } from '#src/utils/clock.ts'
 
 export interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -12,27 +14,34 @@ export interface Call {
   store?: number
 }
 
+/** How often something is sent at most until the server and the phone agree on the time. */
+const mostTimes = 3
+
 /** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
-const send = async (url: string, init: RequestInit, timeout: number): Promise<unknown> => {
+const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, time = 1): Promise<unknown> => {
   try {
-    const answer = await fetch(url, { ...init, signal: AbortSignal.timeout(timeout) })
-    return await answer.json()
+    const sent = Date.now()
+    const answer = await fetch(url, { ...init, headers: { ...headers, until: String(serverNow() + timeout) }, signal: AbortSignal.timeout(timeout) })
+    hearTime(Number(answer.headers.get('time')), sent)
+    const reply: unknown = await answer.json()
+    return isLate(reply) && time < mostTimes ? await send(url, init, headers, timeout, time + 1) : reply
   } catch {
     return undefined
   }
 }
 
-const naming = (store?: number) => store ? { store: String(store) } : undefined
+const isLate = (reply: unknown) => typeof reply === 'object' && reply !== null && 'ret' in reply && reply.ret === late
 
-export const request = ({ method, url, body, id, phone, store }: Call) => send(url, {
-  method,
-  body,
-  headers: { ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(store) },
-}, requestTimeout)
+const naming = (store?: number): Record<string, string> => store ? { store: String(store) } : {}
+
+/** A long document is given a millisecond more for each letter: it takes that long on the slowest lines. */
+export const request = ({ method, url, body = '', id, phone, store }: Call) => send(url, { method, body: body || undefined }, {
+  ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(store),
+}, Math.min(requestTimeout + body.length, fileTimeout))
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string, store?: number) => {
   const form = new FormData()
   form.append('file', file, name)
-  return send(url, { method: 'POST', body: form, headers: naming(store) }, fileTimeout)
+  return send(url, { method: 'POST', body: form }, naming(store), fileTimeout)
 }

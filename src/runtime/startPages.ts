@@ -4,7 +4,16 @@ import { browserHistory } from '#src/runtime/history.ts'
 import { keepPages, reopenPages, returnToPages, type Worker } from '#src/runtime/keptPages.ts'
 import { currentPage, openPage, runHooks, stack, titleOf } from '#src/runtime/pages.ts'
 import { firstPage } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
 import { isNewDay, turnDay } from '#src/runtime/today.ts'
+import { keepClock, serverNow } from '#src/utils/clock.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** By how many milliseconds the server's clock is ahead of this phone's. */
+    clock: number
+  }
+}
 
 /** The person went back on the first page: what covers it closes; if nothing does, the app is left. */
 const steppedOffGuard = () => {
@@ -42,14 +51,20 @@ const freshen = () => {
   if (page) void runHooks(page, 'read')
 }
 
+const lookForNewDay = () => { if (!document.hidden && isNewDay()) freshen() }
+
 /** Days begin on a whole minute, wherever the shop is. */
 const awaitNewDay = () => {
-  if (!document.hidden && isNewDay()) freshen()
-  setTimeout(awaitNewDay, 60_000 - Date.now() % 60_000)
+  lookForNewDay()
+  setTimeout(awaitNewDay, 60_000 - serverNow() % 60_000)
 }
 
 /** Opens the pages that stood open before a reload, else the one that the address names, else the first page. `who` tells for whom. */
 export const startPages = (who: () => Worker) => {
+  keepClock(storage.get('clock'), ahead => {
+    storage.set('clock', ahead)
+    lookForNewDay()
+  })
   turnDay()
   if (!reopenPages(who)) {
     const asked = openPage(location.hash.slice(1) || firstPage)

@@ -21,7 +21,7 @@ export const figures: Key[] = [...wholeLists, 'settleAccountList', 'periodFigure
 
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
-  'areabaseList', 'autoLogin', 'buleToothItem', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
+  'areabaseList', 'autoLogin', 'buleToothItem', 'clock', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
   'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
   'loginCheckAgree', 'Mobile', 'pageSizeType', 'permission', 'phone', 'platform',
   'referrerId', 'referrerStoreId', 'settingData', 'showProductStatus', 'source', 'startTime',

@@ -1,4 +1,5 @@
 import { checkDigit } from '#model/barCodes.ts'
+import { serverNow } from '#src/utils/clock.ts'
 import { formatTime } from '#src/utils/dates.ts'
 
 const withCheckDigit = (code: string) => `${code}${checkDigit(code)}`
@@ -7,4 +8,4 @@ const withCheckDigit = (code: string) => `${code}${checkDigit(code)}`
 export const completedBarCode = (typed: string) => /^\d{12}$/.test(typed) ? withCheckDigit(typed) : typed
 
 /** A bar code for goods that came without one: the moment, to the second. */
-export const newBarCode = (now = new Date()) => withCheckDigit(formatTime(now).replace(/\D/g, '').slice(2))
+export const newBarCode = (now: Date | number = serverNow()) => withCheckDigit(formatTime(now).replace(/\D/g, '').slice(2))

@@ -1,3 +1,4 @@
+import { serverNow } from '#src/utils/clock.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** Two day texts (YYYY-MM-DD); both ends belong to the range. */
@@ -35,12 +36,12 @@ export const followShop = (timeZone: string) => {
 
 /** A moment as a date whose hours and days are those of the shop. */
 const inShop = (moment: Date | number) => shopClock ? readDate(shopClock.format(moment)) : new Date(moment)
-const now = () => inShop(Date.now())
+const now = () => inShop(serverNow())
 
 const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : inShop(moment)
 
 /** "2024-05-03 09:05:07" */
-export const formatTime = (moment: Date | number = Date.now()) => {
+export const formatTime = (moment: Date | number = serverNow()) => {
   const date = inShop(moment)
   return `${dayText(date)} ${clockText(date)}`
 }

@@ -2,6 +2,7 @@ import { useEntry } from '#src/app/entry.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { pageState } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
+import { serverNow } from '#src/utils/clock.ts'
 import { checkDate, getAssignMonth, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -48,7 +49,7 @@ export const usePeriod = (changed: (period: Period) => unknown, options: PeriodO
   const { kind = 3, year = yearSoFar, refuse = rangeRefusal, isMendable } = options
   const { tell } = useEntry()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
-  const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(new Date()), 4: year }
+  const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(serverNow()), 4: year }
   const period = pageState<Period>(options.first ?? { kind, ...ranges[kind]() }, 'period')
   onNewDay(() => { if (period.kind !== -1) Object.assign(period, ranges[period.kind]()) })
 

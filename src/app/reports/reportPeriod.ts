@@ -2,6 +2,7 @@ import { computed } from 'vue'
 import { orderRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
 import { onShow, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { serverNow } from '#src/utils/clock.ts'
 import { fromToday, getAssignMonth, getMonthDays, type DateRange } from '#src/utils/dates.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -64,8 +65,8 @@ export const askedDays = ({ kind, startDate, endDate }: Period): DateRange => {
 const cards: Partial<Record<string, () => Period>> = {
   today: () => ({ kind: 1, startDate: fromToday(0), endDate: fromToday(0) }),
   yesterday: () => ({ kind: -1, startDate: fromToday(-1), endDate: fromToday(-1) }),
-  month: () => ({ kind: 3, ...getAssignMonth(new Date()) }),
-  premonth: () => ({ kind: -1, ...getAssignMonth(new Date(), 2) }),
+  month: () => ({ kind: 3, ...getAssignMonth(serverNow()) }),
+  premonth: () => ({ kind: -1, ...getAssignMonth(serverNow(), 2) }),
 }
 
 /** The period of a report, or of a page behind one, as `ways` has it. */

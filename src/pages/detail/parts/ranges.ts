@@ -1,8 +1,9 @@
+import { serverNow } from '#src/utils/clock.ts'
 import { getAssignMonth, getAssignYear, getlastWeek, getQuarter, getThisWeek, transDate, type DateRange } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 
 const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
-const thisMonth = () => getAssignMonth(new Date())
+const thisMonth = () => getAssignMonth(serverNow())
 const yearBefore = (years: number) => getAssignYear(Number(transDate().slice(0, 4)) - years) ?? today()
 
 /** The quick ranges, in the order in which people see them. */
@@ -10,7 +11,7 @@ export const ranges = [
   { value: 1, text: txt('今日'), days: today },
   { value: 5, text: txt('上周'), days: getlastWeek },
   { value: 2, text: txt('本周'), days: getThisWeek },
-  { value: 6, text: txt('上月'), days: () => getAssignMonth(new Date(), 2) },
+  { value: 6, text: txt('上月'), days: () => getAssignMonth(serverNow(), 2) },
   { value: 3, text: txt('本月'), days: thisMonth },
   { value: 7, text: txt('上季度'), days: () => getQuarter(2) },
   { value: 8, text: txt('本季度'), days: () => getQuarter(1) },

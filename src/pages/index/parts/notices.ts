@@ -2,6 +2,7 @@ import type { StoreNotice, SystemNotice } from '#model/store.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpNoticeSystem } from '#src/datas/system.ts'
 import { PageSize, MaxPageSize } from '#src/runtime/settings.ts'
+import { serverNow } from '#src/utils/clock.ts'
 
 /** What the dialog of the home screen pages through. */
 export type Notices = { of: 'system', rows: SystemNotice[] } | { of: 'store', rows: StoreNotice[] }
@@ -10,7 +11,7 @@ const recent = 15 * 24 * 3600
 
 /** The service's notices are shown while the newest one is unread and recent. */
 const isNews = (newest: SystemNotice | undefined) =>
-  newest !== undefined && !newest.ReadTime && Date.now() / 1000 - newest.Created < recent
+  newest !== undefined && !newest.ReadTime && serverNow() / 1000 - newest.Created < recent
 
 /** The store's unread notices, if there are any; `ret` tells whether the answer came. */
 export const unreadNotices = async (): Promise<{ ret: number, notices?: Notices }> => {

@@ -5,6 +5,7 @@ import { withDifference } from '#src/app/goods/counting.ts'
 import type { CountedLine } from '#src/app/goods/goods.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
+import { serverNow } from '#src/utils/clock.ts'
 import { transDate } from '#src/utils/dates.ts'
 
 /** A stock check as it is entered. */
@@ -22,7 +23,7 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   const stockOf = await stocksIn(WarehouseID, lines)
   return stockOf && lines.map(line => {
     const depositCount = stockOf(line)
-    return withDifference({ ...line, depositCount, ...line.realCount === line.depositCount && { realCount: depositCount, countedAt: Date.now() } })
+    return withDifference({ ...line, depositCount, ...line.realCount === line.depositCount && { realCount: depositCount, countedAt: serverNow() } })
   })
 }
 
@@ -31,10 +32,10 @@ export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: Chec
     ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
     OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
   },
-  ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, countedAt = Date.now(), Description = '' }) => ({
+  ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, countedAt = serverNow(), Description = '' }) => ({
     ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName, OldStockAmount: depositCount, NewStockAmount: realCount,
     CostPrice: cost, ProfitAndLossAmount: Number(profitLossCount), Remark: Description, ListRemark: '',
-    SecondsAgo: Math.round((Date.now() - countedAt) / 1000),
+    SecondsAgo: Math.round((serverNow() - countedAt) / 1000),
   })),
 })
 

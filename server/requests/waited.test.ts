@@ -1,0 +1,58 @@
+import { Readable } from 'node:stream'
+import { afterEach, expect, test, vi } from 'vitest'
+import { openSession } from '#server/accounts/sessions.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { startTestStore } from '#server/testing/testing.ts'
+
+const { app, db, owner, StoreID } = startTestStore()
+const token = openSession(db, owner, StoreID)
+
+afterEach(() => { vi.useRealTimers() })
+
+/** The server's time, as the phone has heard it last. */
+let heard = Date.now()
+
+/** Sends an income from a phone that waits for so many more seconds; `after` is how many milliseconds its body takes. */
+const enter = async (RequestID: string, Pay: number, wait: number, after = 0) => {
+  const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
+  const payload = Readable.from((async function* () {
+    await new Promise(done => setTimeout(done, after))
+    yield body
+  })())
+  const headers = { 'content-type': 'application/json', until: String(Math.round(heard + wait * 1000)) }
+  const answer = await app.inject({ method: 'POST', url: `${apiRoot}/otherincome/${token}`, payload, headers })
+  heard = Number(answer.headers.time)
+  return answer.json().ret
+}
+
+const incomes = (RequestID: string) => db.all<{ Pay: number }>(
+  'select Pay from otherincome join posting using (StoreID, OrderID) where Kind = ? and RequestID = ?', 'SRD', RequestID).map(({ Pay }) => Pay)
+
+test.each([
+  ['comes after its phone has given up', [-1, 0], -408],
+  ['was sent in time, but took too long', [0.1, 200], -408],
+  ['names a time at which no phone would still wait', [3600, 0], -408],
+  ['comes in time', [20, 0], 201],
+] as const)('a request that %s', async (name, [wait, after], ret) => {
+  heard = Date.now()
+  expect([await enter(name, 10, wait, after), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
+})
+
+test('an older try changes nothing, nor does it bring back what was deleted', async () => {
+  heard = Date.now()
+  expect([await enter('x', 200, 20), await enter('x', 300, 15), incomes('x')]).toEqual([201, -408, [200]])
+  const { OrderID } = db.get<{ OrderID: number }>("select OrderID from posting where RequestID = 'x'") ?? {}
+  await app.inject({ method: 'DELETE', url: `${apiRoot}/otherincome/${OrderID}/${token}` })
+  expect([incomes('x'), await enter('x', 300, 15), incomes('x')]).toEqual([[], -408, []])
+})
+
+test('once the clock of the machine was set, the phone is refused once, hears it, and corrects what it had sent before', async () => {
+  for (const hours of [-1, 1]) {
+    heard = Date.now()
+    const name = `set by ${hours}`
+    expect(await enter(name, 10, 20)).toBe(201)
+    vi.setSystemTime(Date.now() + hours * 3_600_000)
+    expect([await enter(name, 20, 25), await enter(name, 20, 25), incomes(name)]).toEqual([-408, 201, [20]])
+    vi.useRealTimers()
+  }
+})

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { late } from '#model/reply.ts'
+import { request } from '#src/runtime/request.ts'
+import { requestTimeout } from '#src/runtime/settings.ts'
+import { serverNow } from '#src/utils/clock.ts'
+import { transDate } from '#src/utils/dates.ts'
+
+/** The server's clock is right; the phone's goes before or after it. */
+let server = 0
+let fast = 0
+const pass = (milliseconds: number) => {
+  server += milliseconds
+  vi.setSystemTime(server + fast)
+}
+
+/** Until when the phone waits and until when it says so, of each request. */
+let waits: { until: number, told: number }[] = []
+/** How long the next requests take to the server, and back; after the last one it is quick. */
+let lines: [number, number][] = []
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  server = Date.UTC(2026, 4, 15, 4)
+  waits = []
+  vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
+    const told = Number(new Headers(headers).get('until'))
+    waits.push({ until: server + requestTimeout, told })
+    const [there, back] = lines.shift() ?? [20, 20]
+    pass(there)
+    const answer = Response.json({ ret: told >= server && told <= server + 61_000 ? 200 : late }, { headers: { time: String(server) } })
+    pass(back)
+    return answer
+  })
+})
+afterEach(() => { vi.useRealTimers() })
+
+const hour = 3_600_000
+
+test.each([
+  ['an hour fast', hour, [], 2],
+  ['of the year 2020', -50_000 * hour, [], 2],
+  ['that is right again', 0, [], 2],
+  ['on a slow line', 0, [[9000, 9000], [20, 20], [9000, 9000]], 1],
+] as [string, number, typeof lines, number][])('a phone %s books by the server\'s clock, and never says that it waits for longer than it does', async (_name, clock, slow, times) => {
+  fast = clock
+  lines = slow
+  pass(0)
+  expect(await request({ method: 'GET', url: '' })).toEqual({ ret: 200 })
+  expect(waits).toHaveLength(times)
+  await request({ method: 'GET', url: '' })
+  await request({ method: 'GET', url: '' })
+  expect(Math.abs(serverNow() - server)).toBeLessThan(1000)
+  expect(transDate()).toBe('2026-05-15')
+  expect(waits.slice(times).every(({ until, told }) => told <= until && told > until - 1000)).toBe(true)
+})
+
+test('who hears again and again that nobody waits for it gives up', async () => {
+  vi.stubGlobal('fetch', vi.fn(async () => Response.json({ ret: late })))
+  expect(await request({ method: 'PUT', url: '', body: '{}' })).toEqual({ ret: late })
+  expect(fetch).toHaveBeenCalledTimes(3)
+})
