@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
-import { hears, press, startRoad, top } from './road.ts'
+import { hears, press, setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -15,7 +15,7 @@ const sell = (worth: number, day: string, OperatorID = store.owner.userId) => st
 const open = async (today: string, person: Partial<StorageKeys> = store.owner) => {
   const page = await store.phone('/pages/login/userProtocol/userProtocol', person)
   await page.locator(top).waitFor()
-  await page.clock.setFixedTime(new Date(`${today}T12:00:00`))
+  await setTime(page, `${today}T12:00:00`)
   await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
   const screen = page.locator(top)
   return {

@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { transDate } from '#src/utils/dates.ts'
-import { startRoad, top } from './road.ts'
+import { handsAtTill } from './hands.ts'
+import { hears, setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -16,7 +17,7 @@ const open = async (url: string, day: string) => {
   const page = await store.phone('/pages/login/userProtocol/userProtocol')
   await page.locator(top).waitFor()
   const wake = async (today: string) => {
-    await page.clock.setFixedTime(new Date(`${today}T12:00:00`))
+    await setTime(page, `${today}T12:00:00`)
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   }
   await wake(day)
@@ -66,9 +67,24 @@ test('the documents of today are those of the day that it is, and the list stays
   await reads('2024-05-16 到 2024-05-16')
   await reads('1笔 ￥7.00')
   await sell(5, '2024-05-17')
-  await page.clock.setFixedTime(new Date('2024-05-17T12:00:00'))
+  await setTime(page, '2024-05-17T12:00:00')
   await page.reload()
   await reads('1笔 ￥5.00')
+})
+
+test('a phone whose clock has run on to tomorrow books and shows what is sold today', async () => {
+  await sell(3, '2024-07-15')
+  const page = await store.phone('/pages/index/billing/billing')
+  await setTime(page, '2024-07-15T23:30:00')
+  await page.clock.setFixedTime('2024-07-16T00:30:00')
+  await page.reload()
+  const { pick, tap, reads } = handsAtTill(page)
+  await pick('大米', '4')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(road.db.get('select OrderDate from salesorder order by OrderID desc')).toEqual({ OrderDate: '2024-07-15T23:30:00' })
+  await page.evaluate(() => { location.hash = '#/pages/detail/detail' })
+  await reads('2笔 ￥7.00')
 })
 
 test('a report follows the day; a search that is being typed, and a date that was chosen, stay', async () => {

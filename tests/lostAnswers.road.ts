@@ -2,8 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
+import { late } from '#model/reply.ts'
 import { hands, handsAtTill } from './hands.ts'
-import { hears, loseAnswer, startRoad, top } from './road.ts'
+import { hears, holdBack, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -113,6 +114,20 @@ const beginSale = async () => {
   await till.field('备注').fill('送到后门')
   return till
 }
+
+test('what the line held back changes nothing once the bill was corrected and saved', async () => {
+  const { page, tap, editLine } = await beginSale()
+  const arrive = await holdBack(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '可能已保存')
+  await editLine('大豆油', '数量', '2')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  const saved = () => road.db.all('select OrderID, Amount from saleorderproduct order by OrderID desc limit 2')
+  const before = saved()
+  expect(before[0]).toMatchObject({ Amount: 2 })
+  expect([(await arrive()).ret, saved()]).toEqual([late, before])
+})
 
 test('whoever starts the app anew after a lost answer hears that his bill may be saved, and nobody else does', async () => {
   const colleague = store.signIn(store.employ('小李', 4))

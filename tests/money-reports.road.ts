@@ -3,7 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { ScrapType } from '#model/stock.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { hands } from './hands.ts'
-import { startRoad, top } from './road.ts'
+import { setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -75,7 +75,7 @@ test('a loss stands in its report with its reason, also over the end of a year, 
 
   await lose('过期', 2, '20251231')
   await lose('变质', 1, '20260102')
-  await page.clock.setFixedTime('2026-01-15T12:00:00')
+  await setTime(page, '2026-01-15T12:00:00')
   await page.goto(`${road.url}/#${reports}/reportLossStat/detail?id=${ProductID}`)
   await reads('2025-12', '1件变质', '￥2.50', '2件过期', '￥5.00')
   await tap(/2025-12/)

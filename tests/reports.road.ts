@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { hands } from './hands.ts'
-import { startRoad, top } from './road.ts'
+import { setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -87,7 +87,7 @@ test('the goods that sold best are read from the first page, and never from one 
   const sales = []
   for (const place of [1, 2, 3, 4, 5, 6, 7]) sales.push(await sell(place))
   const { page, tap, reads } = await open('/pages/login/userProtocol/secret')
-  await page.clock.setFixedTime('2016-03-05T12:00:00')
+  await setTime(page, '2016-03-05T12:00:00')
   await page.goto(`${road.url}/#${reports}/goodsCount/goodsCount`)
   await reads('瓷碗1号')
   await tap('下一页')
@@ -107,7 +107,7 @@ test('the goods that sold best are read from the first page, and never from one 
 test('the ranking of customers turns back over the year, by a swipe and by the arrows', async () => {
   await trade(['2025-11-30', 100, '张三'], ['2025-12-31', 300, '张三'], ['2026-01-01', 50, '张三'], ['2026-01-31', 70, '李四'])
   const { page, screen, tap, reads } = await open('/pages/login/userProtocol/secret')
-  await page.clock.setFixedTime('2026-01-31T12:00:00')
+  await setTime(page, '2026-01-31T12:00:00')
   await page.goto(`${road.url}/#${reports}/saleCount/detailRanking?showType=2`)
   await reads('李四')
   expect(await rows(screen)).toEqual(['1 李四 ￥70.00 ￥0.00', '2 张三 ￥50.00 ￥300.00'])
@@ -125,7 +125,7 @@ test('the ranking of customers turns back over the year, by a swipe and by the a
 test('the week of New Year, and days that are chosen by hand, are the same days on every report', async () => {
   await trade(['2020-11-05', 100], ['2020-12-05', 40], ['2020-12-28', 30], ['2021-01-01', 20], ['2021-01-20', 7])
   const { page, screen, tap, reads, figures } = await open('/pages/login/userProtocol/secret')
-  await page.clock.setFixedTime('2021-01-01T12:00:00')
+  await setTime(page, '2021-01-01T12:00:00')
   const pick = async (day: string, column: number, part: string) => {
     await tap(day)
     await page.locator('.van-picker-column').nth(column).getByText(part, { exact: true }).tap()

@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type BrowserContextOptions, type Locator, type Page } from 'playwright-core'
-import { afterAll, afterEach, expect, inject } from 'vitest'
+import { chromium, type BrowserContextOptions, type Locator, type Page, type Route } from 'playwright-core'
+import { afterAll, afterEach, expect, inject, vi } from 'vitest'
+import type { Reply } from '#model/reply.ts'
 import type { AppSettings } from '#model/settings.ts'
 import { openDb } from '#server/data/db.ts'
 import type { Services } from '#server/requests/services.ts'
@@ -28,6 +29,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
   /** The phones that the present test has opened. */
   const phones: Page[] = []
   afterEach(async ({ task }) => {
+    vi.useRealTimers()
     for (const [place, page] of phones.splice(0).entries()) {
       if (task.result?.state !== 'fail' || page.isClosed()) continue
       const path = `.cache/roads/${task.name.replace(/[^\p{L}\d]+/gu, '-')}-${place + 1}.png`
@@ -66,6 +68,12 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
       return page
     },
   }
+}
+
+/** It is another day in the shop until the test ends, and time stands still: the phone goes by the server's clock. */
+export const setTime = async (page: Page, time: string) => {
+  vi.setSystemTime(time)
+  await page.clock.setFixedTime(time)
 }
 
 /** The page on top: those below it stay alive, out of sight. */
@@ -109,6 +117,21 @@ export const loseAnswer = (page: Page, path: string) => page.route(path, async c
   await call.fetch()
   await call.abort()
 }, { times: 1 })
+
+/** The line holds back what the phone sends until that has given up. Answers how it gets to the server after all. */
+export const holdBack = async (page: Page, path: string) => {
+  const held = Promise.withResolvers<Route>()
+  await page.route(path, async call => {
+    held.resolve(call)
+    await call.abort()
+  }, { times: 1 })
+  return async () => {
+    const request = (await held.promise).request()
+    const answer = await fetch(request.url(), { method: request.method(), headers: await request.allHeaders(), body: request.postData() })
+    const reply: Reply = await answer.json()
+    return reply
+  }
+}
 
 /** The code of the SMS that went out last. */
 export const smsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startRoad>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
