@@ -21,6 +21,15 @@ export const edited = <Fields extends object>(sent: Fields, stored: object, befo
 
 type Sent = Record<string, unknown>
 
+export const isRecord = (value: unknown): value is Sent => typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** What an edit says of the fields that its address knows; nothing where that takes no old values. */
+export const editIn = (address: z.ZodType | undefined, sent: unknown) => {
+  if (!(address instanceof z.ZodObject) || !Object.hasOwn(address.shape, 'Before') || !isRecord(sent) || !isRecord(sent.Before)) return undefined
+  const known = (fields: Sent) => Object.fromEntries(Object.entries(fields).filter(([name]) => Object.hasOwn(address.shape, name)))
+  return { ...known(sent), Before: known(sent.Before) }
+}
+
 /**
  * An edit that comes again, corrected, because its answer got lost: it counts from what its first try left. Both have to come from
  * the same copy of the record; when the phone has read it anew, the edit stands as it is.
@@ -34,8 +43,8 @@ export const editedAgain = (now: Sent, first: Sent): Sent => {
 /** By how much a person changed a figure that documents move too. A phone that doesn't say what it showed changes nothing. */
 export const changeOf = (typed: number, shown: unknown) => shown === undefined ? 0 : typed - balance.parse(shown)
 
-/** The versions that a page showed of what it changes, as they stand in what it sends. */
-export const versionsIn = (sent: string) => sent.match(/"Version":"?\d+/g)?.join() ?? ''
+/** The versions that a page showed of what it changes, as they stand in what it sends. No page sends more than a few. */
+export const versionsIn = (sent: string) => sent.match(/"Version":"?\d{1,15}/g)?.slice(0, 9).join() ?? ''
 
 /** Refuses to change a document that is no longer as the phone showed it, but for what the same entry did to it; 0 comes from phones that don't tell. */
 export const checkVersion = ({ entry }: Pick<Call, 'entry'>, { Version }: { Version?: number }, seen: number) => {

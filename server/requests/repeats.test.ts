@@ -90,6 +90,19 @@ test('goods are corrected by whoever has just entered them, unless somebody else
   expect([await enter('黄酒', 6), (await stored('黄酒')).now]).toEqual([-1, [10, 150]])
 })
 
+test('of what is sent, nothing is kept for a repeat that its address doesn\'t read', async () => {
+  const { Data: CustomerID } = await send('guest', 'POST', '/customer', { Name: '钱七' })
+  const size = () => JSON.stringify(db.all('select * from answer')).length
+  const more = { more: '1'.repeat(9000), Version: '1'.repeat(9000), versions: Array.from({ length: 500 }, () => ({ Version: 1 })) }
+  const kept = async (id: string, path: string, body: object) => {
+    expect((await send(id, 'PUT', path, { ...body, ...more })).ret).toBe(204)
+    return size()
+  }
+  const before = size()
+  expect(await kept('long name', '/user/usrename', { UserName: '王店长', Before: 1 }) - before).toBeLessThan(1500)
+  expect(await kept('long edit', '/customer', { CustomerID, Name: '钱七七', Before: { Name: '钱七', ...more } }) - before).toBeLessThan(3000)
+})
+
 test('an edit that comes again passes over what it changed itself, and over nobody else\'s change', async () => {
   const { Data: OrderID } = await send('n', 'POST', '/otherincome', { Pay: 5, SettleAccountID: 1 })
   const edit = async (Pay: number, Version: number, id = 'edit') => (await send(id, 'PUT', '/otherincome', { OrderID, Version, Pay, SettleAccountID: 1 })).ret

@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
 import { isMissing, refuse } from '#server/requests/answers.ts'
-import { editedAgain, versionsIn } from '#server/requests/edits.ts'
+import { editedAgain, editIn, isRecord, versionsIn } from '#server/requests/edits.ts'
 import type { Entry, Made } from '#server/requests/entries.ts'
 import { dayOf, text } from '#server/requests/fields.ts'
 import type { Call, Route } from '#server/requests/http.ts'
@@ -60,8 +60,6 @@ interface Answer {
   Times: number
 }
 
-const isRecord = (body: unknown): body is Record<string, unknown> => typeof body === 'object' && body !== null && !Array.isArray(body)
-
 /** Documents carry the name of the entry that they were made from; it outlives a restart of the phone. */
 const nameOf = ({ id, body }: Sent) => {
   const name = text.parse(isRecord(body) ? body.RequestID : '') || text.parse(id)
@@ -87,11 +85,14 @@ const holdsToken = (reply: string) => /"[0-9a-f]{48}"/.test(reply)
 
 const changes = (db: Db) => db.get<{ changes: number }>('select total_changes() as changes')?.changes
 
+/** Does what somebody asks for, as long as he hasn't added too much today. */
+type Within = <T>(call: Call, work: () => T) => T
+
 /**
  * Does what a request asks for. One that is sent again after its answer was lost is answered as the first time, and nothing is
  * done; one that was corrected meanwhile corrects what its first try made.
  */
-export const doOnce = (db: Db) => {
+export const doOnce = (db: Db, within: Within) => {
   /** Those that wait for something, such as a carrier. */
   const running = new Map<string, Promise<Reply>>()
 
@@ -124,6 +125,7 @@ export const doOnce = (db: Db) => {
     const request = digest(UserID, StoreID, route.method, sent.url, isDeletion ? sent.raw : name)
     const contents = () => isDeletion ? [digest(name)] : contentOf(route, body, now)
     const Saw = versionsIn(sent.raw)
+    const edit = route.waits ? undefined : editIn(route.body, body)
 
     /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
     const lookUp = () => {
@@ -146,7 +148,7 @@ export const doOnce = (db: Db) => {
       const row = {
         Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1, Until: until || steadyTime(db),
         Sent: contents().join(' '),
-        Edit: !route.waits && isRecord(body) && body.Before ? sent.raw : '',
+        Edit: edit ? JSON.stringify(edit) : '',
         Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),
       }
       if (!db.update('answer', row, { Request: request })) db.insert('answer', row)
@@ -156,9 +158,10 @@ export const doOnce = (db: Db) => {
       const before = changes(db)
       const { earlier, entry, answered } = lookUp()
       if (answered) return answered
-      const asked = isRecord(body) ? { ...earlier?.Edit ? editedAgain(body, JSON.parse(earlier.Edit)) : body, RequestID: name } : body
+      const first = edit && earlier?.Edit ? editIn(route.body, JSON.parse(earlier.Edit)) : undefined
+      const asked = isRecord(body) ? { ...edit && first ? editedAgain(edit, first) : body, RequestID: name } : body
       const reply = run(entry, asked)
-      if (!(reply instanceof Promise) && changes(db) !== before) keep(reply, entry, earlier?.At)
+      if (!(reply instanceof Promise) && changes(db) !== before) within(call, () => keep(reply, entry, earlier?.At))
       return reply
     })
 

@@ -43,12 +43,12 @@ type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | u
 
 /** Answers the requests of a route: who calls, whether he may, and what comes of it. */
 export const answering = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
-  const once = doOnce(db)
   const callers = new WeakMap<IncomingMessage, Caller>()
   const [mayWait, strangersMayWait] = [countingHeld(openRequests), countingHeld(openToStrangers)]
   const mayHold = countingHeld(untakenLetters)
   const inTurn = takingTurns(1)
   const withinAllowance = growing(db)
+  const once = doOnce(db, withinAllowance)
 
   return (route: Route) => ({
     bodyLimit: 'open' in route ? strangersBody : staffBody,
