@@ -12,7 +12,7 @@ import { refuseLate } from '#server/requests/waited.ts'
 /**
  * Answers to what changed something, for phones that never got them. `Request` is who sent which entry to which address, `Sent`
  * what stood in it, `Edit` the same in full where it is needed to go on from it, and `Made` what came of it. `Saw` tells which
- * versions its page showed, and `Times` how often it was saved since then. `Until` is how long a phone waited for the last try.
+ * versions its page showed, and `Times` how often it was saved since then. `Tried` is when a phone sent it last.
  */
 export const answerTables = `
   create table if not exists answer (
@@ -26,7 +26,7 @@ export const answerTables = `
     Made text not null default '[]',
     Saw text not null default '',
     Times integer not null default 0,
-    Until text not null default ''
+    Tried text not null default ''
   ) without rowid;
   create index if not exists answerPassing on answer (At) where StoreID = 0 or Edit <> '';`
 
@@ -42,8 +42,8 @@ interface Sent {
   url: string
   /** The phone's name for the entry: the same when it sends it again because no answer came. */
   id: unknown
-  /** Until when the phone waits, where it says so. */
-  until: string
+  /** When the phone sent it, where it says so. */
+  at: string
   raw: string
   body: unknown
 }
@@ -114,7 +114,7 @@ export const doOnce = (db: Db, within: Within) => {
   }
 
   return async (call: Call, route: Route, sent: Sent, run: Run) => {
-    const { body, until } = sent
+    const { body, at } = sent
     const name = route.method === 'GET' || route.file ? '' : nameOf(sent)
     if (!name) return route.waits ? run(undefined, body) : db.transaction(() => run(undefined, body))
     const { UserID, now } = call
@@ -130,13 +130,13 @@ export const doOnce = (db: Db, within: Within) => {
     /** What an entry was answered before, if nothing in it has changed since; else what there is to correct. */
     const lookUp = () => {
       // The line held this try back while a newer one was saved, or what came of that was deleted.
-      if (until && db.get('select 1 from answer where Request = ? and Until > ?', request, until)) refuseLate()
+      if (at && db.get('select 1 from answer where Request = ? and Tried > ?', request, at)) refuseLate()
       const earlier = answerTo(request)
       const isSame = earlier && contents().some(content => earlier.Sent.includes(content))
       const entry: Entry = {
         name, made: [], before: earlier?.before ?? [], isFresh: earlier !== undefined && earlier.At > steadyTime(db, 5), times: earlier?.Saw === Saw ? earlier.Times : 0,
       }
-      if (isSame && until) db.run('update answer set Until = ? where Request = ?', until, request)
+      if (isSame && at) db.run('update answer set Tried = ? where Request = ?', at, request)
       return { earlier, entry, answered: isSame ? JSON.parse(earlier.Reply) as Reply : undefined }
     }
 
@@ -146,7 +146,7 @@ export const doOnce = (db: Db, within: Within) => {
       const Reply = JSON.stringify(reply)
       if (holdsToken(Reply)) return
       const row = {
-        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1, Until: until || steadyTime(db),
+        Request: request, StoreID: route.waits ? 0 : StoreID, UserID, Reply, At, Saw, Times: times + 1, Tried: at || steadyTime(db),
         Sent: contents().join(' '),
         Edit: edit ? JSON.stringify(edit) : '',
         Made: JSON.stringify(made.map(each => ({ ...each, left: stateOf(each) }))),

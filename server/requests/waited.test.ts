@@ -12,14 +12,15 @@ afterEach(() => { vi.useRealTimers() })
 /** The server's time, as the phone has heard it last. */
 let heard = Date.now()
 
-/** Sends an income from a phone that waits for so many more seconds; `after` is how many milliseconds its body takes. */
+/** Sends an income from a phone that waits for twenty seconds, so many more of them from now; `after` is how many milliseconds its body takes. */
 const enter = async (RequestID: string, Pay: number, wait: number, after = 0) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
   const payload = Readable.from((async function* () {
     await new Promise(done => setTimeout(done, after))
     yield body
   })())
-  const headers = { 'content-type': 'application/json', until: String(Math.round(heard + wait * 1000)) }
+  const until = Math.round(heard + wait * 1000)
+  const headers = { 'content-type': 'application/json', sent: String(until - 20_000), until: String(until) }
   const answer = await app.inject({ method: 'POST', url: `${apiRoot}/otherincome/${token}`, payload, headers })
   heard = Number(answer.headers.time)
   return answer.json().ret
@@ -31,7 +32,7 @@ const incomes = (RequestID: string) => db.all<{ Pay: number }>(
 test.each([
   ['comes after its phone has given up', [-1, 0], -408],
   ['was sent in time, but took too long', [0.1, 200], -408],
-  ['names a time at which no phone would still wait', [3600, 0], -408],
+  ['was sent at a time that is still to come', [3600, 0], -408],
   ['comes in time', [20, 0], 201],
 ] as const)('a request that %s', async (name, [wait, after], ret) => {
   heard = Date.now()
@@ -52,7 +53,7 @@ test('once the clock of the machine was set, the phone is refused once, hears it
     const name = `set by ${hours}`
     expect(await enter(name, 10, 20)).toBe(201)
     vi.setSystemTime(Date.now() + hours * 3_600_000)
-    expect([await enter(name, 20, 25), await enter(name, 20, 25), incomes(name)]).toEqual([-408, 201, [20]])
+    expect([await enter(name, 20, 20), await enter(name, 20, 20), incomes(name)]).toEqual([-408, 201, [20]])
     vi.useRealTimers()
   }
 })

@@ -12,7 +12,7 @@ import { openRequests, openToStrangers, staffBody, strangersBody, untakenLetters
 import { doOnce } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { takingTurns } from '#server/requests/turns.ts'
-import { waitedUntil } from '#server/requests/waited.ts'
+import { sentAt } from '#server/requests/waited.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { growing } from '#server/serving/growing.ts'
 import { countingHeld } from '#server/serving/held.ts'
@@ -84,14 +84,14 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
           return await read({ ...asked, route: `${route.method} ${route.path}`, raw: received ?? '' }, () => request.socket.destroyed)
         }
         // A picture that comes late changes nothing by itself: it is enough to ask before it is read.
-        if (route.file) waitedUntil(db, headers.until)
+        if (route.file) sentAt(db, headers)
         const file = route.file && await receiveFile(call, request)
         const turn = await inTurn(callerName(call), () => {
-          const until = file ? '' : waitedUntil(db, headers.until)
+          const at = file ? '' : sentAt(db, headers)
           const raw = received?.toString() ?? ''
           const body = file || readBody(raw, route.rawText)
           // What waits for something, such as a carrier, leaves the next turn to others.
-          return { answer: once(call, route, { url, id: headers['request-id'], until, raw, body }, (entry, sent) => withinAllowance(call, () => route.run({ ...call, entry }, sent))) }
+          return { answer: once(call, route, { url, id: headers['request-id'], at, raw, body }, (entry, sent) => withinAllowance(call, () => route.run({ ...call, entry }, sent))) }
         })
         const answer = await turn.answer
         // The answer doesn't wait for them, nor do they change it.

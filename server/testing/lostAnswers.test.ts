@@ -51,11 +51,12 @@ const openWorld = async () => {
     await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID, TotalPriceFinal: 60 }, PurchaseOrderProducts: lines })
   }
 
-  /** `wait` is for how many seconds the phone goes on waiting; at 0 it doesn't say. */
-  const send = async (address: string, body: unknown, id: string, wait = 20) => {
+  /** `ago` is how many seconds ago the phone sent it; it may not say. */
+  const send = async (address: string, body: unknown, id: string, ago?: number) => {
+    const times = ago === undefined ? {} : { sent: String(Date.now() - ago * 1000), until: String(Date.now() + 9000) }
     const [method = '', path = ''] = address.split(' ')
     const answer = await app.inject({
-      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json', ...wait && { until: String(Date.now() + wait * 1000) } },
+      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json', ...times },
     })
     const { ret, Msg } = answer.json()
     return ret > 0 ? Number(ret) : `${ret} ${Msg}`
@@ -218,9 +219,9 @@ test.each([
     const path = address.replace(':type', 'OtherIncome')
     const before = money()
     const first = form({ ...lost, ...isMistaken && lost.taken }, 1)
-    const answers = isLate ? [] : [await lost.send(path, first, address, 10)]
-    answers.push(await lost.send(path, form(lost, 2), address), await smooth.send(path, form(smooth, 2), address))
-    if (isLate && !/^-408/.test(String(await lost.send(path, first, address, 10)))) wrong.push(`${address} does what its phone has given up`)
+    const answers = isLate ? [] : [await lost.send(path, first, address, 5)]
+    answers.push(await lost.send(path, form(lost, 2), address, 0), await smooth.send(path, form(smooth, 2), address, 0))
+    if (isLate && !/^-408/.test(String(await lost.send(path, first, address, 5)))) wrong.push(`${address} does what its phone has given up`)
     if (!answers.every(ret => [200, 201, 204].some(done => done === ret))) wrong.push(`${address} answers ${answers.join()}`)
     if (money() !== before && !(address.split(' ', 2).join(' ') in payers)) wrong.push(`${address} moves money: which right it asks for stands in testPayers.ts`)
     const [after, meant] = [records(lost.db), records(smooth.db)]
@@ -244,7 +245,7 @@ test('who sends an entry again, and nothing in it has changed, hears that it is 
       forgetAnswers(db)
       vi.setSystemTime(Date.now() + minutes * 60_000)
       const before = changes()
-      const answer = await send(path, form({ ...world, db, send }, 2), address, 0)
+      const answer = await send(path, form({ ...world, db, send }, 2), address)
       if (answer !== first || changes() !== before) done.push(`${address} answers ${answer} after ${minutes} minutes`)
     }
     await again(20)

@@ -6,12 +6,18 @@ import type { startTestStore } from '#server/testing/testing.ts'
 export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeof startTestStore>, 'app' | 'db' | 'owner' | 'StoreID'>) => {
   const kept = new Map<string, string>()
   let lost: string | undefined
+  let held: (() => unknown)[] | undefined
   let waiting = 0
   const fetch = async (url: string, { method, body, headers }: { method: 'GET' | 'POST' | 'PUT' | 'DELETE', body?: string, headers: Record<string, string> }) => {
+    const send = () => app.inject({ method, url: `/${url}`, payload: body, headers })
+    if (held && method !== 'GET') {
+      held.push(send)
+      throw new Error('The line holds it back')
+    }
     waiting++
-    const answer = await app.inject({ method, url: `/${url}`, payload: body, headers }).finally(() => { waiting-- })
+    const answer = await send().finally(() => { waiting-- })
     if (lost !== undefined && method !== 'GET' && url.includes(lost)) throw new Error('The answer is lost')
-    return { json: async () => answer.json() }
+    return { headers: new Headers({ time: String(answer.headers.time) }), json: async () => answer.json() }
   }
   const localStorage = {
     getItem: (key: string) => kept.get(key) ?? null,
@@ -30,6 +36,13 @@ export const openTestPhone = ({ app, db, owner, StoreID }: Pick<ReturnType<typeo
     withoutAnswers: async (work: () => Promise<unknown>, path = '') => {
       lost = path
       await work().finally(() => { lost = undefined })
+    },
+    /** The line holds back what `work` sends. Answers how it gets to the server after all. */
+    heldBack: async (work: () => Promise<unknown>) => {
+      const sent: (() => unknown)[] = []
+      held = sent
+      await work().finally(() => { held = undefined })
+      return async () => { for (const send of sent) await send() }
     },
     /** Resolves once all that the phone asked for has arrived. */
     quiet: async () => {

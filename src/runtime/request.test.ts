@@ -23,11 +23,11 @@ beforeEach(() => {
   server = Date.UTC(2026, 4, 15, 4)
   waits = []
   vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
-    const told = Number(new Headers(headers).get('until'))
+    const [sent = 0, told = 0] = ['sent', 'until'].map(name => Number(new Headers(headers).get(name)))
     waits.push({ until: server + requestTimeout, told })
     const [there, back] = lines.shift() ?? [20, 20]
     pass(there)
-    const answer = Response.json({ ret: told >= server && told <= server + 61_000 ? 200 : late }, { headers: { time: String(server) } })
+    const answer = Response.json({ ret: told >= server && sent < server + 1000 ? 200 : late }, { headers: { time: String(server) } })
     pass(back)
     return answer
   })

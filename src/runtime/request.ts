@@ -21,7 +21,8 @@ const mostTimes = 3
 const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, time = 1): Promise<unknown> => {
   try {
     const sent = Date.now()
-    const answer = await fetch(url, { ...init, headers: { ...headers, until: String(serverNow() + timeout) }, signal: AbortSignal.timeout(timeout) })
+    const times = { sent: String(serverNow()), until: String(serverNow() + timeout) }
+    const answer = await fetch(url, { ...init, headers: { ...headers, ...times }, signal: AbortSignal.timeout(timeout) })
     hearTime(Number(answer.headers.get('time')), sent)
     const reply: unknown = await answer.json()
     return isLate(reply) && time < mostTimes ? await send(url, init, headers, timeout, time + 1) : reply

@@ -9,6 +9,7 @@ import { openTestPhone } from '#server/testing/testPhone.ts'
 import { records } from '#server/testing/testRecords.ts'
 import { withIncome, withLines } from '#src/app/document/amounts.ts'
 import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
+import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { clearForm, newBilling, openKind } from './bills.ts'
 import { takeHanded, type Handed } from './handed.ts'
@@ -113,16 +114,24 @@ const corrections: Record<string, { of?: (kind: Kind) => boolean, step: Step }> 
   },
 }
 
-test('whoever gets no answer, corrects what he likes and saves again has the one document that he meant', async () => {
+test.each([
+  ['', false],
+  [', also when the first try arrives late', true],
+])('whoever gets no answer, corrects what he likes and saves again has the one document that he meant%s', async (_name, isLate) => {
   meant = 'last'
   const [lost, smooth] = [await openShop(), await openShop()]
   for (const [name, { of, step }] of Object.entries(corrections)) for (const kind of kinds) {
     if (of && !of(kind)) continue
     lost.phone.take()
     await first(lost, kind)
-    await lost.phone.withoutAnswers(async () => expect(await lost.save(kind), kind.title).toContain('可能已保存'))
+    const fail = async () => expect(await lost.save(kind), kind.title).toContain('可能已保存')
+    const arrive = isLate ? await lost.phone.heldBack(fail) : await lost.phone.withoutAnswers(fail)
     await step(lost, kind)
     const answer = await lost.save(kind)
+    const now = Date.now()
+    vi.setSystemTime(now + 2 * requestTimeout)
+    await arrive?.()
+    vi.setSystemTime(now)
     smooth.phone.take()
     await first(smooth, kind)
     await step(smooth, kind)
