@@ -24,9 +24,6 @@ export interface Reply<T = unknown> {
   Trend?: DayFigure[]
 }
 
-/** The `ret` of a refusal to do what no phone waits for any more: nothing was done. One that still waits asks again. */
-export const late = -408
-
 /** A text with a value in each of its places `{}`. */
 export const filled = (text: string, [...values]: readonly (string | number)[] = []) => text.replaceAll('{}', place => String(values.shift() ?? place))
 

@@ -1,5 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
-import { late } from '#model/reply.ts'
+import { late } from '#model/late.ts'
 import type { Db } from '#server/data/db.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/answers.ts'

@@ -1,4 +1,4 @@
-import { late } from '#model/reply.ts'
+import { late } from '#model/late.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
 
