@@ -12,7 +12,7 @@ const store = openStore(road)
 const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
 
 /** Fills a form, saves it without getting an answer, corrects it, also after a reload of the page, and saves it again. */
-const saveTwice = async (path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string) => {
+const saveTwice = async (path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string, unanswered = '网络异常，请稍后再试') => {
   const page = await store.phone(path)
   const fill = async (fields: Record<string, string>) => {
     for (const [name, value] of Object.entries(fields)) await page.locator(top).getByRole('textbox', { name, exact: true }).fill(value)
@@ -22,7 +22,7 @@ const saveTwice = async (path: string, address: string, typed: Record<string, st
   if (path.includes('reportLoss')) await page.locator(top).getByRole('radio').first().check()
   await loseAnswer(page, address)
   await save()
-  await hears(page, '网络异常，请稍后再试')
+  await hears(page, unanswered)
   await page.reload()
   await fill(corrected)
   await save()
@@ -30,7 +30,7 @@ const saveTwice = async (path: string, address: string, typed: Record<string, st
 }
 
 test('whoever gets no answer, corrects a field and saves again has one record', async () => {
-  await saveTwice(`/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功')
+  await saveTwice(`/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
   expect(road.db.all('select ScrapCount from scraporder')).toEqual([{ ScrapCount: 2 }])
   expect(await store.ask<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 43 })
 
@@ -163,6 +163,32 @@ test('whoever starts the app anew after a lost answer hears that his bill may be
   const last = await start(store.owner)
   await last.waitForTimeout(1000)
   expect(await notice(last).count()).toBe(0)
+}, 60_000)
+
+test('a tab that is copied before anything was sent makes documents of its own', async () => {
+  const count = () => road.db.get<{ sales: number, guests: number }>('select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
+  const before = count()
+  const copyOf = async (page: Page) => {
+    await page.reload()
+    const kept = await page.evaluate(() => ({ ...sessionStorage }))
+    const copied = await page.context().newPage()
+    await copied.addInitScript(stored => { if (!sessionStorage.length) Object.assign(sessionStorage, stored) }, kept)
+    await copied.goto(page.url())
+    return copied
+  }
+  const { page } = await beginSale()
+  await hands(page).reads('大豆油')
+  for (const tab of [await copyOf(page), page]) {
+    await hands(tab).tap('确认保存')
+    await hears(tab, '保存单据成功')
+  }
+  const guest = await store.phone('/pages/index/guest/crud/add')
+  for (const [place, tab] of [await copyOf(guest), guest].entries()) {
+    await hands(tab).field('客户名称').fill(`客人${place}`)
+    await hands(tab).tap('保存')
+    await hears(tab, '添加成功')
+  }
+  expect(count()).toEqual({ sales: Number(before?.sales) + 2, guests: Number(before?.guests) + 2 })
 }, 60_000)
 
 test('a phone that ends the app without a word gives the bill back, and knows that it was being saved', async () => {

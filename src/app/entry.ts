@@ -39,6 +39,12 @@ export const rememberSent = ({ begun }: Page, sent: Sent[]) => {
   if (begun === 'sent') for (const each of sent) each.isUnanswered = true
 }
 
+/**
+ * Whether a page comes back of which nothing was sent: what stands there gets a name of its own, since a copied tab holds it too. What
+ * was sent keeps its name, by which the server knows it again.
+ */
+export const isUnsent = ({ restored, begun }: Page) => restored && begun !== 'sent'
+
 interface EntryOptions {
   /** All that the page sends, where it gives the names itself: several forms side by side. */
   forms?: () => Sent[]
@@ -46,10 +52,12 @@ interface EntryOptions {
   overtake?: () => Promise<unknown>
   /** Reads anew what a refusal may have come from. While something may be saved without an answer nothing is read: it is sent again as it was. */
   refused?: () => Promise<unknown>
+  /** What is said where no answer came. */
+  unanswered?: string
 }
 
 /** What all pages do alike on which something is entered: speak, send it once, go on. */
-export const useEntry = ({ overtake, refused, forms }: EntryOptions = {}) => {
+export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   const newEntry = (): Sent & { name: string } => ({ name: newRequestID(), isUnanswered: false })
@@ -57,6 +65,7 @@ export const useEntry = ({ overtake, refused, forms }: EntryOptions = {}) => {
   const isOwn = !page.kept.has('entry')
   const entry = isOwn ? pageState(newEntry(), 'entry') : newEntry()
   if (isOwn && !forms) rememberSent(page, [entry])
+  if (isOwn && isUnsent(page)) Object.assign(entry, newEntry())
   if (isOwn) page.mayBeSaved = () => (forms?.() ?? [entry]).some(({ isUnanswered }) => isUnanswered)
   /** Whether what was sent last may be saved although no answer came. */
   const mayBeSaved = () => entry.isUnanswered === true
@@ -97,7 +106,7 @@ export const useEntry = ({ overtake, refused, forms }: EntryOptions = {}) => {
     isSending = true
     const reply = await ask(call).finally(() => { isSending = false })
     if (isDone(reply)) return reply
-    void tell(!reply.ret ? noAnswer : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
+    void tell(!reply.ret ? unanswered : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
     if (reply.ret === -409) await overtake?.()
     else if (reply.ret && !mayBeSaved()) await refused?.()
     return undefined

@@ -228,6 +228,7 @@ export const keepPages = () => {
     clearTimeout(due)
     due = setTimeout(keep, 1000)
   } })
+  watch(() => stack.some(({ isSending }) => isSending), isSending => { if (isSending) rememberPages() }, { flush: 'sync' })
   addEventListener('pagehide', () => rememberPages())
   document.addEventListener('visibilitychange', () => { if (document.hidden) rememberPages() })
 }

@@ -12,8 +12,11 @@ import { goodsName } from '#src/app/goods/goods.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 import type { GoodsForm } from './forms.ts'
 
+/** What is said of a new document that got no answer. */
+export const maybeSaved = txt('网络异常，单据可能已保存，再次保存不会重复')
+
 /** Why a new document isn't known to be saved. The entry keeps its name: sent again, it is still one document. */
-export const unsavedText = (reply: Reply) => reply.ret ? troubleOf(reply, txt('保存单据失败')) : txt('网络异常，单据可能已保存，再次保存不会重复')
+export const unsavedText = (reply: Reply) => reply.ret ? troubleOf(reply, txt('保存单据失败')) : maybeSaved
 
 /** After each document: stock and debts in the phone's own lists are those from before. */
 export const forgetBalances = () => storage.remove(...wholeLists)

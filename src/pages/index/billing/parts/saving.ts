@@ -8,7 +8,7 @@ import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/docume
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, operatorsFor, placeOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
-import { heard, isDone, rememberSent } from '#src/app/entry.ts'
+import { heard, isDone, isUnsent, rememberSent } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { askWhich } from '#src/components/askWhich.ts'
@@ -19,6 +19,7 @@ import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 import { begunKinds, clearForm, meetBalances, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
@@ -54,6 +55,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const left = shallowRef<Billing>()
   const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]) })
   rememberSent(page, Object.values(bill.forms).filter(({ sent }) => sent))
+  if (isUnsent(page)) for (const form of Object.values(bill.forms)) form.RequestID = newRequestID()
   const { tell } = entering
   let isBusy = false
   /** Meanwhile nobody presses again. */
@@ -143,7 +145,10 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
       if (unstored) return { unstored }
       const { send, printed } = kind.prepare(bill, choices)
       form.sent ??= sentNow(form)
-      return { reply: await send(), printed }
+      const reply = await send()
+      // Impatient taps go on for a moment: they would save what the next customer has on the counter.
+      if (isDone(reply) && codesWait()) await new Promise(done => setTimeout(done, 1000))
+      return { reply, printed }
     }, page))
     if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
     const { reply, printed } = attempt

@@ -6,7 +6,7 @@ import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
-import { heard, isDone, rememberSent } from '#src/app/entry.ts'
+import { heard, isDone, isUnsent, rememberSent } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -15,6 +15,7 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { navigateBack, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
@@ -25,6 +26,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   const page = usePage()
   const { tell, fits, refuse, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
   rememberSent(page, [delivery.form])
+  if (isUnsent(page)) delivery.form.RequestID = newRequestID()
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
