@@ -63,6 +63,14 @@ test('what is scanned comes back at the price of each line that still held some,
   expect(backs).toEqual([[[1, 10]], [[1.5, 10]], [[1.5, 10], [1, 8]], [[1.5, 10], [1, 8], [1, 0]], undefined])
 })
 
+test('what was sold in several lines at one price comes back whole, each size as its own', () => {
+  const source = [goods(1, { Spec: 'S' }), goods(1, { Spec: 'S', count: 2 }), goods(1, { Spec: 'M' })]
+  let lines: ReturnType<typeof broughtBack> = []
+  for (let scans = 0; scans < 4; scans++) lines = lines && broughtBack(lines, source, { ProductID: 1 })
+  expect(lines?.map(({ Spec, count }) => [Spec, count])).toEqual([['S', 3], ['M', 1]])
+  expect(lines && broughtBack(lines, source, { ProductID: 1 })).toBeUndefined()
+})
+
 test('an amount typed on a line comes out the same however often it is worked out', () => {
   const [line] = taken([goods(1, { count: 3 })])
   const typed = line && edited(line, { goodsMoney: 10 })

@@ -1,6 +1,6 @@
 import { listPrices, type CustomerOffer } from '#model/customer.ts'
 import type { OrderLine } from '#model/document.ts'
-import { amountsOf } from '#model/returns.ts'
+import { amountsOf, withoutGoods } from '#model/returns.ts'
 import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -130,15 +130,17 @@ export const scanned = (lines: readonly BillLine[], goods: CartLine) => {
   return held ? stocked : [...stocked, ...taken([goods])]
 }
 
-/** One more of the scanned goods comes back, from the first line of their document that held more, and from gifts last; nothing if none did. */
+/** One more of the scanned goods comes back, from the first line of their document that has some left, and from gifts last; nothing if none has. */
 export const broughtBack = (lines: readonly BillLine[], source: readonly CartLine[], { ProductID }: Pick<CartLine, 'ProductID'>) => {
-  const backOf = (from: CartLine) => lines.find(line => line.ProductID === ProductID && line.price === from.price)
-  const held = source.filter(line => line.ProductID === ProductID && line.count > (backOf(line)?.count ?? 0))
-  const from = held.find(({ price }) => price > 0) ?? held[0]
+  const goodsIn = <Line extends CartLine>(all: readonly Line[]) =>
+    all.filter(line => line.ProductID === ProductID).map(line => ({ ProductID, Spec: line.Spec, Price: line.price, Amount: line.count, line }))
+  const left = withoutGoods(goodsIn(source), goodsIn(lines))
+  const from = left.find(({ Price }) => Price > 0) ?? left[0]
   if (!from) return undefined
-  const back = backOf(from)
-  const count = Math.min(from.count, sum([back?.count, 1]))
-  return back ? lines.map(line => line === back ? withMoney({ ...line, count }) : line) : [...lines, ...taken([{ ...from, count }])]
+  const more = Math.min(1, from.Amount)
+  const back = lines.find(line => line.ProductID === ProductID && line.Spec === from.Spec && line.price === from.Price)
+  if (!back) return [...lines, ...taken([{ ...from.line, count: more }])]
+  return lines.map(line => line === back ? withMoney({ ...line, count: sum([line.count, more]) }) : line)
 }
 
 /** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. `usualCount` counts while no quantity is typed. */
