@@ -23,6 +23,8 @@ export interface Report {
   url: Path
   group: Group
   text: string
+  /** Its place in the plain list of reports, from 1; 0 = it isn't there. */
+  number: number
   /** Without one only owners and masters are led there. */
   right?: number
   /** The statistics menu's own permission, where it has another one; 0 = open for everybody. */
@@ -36,30 +38,26 @@ const members: Group = { name: txt('会员报表'), icon: 'membership-report' }
 const warehouse: Group = { name: txt('仓库报表'), icon: 'warehouse-report' }
 export const reportGroups = [finance, sales, purchases, members, warehouse]
 
+/** Where the page of a report stands. */
+const at = <Page extends string>(page: Page) => ({ page, url: `/pages/report/pages/report/${page}/${page}` as const })
+
 const stockWarnings: Report = {
-  page: 'reportInventoryWarning', url: '/pages/report/pages/report/reportInventoryWarning/reportInventoryWarning', group: warehouse, text: txt('库存预警'),
-  menuRight: Right.stockWarnings,
+  ...at('reportInventoryWarning'), group: warehouse, text: txt('库存预警'), number: 10, menuRight: Right.stockWarnings,
 }
 
 /** In the order in which one opens in place of another that the person may not see. Those of a group share a strip of tabs. */
 export const reports: Report[] = [
-  { page: 'incomeAnalyze', url: '/pages/report/pages/report/incomeAnalyze/incomeAnalyze', group: finance, text: txt('收入统计'), right: Right.incomeAnalysis },
-  { page: 'expenseAnalyze', url: '/pages/report/pages/report/expenseAnalyze/expenseAnalyze', group: finance, text: txt('支出统计'), right: Right.expenseAnalysis },
-  { page: 'saleCount', url: '/pages/report/pages/report/saleCount/saleCount', group: sales, text: txt('销售统计'), right: Right.salesStatistics },
-  { page: 'purchaseCount', url: '/pages/report/pages/report/purchaseCount/purchaseCount', group: purchases, text: txt('采购统计'), right: Right.purchaseStatistics },
-  { page: 'profitStat', url: '/pages/report/pages/report/profitStat/profitStat', group: finance, text: txt('利润统计'), right: Right.profitStatistics },
-  { page: 'saleAchieveStat', url: '/pages/report/pages/report/saleAchieveStat/saleAchieveStat', group: sales, text: txt('销售业绩'), right: Right.salesPerformance },
-  {
-    page: 'memberConsumptionStat', url: '/pages/report/pages/report/memberConsumptionStat/memberConsumptionStat', group: members, text: txt('会员消费'),
-    right: Right.memberConsumption,
-  },
-  { page: 'memberChargeStat', url: '/pages/report/pages/report/memberChargeStat/memberChargeStat', group: members, text: txt('会员充值'), right: Right.memberRecharge },
+  { ...at('incomeAnalyze'), group: finance, text: txt('收入统计'), number: 1, right: Right.incomeAnalysis },
+  { ...at('expenseAnalyze'), group: finance, text: txt('支出统计'), number: 2, right: Right.expenseAnalysis },
+  { ...at('saleCount'), group: sales, text: txt('销售统计'), number: 3, right: Right.salesStatistics },
+  { ...at('purchaseCount'), group: purchases, text: txt('采购统计'), number: 4, right: Right.purchaseStatistics },
+  { ...at('profitStat'), group: finance, text: txt('利润统计'), number: 5, right: Right.profitStatistics },
+  { ...at('saleAchieveStat'), group: sales, text: txt('销售业绩'), number: 6, right: Right.salesPerformance },
+  { ...at('memberConsumptionStat'), group: members, text: txt('会员消费'), number: 7, right: Right.memberConsumption },
+  { ...at('memberChargeStat'), group: members, text: txt('会员充值'), number: 8, right: Right.memberRecharge },
   stockWarnings,
-  {
-    page: 'reportLossStat', url: '/pages/report/pages/report/reportLossStat/reportLossStat', group: warehouse, text: txt('报损统计'),
-    right: Right.reportLoss, menuRight: Right.lossStatistics,
-  },
-  { page: 'goodsCount', url: '/pages/report/pages/report/goodsCount/goodsCount', group: sales, text: txt('货品统计'), menuRight: 0 },
+  { ...at('reportLossStat'), group: warehouse, text: txt('报损统计'), number: 9, right: Right.reportLoss, menuRight: Right.lossStatistics },
+  { ...at('goodsCount'), group: sales, text: txt('货品统计'), number: 0, menuRight: 0 },
 ]
 
 /** The report that opens when `page` is asked for: itself, else the first one that the person may see. */
@@ -71,7 +69,5 @@ export const handleReportJuge = (page: string) => {
 /** Whether the person is shown a report; those without a right are open to everybody. */
 export const mayOpen = ({ right, menuRight }: Report) => !right || may(right) || Boolean(menuRight && may(menuRight))
 
-/** In the order in which they are numbered. */
-export const listedReports = [
-  'incomeAnalyze', 'expenseAnalyze', 'saleCount', 'purchaseCount', 'profitStat', 'saleAchieveStat', 'memberConsumptionStat', 'memberChargeStat', 'reportLossStat', 'reportInventoryWarning',
-].flatMap(name => reports.find(({ page }) => page === name) ?? [])
+/** The plain list, in its order. */
+export const listedReports = reports.filter(({ number }) => number).sort((one, other) => one.number - other.number)
