@@ -89,6 +89,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
   for (const control of screen.querySelectorAll('.card :is(input, .button)')) {
     if (control.getBoundingClientRect().right > Number(control.closest('.card')?.getBoundingClientRect().right) + 1) faults.push(`beyond its card: ${control.textContent || control.className}`)
   }
+  for (const name of screen.querySelectorAll('.name-text')) if (name.scrollHeight > name.clientHeight + 1) faults.push(`cut: ${name.textContent}`)
   const title = screen.querySelector('h1')
   const bar = title?.parentElement
   if (title && bar && title.offsetHeight > bar.offsetHeight) faults.push(`higher than its bar: ${title.textContent}`)

@@ -16,7 +16,8 @@ test('the first start speaks Chinese and remembers it', async () => {
   expect(stored.get('Language')).toBe('zh_CN')
   expect(['siml_修改重登', '保存成功', 'constructor', ''].map(translateTxt)).toEqual(['修改密码成功，请重新登录', '保存成功', 'constructor', ''])
   expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶')]).toEqual(['现金收入', '2瓶'])
-  expect(['一二三四', '一二三', '一二3号店', '13700000000', undefined].map(name => textOverflow(name, 3))).toEqual(['一二三...', '一二三', '一二3...', '137000...', undefined])
+  expect(['一二三四', '一二三', '一二3号店', '13700000000', 'Thomasina', 'Thomas Lee', undefined].map(name => textOverflow(name, 3)))
+    .toEqual(['一二三...', '一二三', '一二3...', '137000...', 'Thomasina', 'Thomas...', undefined])
 })
 
 test('a chosen language speaks at once and after a restart; what its pack lacks stays Chinese', async () => {
@@ -25,7 +26,8 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
   expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
-  expect(['Thomas', 'Thomasina', 'Thomas Lee'].map(name => textOverflow(name, 3))).toEqual(['Thomas', 'Thomasina', 'Thomas...'])
+  // Two branches of one shop begin alike.
+  expect(textOverflow('Tạp hóa Đặng Thị Mai, Quận 3', 3)).toBe('Tạp hóa Đặng Thị Mai, Quận 3')
   await changeLanguage('zh_UEY')
   expect(page).toEqual({ lang: 'ug' })
   // Without the marks the date would read 25-12-2026.

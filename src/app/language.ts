@@ -84,7 +84,7 @@ export const labelTxt = (text: string, colon?: string) => translateTxt(text) + c
 
 const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库', '现金', '微信', '支付宝', '银行卡'])
 
-/** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` characters. */
+/** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` Chinese characters. */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 const firstUnits = new Map(Object.entries(txt({
@@ -113,8 +113,9 @@ const firstWide = 0x2e80
 /** A few letters take no more room than the mark of a cut. */
 const isNoLonger = (rest: string) => rest.length <= 3 && [...rest].every(letter => letter.charCodeAt(0) < firstWide)
 
-/** Cuts a long text after so many Chinese characters and marks the cut. Letters and digits take half their room. */
+/** Cuts a long text after so many Chinese characters and marks the cut; letters and digits take half their room. Languages with letters show it as far as there is room. */
 export const textOverflow = <T extends string | undefined>(text: T, characters: number) => {
+  if (getLanguage().spaced) return text
   const whole: string = text ?? ''
   let shown = ''
   let room = characters * 2
