@@ -13,6 +13,12 @@ export const steadyTaps = () => {
   }
 }
 
+/** Takes rows out of a list, each with one tap on its place. */
+export const removing = <Row>(rows: { value: Row[] }) => {
+  const isMeant = steadyTaps()
+  return (place: number) => { if (isMeant(place)) rows.value = rows.value.toSpliced(place, 1) }
+}
+
 /** A task that a further tap doesn't begin again while it runs, with the notice at its end. */
 export const singly = <Args extends unknown[]>(task: (...args: Args) => Promise<unknown>) => {
   let isRunning = false
