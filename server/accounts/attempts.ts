@@ -36,7 +36,7 @@ export const networkOf = ({ address }: Pick<Call, 'address'>) =>
   address.includes('.') ? address.slice(address.lastIndexOf(':') + 1) : address.split('::')[0]?.split(':').slice(0, 4).join(':') ?? ''
 
 /** What a provider or a rented server holds: many networks in one. */
-export const lineOf = (call: Pick<Call, 'address'>) => networkOf(call).split(':').slice(0, 3).join(':')
+export const providerOf = (call: Pick<Call, 'address'>) => networkOf(call).split(':').slice(0, 3).join(':')
 
 /** Who shares a turn with whom: somebody who signed in has his own, strangers have one for their network. */
 export const callerName = (call: Pick<Call, 'UserID' | 'address'>) => call.UserID ? `user ${call.UserID}` : networkOf(call)

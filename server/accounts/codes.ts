@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { forgive, hadEnough, lineOf, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { forgive, hadEnough, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy } from '#server/accounts/phones.ts'
 import { accountByMobile } from '#server/accounts/users.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
@@ -67,7 +67,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const network = networkOf(call)
   const known = account && knownBy(call, account.UserID)
   const who = known ?? network
-  const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], [`codes from line ${lineOf(call)}`, 120, day], ['codes', 2000, day]] as const
+  const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], [`codes from line ${providerOf(call)}`, 120, day], ['codes', 2000, day]] as const
   const lately = `code to ${Mobile} ${who}`
   if (hadEnough(call, [lately, 1, 1])) return 'tooSoon'
   if (tooMany(call, [lately, 1, 1], [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'

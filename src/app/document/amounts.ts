@@ -5,7 +5,7 @@ import { sum } from '#src/utils/compute.ts'
 import { billed, twoDecimal, withoutOddCents } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
-import { countsOf, edited } from './lines.ts'
+import { countsOf, retyped } from './lines.ts'
 import { hasMemberDiscount, memberPoints, memberRate, pointsMoney, pointsOn, pointsToUse, type Terms } from './terms.ts'
 
 /** What is due with the extra fees, less a deposit that was paid before, and what came back. */
@@ -253,7 +253,7 @@ export const pricedBySum = (form: GoodsForm, terms: Terms) => {
   const priced = items.map((line, place) => {
     const goodsMoney = place === items.length - 1 ? left : Math.min(left, twoDecimal(amountReceivable * line.count / Total))
     left = sum([left, -goodsMoney])
-    return edited(line, { goodsMoney })
+    return retyped(line, { goodsMoney })
   })
   return withItemsAt(100, form, priced, terms)
 }

@@ -12,7 +12,7 @@ import { twoDecimal } from '#src/utils/numbers.ts'
 import { due, forAnother, paidOf, pricedBySum, withCard, withFees, withIncome, withItems, withLines, withMoreItems, withPoints, withRate, withReceivable } from './amounts.ts'
 import { returnRefusal, saleBalanceRefusal, saleRefusal } from './checks.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { edited } from './lines.ts'
+import { retyped } from './lines.ts'
 import { feeRecord, salesOrderInfo } from './sale/saleRecords.ts'
 import { changedSale, changedSaleRefusal, saleForm } from './sale/savedSale.ts'
 import { saleTerms } from './sale/saleView.ts'
@@ -103,7 +103,7 @@ const keyByKey = (figure: number, form: GoodsForm, change: (form: GoodsForm, fig
 const hand = (act: (form: GoodsForm, terms: Terms, figure: number) => GoodsForm) => (bill: Bill, figure: number): Bill => ({ ...bill, form: act(bill.form, termsOf(bill), figure) })
 const upTo = (most: number, figure: number) => Math.trunc(most * figure * 10) / 10
 const onLine = (change: (figure: number) => Partial<BillLine>) => hand(({ items, ...form }, terms, figure) =>
-  withLines({ ...form, items }, items.map((line, place) => place === Math.floor(figure * 97) % items.length ? edited(line, change(figure)) : line), terms))
+  withLines({ ...form, items }, items.map((line, place) => place === Math.floor(figure * 97) % items.length ? retyped(line, change(figure)) : line), terms))
 
 const steps: Record<string, (bill: Bill, figure: number) => Bill> = {
   goods: hand((form, terms, figure) => {
@@ -168,7 +168,7 @@ const check = (bill: Bill) => {
   expect(amountsOf(withLines(form, items, terms)), 'a remark changes nothing').toEqual(amountsOf(form))
   // The points that a return takes back go with its goods, not with a rate that was typed.
   if (terms.isReturn) return
-  const twice = withLines(form, items.map(line => edited(line, { count: line.count * 2 })), terms)
+  const twice = withLines(form, items.map(line => retyped(line, { count: line.count * 2 })), terms)
   expect(amountsOf(withLines(twice, items, terms)), 'what is undone was never done').toEqual(amountsOf(form))
   if (terms.deposit !== undefined) return
   const left = leftInMoney(form, terms)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CartLine } from '#src/app/document/cart.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { broughtBack, edited, lineRefusal, mergedLines, pricedFor, scanned, taken, unpriced, type Quote } from './lines.ts'
+import { broughtBack, lineRefusal, mergedLines, pricedFor, retyped, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({
   ProductID, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: 10, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8, ...more,
@@ -37,7 +37,7 @@ test('the next customer gets neither the prices nor the remarks of the last one'
 
 test('a price typed on a line outlives a scan; the scanned goods count up', () => {
   const [line] = taken([goods(1, { count: 2 })])
-  const typed = line ? [edited(line, { price: 6 })] : []
+  const typed = line ? [retyped(line, { price: 6 })] : []
   const after = pricedFor(customer(1), scanned(scanned(typed, goods(1, { Amount: 4 })), goods(2)))
   expect(after.map(({ count, price, goodsMoney, Amount }) => [count, price, goodsMoney, Amount])).toEqual([[3, 6, 18, 4], [1, 9, 9, undefined]])
 })
@@ -73,7 +73,7 @@ test('what was sold in several lines at one price comes back whole, each size as
 
 test('an amount typed on a line comes out the same however often it is worked out', () => {
   const [line] = taken([goods(1, { count: 3 })])
-  const typed = line && edited(line, { goodsMoney: 10 })
+  const typed = line && retyped(line, { goodsMoney: 10 })
   expect(taken(typed ? [typed] : [])[0]?.goodsMoney).toBe(10)
 })
 

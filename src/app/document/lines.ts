@@ -144,7 +144,7 @@ export const broughtBack = (lines: readonly BillLine[], source: readonly CartLin
 }
 
 /** What stands in the line editor after a keystroke: the amount follows count and price, the price follows the amount. `usualCount` counts while no quantity is typed. */
-export const edited = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
+export const retyped = (line: BillLine, change: Partial<BillLine>, usualCount = 1): BillLine => {
   const next = { ...line, ...change }
   if (change.Description !== undefined) next.copyDesc = change.Description
   if (change.price !== undefined || change.goodsMoney !== undefined) next.PriceType = 1

@@ -18,7 +18,7 @@ export const changedDate = (stored: string, day: string) => day === stored.slice
 export const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
 
 /** A line as every document with goods sends it. */
-export const lineOf = (line: BillLine, rate: number) => {
+export const sentLine = (line: BillLine, rate: number) => {
   const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', OrderProductID = 0, OldAmount = 0 } = line
   return {
     ...ownNumbers, OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, Amount: count,

@@ -54,7 +54,7 @@ export const useSuppliers = (search: () => string) =>
   suppliers('', (page, SupplierName) => httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }), search)
 
 /** A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an answer, which the person hears of. */
-export const customerToday = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
+export const pickedCustomer = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
   if (!isStoredCustomer(customer)) return customer
   const reply = await whileLoading(translateTxt('加载中'), () => httpCustomer.getCustomerById(customer.CustomerID))
   if (reply.ret === 200 && reply.Data) return reply.Data

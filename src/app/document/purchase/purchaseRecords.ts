@@ -7,7 +7,7 @@ import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, lineOf, paidOnPaper, printedLines, type Choices, type Settling } from '#src/app/document/records.ts'
+import { headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** Without a supplier, goods come from that of the counter. */
 const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>
@@ -23,7 +23,7 @@ export const purchaseOrderInfo = (form: GoodsForm, supplier: ChosenSupplier, cho
   const PurchaseOrder: PurchaseOrder = { ...headOf(form, choices), ...supplierOf(supplier), ExpressID: 0, PurchaseOrderID: form.PurchaseOrderID ?? 0, ...isReturn ? {} : purchaseOnly(form) }
   // What was bought for nothing keeps what its goods are worth.
   const rate = form.discountRate || (isReturn ? 0 : 100)
-  return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => lineOf(line, rate)) }
+  return { RequestID: form.RequestID, PurchaseOrder, PurchaseOrderProducts: form.items.map(line => sentLine(line, rate)) }
 }
 
 /** The freight of a purchase. The server gives it to the purchase that names it. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { withItemsAt } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { edited } from '#src/app/document/lines.ts'
+import { retyped } from '#src/app/document/lines.ts'
 import { changedPurchaseRefusal, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
 
@@ -23,7 +23,7 @@ const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = 
 }
 
 const recounted = (purchase: PurchaseView, count: number) =>
-  withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, purchase.saleShipment.items.map(line => edited(line, { count })), purchaseTerms(purchase))
+  withItemsAt(purchase.saleShipment.discountRate, purchase.saleShipment, purchase.saleShipment.items.map(line => retyped(line, { count })), purchaseTerms(purchase))
 
 test('other quantities keep the discount; what was paid in full stays so, and what was bought on credit too', () => {
   expect(recounted(view(), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 43.2 })

@@ -8,11 +8,11 @@ import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { lineOf, type Choices } from '#src/app/document/records.ts'
+import { sentLine, type Choices } from '#src/app/document/records.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
-  items.map(line => ({ ...lineOf(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
+  items.map(line => ({ ...sentLine(line, 0), PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0 }))
 
 export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCustomer, { OperatorID, SettleAccountID }: Choices): ReserveOrderInfo => {
   const ReserveOrder: ReserveOrder = {

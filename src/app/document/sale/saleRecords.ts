@@ -8,7 +8,7 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { openOf } from '#src/app/document/amounts.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, lineOf, paidOnPaper, printedLines, type Choices, type Settling } from '#src/app/document/records.ts'
+import { headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** The same, and for whom. */
 export interface SaleChoices extends Choices {
@@ -16,7 +16,7 @@ export interface SaleChoices extends Choices {
 }
 
 const soldLine = (line: BillLine, rate: number): SaleOrderProduct => {
-  const sold = lineOf(line, rate)
+  const sold = sentLine(line, rate)
   const Cost = (line.UnitCost ?? 0) * line.count
   return { ...sold, MinStock: line.MinStock, Cost, Profit: sold.TotalPriceFinal - Cost }
 }

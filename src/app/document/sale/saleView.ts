@@ -69,7 +69,7 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
 } satisfies Terms)
 
 /** After a refusal: the customer was served elsewhere, and pays with what card and points hold now. */
-export const meetBalances = async (sale: SaleView) => {
+export const meetCustomer = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
   const today = await customerOf({ CustomerID, CustomerName })

@@ -7,7 +7,7 @@ import { arrearsOf } from '#src/app/print/printing.ts'
 import { withItemsAt, withLines, withRate } from '#src/app/document/amounts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { edited, pricedFor, taken } from '#src/app/document/lines.ts'
+import { pricedFor, retyped, taken } from '#src/app/document/lines.ts'
 import type { Settling } from '#src/app/document/records.ts'
 import { tellLargeIn } from '#src/utils/numbers.ts'
 import { printedSale } from './saleRecords.ts'
@@ -55,7 +55,7 @@ test('a stored sum changes only with what makes it, also where another language 
   tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
   const lines = [{ ...line(71, 1, 17_500.5), TotalPrice: 17_500.5 }, { ...line(72, 3000, 3.3333), TotalPrice: 10_000 }]
   const sold = saleForm({ ...stored, SalesOrder: { ...order, TotalPrice: 27_500.5, TotalPriceFinal: 27_500.5, Pay: 27_500.5, CardPay: 0 }, SaleOrderProducts: lines }, [], [])
-  const change = (before: GoodsForm, changed: Partial<BillLine>) => withLines(before, taken(before.items.map((each, place) => place ? each : edited(each, changed))), terms)
+  const change = (before: GoodsForm, changed: Partial<BillLine>) => withLines(before, taken(before.items.map((each, place) => place ? each : retyped(each, changed))), terms)
   const terms: Terms = { customer, isReturn: false, defaultReceive: false }
   const remarked = change(sold, { Description: '老客户' })
   const doubled = change(remarked, { count: 2 })

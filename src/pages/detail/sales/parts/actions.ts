@@ -1,7 +1,7 @@
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import { mayLower } from '#src/app/document/lowered.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { meetBalances, sentSale, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { meetCustomer, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
@@ -35,7 +35,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
     brought: () => record.item && broughtBy(record.item),
-    refused: async () => { if (record.item) await meetBalances(record.item) },
+    refused: async () => { if (record.item) await meetCustomer(record.item) },
   })
 
   const edit = () => { if (saved.mayChange('edit')) record.edit() }

@@ -47,7 +47,7 @@ export const readParty = async (bill: Billing, { form }: Kind) => {
 }
 
 /** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */
-export const meetBalances = async (bill: Billing, kind: Kind) => {
+export const meetParty = async (bill: Billing, kind: Kind) => {
   await readParty(bill, kind)
   const form = bill.forms[kind.form]
   if (form.isUnanswered) return

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import { withCard, withLines, withPoints, withRate } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { edited } from '#src/app/document/lines.ts'
+import { retyped } from '#src/app/document/lines.ts'
 import { takeSaleHandbacks } from '#src/app/document/sale/saleEditing.ts'
 import { deliveryAddress } from '#src/app/document/sale/saleRecords.ts'
 import { saleForm } from '#src/app/document/sale/savedSale.ts'
@@ -119,7 +119,7 @@ const saved: Give = (change, { customer, wasChosen }) => {
 }
 
 const atPrice = (price: number): Parameters<Give>[0] => (form, terms) =>
-  withLines(form, form.items.map(line => edited(line, { price })), terms)
+  withLines(form, form.items.map(line => retyped(line, { price })), terms)
 
 test.each<[string, Parameters<Give>[0], Handed, object]>([
   ['at his own rate', form => form, chosen(next), { discountRate: 95, amountReceivable: 95 }],

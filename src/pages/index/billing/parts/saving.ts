@@ -21,7 +21,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
-import { begunKinds, clearForm, meetBalances, openKind, readParty } from './bills.ts'
+import { begunKinds, clearForm, meetParty, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
 import { billTerms } from './kinds/terms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
@@ -154,7 +154,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const { reply, printed } = attempt
     heard(form, reply)
     if (!form.isUnanswered) form.sent = undefined
-    if (reply.ret && !isDone(reply)) void meetBalances(bill, kind)
+    if (reply.ret && !isDone(reply)) void meetParty(bill, kind)
     if (!isDone(reply)) return void refuse({ text: reply.ret && kind.troubleOf?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)

@@ -15,7 +15,7 @@ export const priceOf = (goods: Prices, kind: PriceKind, quoted?: number) =>
   twoDecimal(quoted || (kind === 'purchase' ? buyingPrice(goods) : goods[priceKinds[kind].field] || goods.RetailPrice))
 
 /** Goods as they would stand in the cart. */
-export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({
+export const cartLine = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitName = '', offer?: CustomerOffer): CartLine => ({
   ...goods,
   unitName,
   count: 0,
@@ -35,7 +35,7 @@ export const lineOf = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitNam
  */
 export const lineToday = (line: CartLine, goods: GoodsToday, mode: Pick<Mode, 'prices'>, offer?: CustomerOffer): CartLine => {
   const { count, Spec, Description, copyDesc, PriceType = 2 } = line
-  const today = { ...lineOf(goods, mode, goods.unitName, offer), count, Spec, Description, copyDesc }
+  const today = { ...cartLine(goods, mode, goods.unitName, offer), count, Spec, Description, copyDesc }
   return PriceType === 2 ? today : { ...today, price: PriceType === 1 ? line.price : priceOfKind(goods, PriceType), PriceType }
 }
 

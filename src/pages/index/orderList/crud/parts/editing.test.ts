@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine } from '#src/app/document/forms.ts'
-import { edited } from '#src/app/document/lines.ts'
+import { retyped } from '#src/app/document/lines.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { editedLines, withCustomer, type EditedReservation } from './editing.ts'
@@ -24,7 +24,7 @@ const agent: ChosenCustomer = { ...customer, CustomerID: 5, CustomerType: 2 }
 const typed = (): EditedReservation => {
   const ReserveOrderProducts = [line(1, 80), line(2, 0)]
   const [first, gift] = editedLines(ReserveOrderProducts, [])
-  const items: BillLine[] = first && gift ? [edited(first, { price: 70, count: 3 }), gift] : []
+  const items: BillLine[] = first && gift ? [retyped(first, { price: 70, count: 3 }), gift] : []
   const pageItem = withLines(newGoodsForm(), items, reservationTerms)
   return { stored: { ReserveOrder, ReserveOrderProducts }, pageItem, customer, SettleAccountID: 1 }
 }
