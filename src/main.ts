@@ -1,12 +1,14 @@
 import '#src/runtime/olderPhones.ts'
 import { createApp } from 'vue'
 import App from '#src/App.vue'
+import { awaitLanguage } from '#src/app/changeLanguage.ts'
 import { initLanguage } from '#src/app/language.ts'
 import { showStoredStore } from '#src/app/account/loginInfo.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
 import { awaitFirstTap } from '#src/runtime/bring.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { startOffline } from '#src/runtime/offline.ts'
+import { firstPage } from '#src/runtime/routes.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 
@@ -15,13 +17,17 @@ declare global {
   var Capacitor: { isNativePlatform(): boolean } | undefined
 }
 
+/** Whether a link has opened a page of the app: all other ways begin at the sign-in. */
+const isLed = () => ![undefined, '', firstPage].includes(location.hash.slice(1).split('?')[0])
+
 // iPhones show what is pressed only where somebody listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
 awaitFirstTap()
 showStoredStore()
 followKeyboard()
 followHandScanner()
-await initLanguage()
+await initLanguage(isLed())
 createApp(App).mount('#app')
+void awaitLanguage()
 if (globalThis.Capacitor?.isNativePlatform()) void import('#src/shell.ts').then(({ useShell }) => useShell())
 else void startOffline().catch(() => {})

@@ -3,7 +3,7 @@ import type { GeneralizeOffer, GeneralizeOfferInfo, OfferProduct } from '#model/
 import { Right } from '#model/rights.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { copyGoods } from '#server/promotions/copying.ts'
-import { createdWithin, newID, onSale, receive, unitOf } from '#server/promotions/offered.ts'
+import { createdWithin, newID, offeredUnder, onSale, receive, unitOf } from '#server/promotions/offered.ts'
 import { checkOpen, everyone } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -92,6 +92,12 @@ export const offerRoutes = [
     db.run('delete from generalizereceive where GeneralizeOfferID = ?', ID)
     return done()
   }, everyone),
+
+  /** Nobody proves his number for an offer that has ended. */
+  get('/generalize/open/:offer', ({ db, params }) => {
+    offeredUnder(db, Number(params.offer))
+    return done()
+  }, { open: true }),
 
   post('/generalize/offer/list', query, (call, { OrderID, Start, End, ...page }) => pageOf<GeneralizeOffer>(call, {
     columns: 'ID, OfferName, CodeID, Created', from: 'generalizeoffer', order: 'Created desc, CodeID desc',

@@ -1,12 +1,18 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { AppSettings } from '#model/settings.ts'
 
 /** Writes the installation's settings into the page that starts the app. */
 export const withSettings = (html: string, settings: Partial<AppSettings>) =>
   html.replace(/(<script id="settings"[^>]*>)\{\}/, (_all, tag: string) => tag + JSON.stringify(settings).replaceAll('<', '\\u003c'))
+
+/** Chats that draw a card for a link ask for its picture by a whole address. */
+const withPicture = (html: string, { protocol, host }: FastifyRequest) => {
+  const origin = `${protocol}://${host}/`
+  return URL.canParse(origin) ? html.replace(/(?<=og:image" content=")(?=icon)/, new URL(origin).href) : html
+}
 
 /** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. Photographs are read from their own `data:` addresses. */
 const pageRules = ({ API_URL = '' }: Partial<AppSettings>, browser = '') => {
@@ -47,7 +53,7 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     app.get(path, async (request, reply) => {
       if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
       const rules = { 'content-security-policy': pageRules(settings, request.headers['user-agent']), 'x-frame-options': 'DENY' }
-      return reply.type('text/html').headers(rules).send(withSettings(readFileSync(start, 'utf8'), settings))
+      return reply.type('text/html').headers(rules).send(withPicture(withSettings(readFileSync(start, 'utf8'), settings), request))
     })
   }
 }

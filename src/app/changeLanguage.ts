@@ -1,5 +1,5 @@
 import { language, speak, translateTxt } from '#src/app/language.ts'
-import { fetchPart } from '#src/runtime/bring.ts'
+import { fetchLate, fetchPart } from '#src/runtime/bring.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -15,4 +15,11 @@ export const changeLanguage = async (value: string) => {
     return showToast(translateTxt('修改失败'))
   }
   showToast(translateTxt('修改成功'), { success: true })
+}
+
+/** Where the words of the chosen language didn't come at the start, they come as soon as the network is back: not everybody reads Chinese. */
+export const awaitLanguage = async () => {
+  const chosen = () => storage.get('Language') ?? language.value
+  if (chosen() === language.value) return storage.remove('isStartedAnew')
+  await fetchLate(() => speak(chosen()))
 }

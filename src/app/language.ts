@@ -187,9 +187,9 @@ const phoneLanguage = () => {
 /** For guests, who only read: nothing is remembered. */
 export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value).catch(() => speak(chinese.value))
 
-/** Speaks the language chosen last; the app calls it before it draws its first page. */
-export const initLanguage = async () => {
-  const chosen = storage.get('Language') || chinese.value
+/** Speaks the language chosen last; the app calls it before it draws its first page. Who was led here by a link, and has chosen none, is spoken to as his phone speaks. */
+export const initLanguage = async (isLed = false) => {
+  const chosen = storage.get('Language') || isLed && phoneLanguage() || chinese.value
   storage.set('Language', chosen)
   await speak(chosen).catch(() => speak(chinese.value))
 }

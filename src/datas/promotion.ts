@@ -32,6 +32,8 @@ export const httpGeneralize = {
   postMyorderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/myorder/list', query),
   postOthersOrderList: (query: GeneralizeQuery) => post<GeneralizeOfferOrder[]>('/generalize/offer/order/list', query),
 
+  /** Whether something is still offered under the number, for people whom nobody knows yet. */
+  isOpen: (offerID: number) => anonymous.get(`/generalize/open/${offerID}`),
   /** Only who came through WeChat is signed in already. */
   appletBandingMobile: (binding: VisitorBinding) => (storage.get('token') ? post : anonymous.post)<Pick<Store, 'StoreID'>>('/generalize/store/creat', binding),
 }

@@ -1,5 +1,6 @@
 import { toDataURL } from 'qrcode'
 import { device } from '#src/device/device.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** Draws in px of a page, as the canvas does. */
 export type Pen = CanvasRenderingContext2D
@@ -75,13 +76,21 @@ export const makePicture = (width: number, draw: (pen: Pen) => number) => {
   return path.startsWith('data:image/') ? path : undefined
 }
 
-/** Saves a picture into the phone's album. Where the phone forbids it, its settings open, and it is tried once more. */
-export const saveToAlbum = async (path: string, name: string) => {
+const save = async (path: string, name: string) => {
   const { permissions, pictures } = device
-  if (await pictures.save(path, name)) return true
-  if (await permissions.request('album')) return false
+  const isSaved = await pictures.save(path, name)
+  if (isSaved !== false || await permissions.request('album')) return isSaved
   await permissions.openSettings()
   return await permissions.request('album') && pictures.save(path, name)
+}
+
+/**
+ * Saves a picture into the phone's album, and answers what there is to tell of it: nothing where the person keeps it himself. Where the
+ * phone forbids it, its settings open, and it is tried once more.
+ */
+export const saveToAlbum = async (path: string, name: string) => {
+  const isSaved = await save(path, name)
+  return isSaved === undefined ? undefined : isSaved ? txt('保存成功') : txt('保存失败')
 }
 
 /** A QR code with its white border, as the path of a picture. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { platformOf } from '#src/device/info.ts'
+import { isInsideApp, platformOf } from '#src/device/info.ts'
 
 it.for([
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 18_1 like Mac OS X) AppleWebKit/605.1.15', 5, 'ios'],
@@ -10,4 +10,14 @@ it.for([
   ['Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36', 10, 'other'],
 ] as const)('knows the phone by %s with %i touch points', ([userAgent, touchPoints, platform]) => {
   expect(platformOf(userAgent, touchPoints)).toBe(platform)
+})
+
+it.for([
+  ['Mozilla/5.0 (Linux; Android 12; V2057A; wv) AppleWebKit/537.36 Chrome/112.0.0.0 XWEB/1120 MMWEBSDK/20230504 Mobile Safari/537.36 MicroMessenger/8.0.37', true],
+  ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148 Zalo iOS/24.06', true],
+  ['Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/21F79 [FBAN/FBIOS;FBAV/468.0.0.37]', true],
+  ['Mozilla/5.0 (Linux; U; Android 13; zh-cn) AppleWebKit/537.36 Chrome/109.0 MQQBrowser/14.6 Mobile Safari/537.36', false],
+  ['Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/130.0.0.0 Mobile Safari/537.36', false],
+] as const)('%s stands inside another app: %s', ([userAgent, expected]) => {
+  expect(isInsideApp(userAgent)).toBe(expected)
 })

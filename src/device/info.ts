@@ -1,5 +1,7 @@
 export interface Info {
   readonly platform: 'ios' | 'android' | 'other'
+  /** The page stands inside another app, mostly a chat: its browser takes no downloads, and often has neither camera nor Bluetooth. */
+  readonly isInsideApp: boolean
 }
 
 /** Tablets of Apple call themselves a Mac; no Mac has a touch screen. */
@@ -8,4 +10,9 @@ export const platformOf = (userAgent: string, touchPoints: number): Info['platfo
   return userAgent.includes('Android') ? 'android' : 'other'
 }
 
-export const info: Info = { platform: platformOf(globalThis.navigator?.userAgent ?? '', globalThis.navigator?.maxTouchPoints ?? 0) }
+export const isInsideApp = (userAgent: string) => /; wv\)|MicroMessenger|QQ\/|DingTalk|Zalo|FBAN|FBAV/.test(userAgent)
+
+const { userAgent = '', maxTouchPoints = 0 } = globalThis.navigator ?? {}
+
+/** A phone shell is an app of its own, which can do what the phone can. */
+export const info: Info = { platform: platformOf(userAgent, maxTouchPoints), isInsideApp: isInsideApp(userAgent) && !globalThis.Capacitor }

@@ -1,3 +1,6 @@
+import PictureToKeep from '#src/device/PictureToKeep.vue'
+import { info } from '#src/device/info.ts'
+import { drawOver } from '#src/device/overlay.ts'
 import { bring } from '#src/runtime/bring.ts'
 import { coverPage } from '#src/runtime/covers.ts'
 import { fileTimeout } from '#src/runtime/settings.ts'
@@ -20,8 +23,8 @@ export interface Pictures {
   read(path: string): Promise<Blob | undefined>
   /** Shows pictures over the whole screen; resolves when the person closes them. */
   preview(addresses: string[], start?: number): Promise<void>
-  /** Saves a picture where the phone keeps them. */
-  save(path: string, name: string): Promise<boolean>
+  /** Saves a picture where the phone keeps them; resolves to whether it did, to nothing where the person sees it and keeps it himself. */
+  save(path: string, name: string): Promise<boolean | undefined>
 }
 
 /** Enough to read a photographed delivery note; a camera's own pictures are ten times as large. */
@@ -115,6 +118,10 @@ export const pictures: Pictures = {
   },
 
   async save(path, name) {
+    if (info.isInsideApp) {
+      drawOver(PictureToKeep, { path }, () => {})
+      return undefined
+    }
     const picture = await pictures.read(path)
     if (!picture) return false
     const link = document.createElement('a')

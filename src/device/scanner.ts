@@ -1,6 +1,5 @@
-import { createApp } from 'vue'
 import ScannerView from '#src/device/ScannerView.vue'
-import { coverPage } from '#src/runtime/covers.ts'
+import { drawOver } from '#src/device/overlay.ts'
 
 export interface Code {
   result: string
@@ -25,19 +24,7 @@ export const scanner: Scanner = {
     if (open) return undefined
     open = true
     try {
-      return await new Promise<Code | undefined>(resolve => {
-        const place = document.body.appendChild(document.createElement('div'))
-        const end = (code?: Code) => {
-          uncover()
-          view.unmount()
-          place.remove()
-          resolve(code)
-        }
-        const uncover = coverPage(end, 'open')
-        close = end
-        const view = createApp(ScannerView, { onEnd: end })
-        view.mount(place)
-      })
+      return await new Promise<Code | undefined>(resolve => { close = drawOver<Code>(ScannerView, {}, resolve) })
     } finally {
       open = false
       close = () => {}

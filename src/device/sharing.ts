@@ -1,5 +1,5 @@
 import { clipboard } from '#src/device/clipboard.ts'
-import { showToast } from '#src/runtime/dialogs.ts'
+import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
@@ -22,11 +22,23 @@ export interface Sharing {
 /** Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. */
 export const appLink = (path: string) => new URL(`../#/${path.replace(/^\//, '')}`, settings.API_URL).href
 
+const isCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
+
 export const sharing: Sharing = {
-  async share({ title, path, url = appLink(path), copied = txt('复制成功') }) {
-    if (navigator.share) return navigator.share({ title, url }).then(() => true, () => false)
-    const isCopied = await clipboard.copy(`${title} ${url}`.trim())
-    showToast(say(isCopied ? copied : txt('复制失败')))
-    return isCopied
+  async share({ title, path, url = appLink(path), copied = txt('链接已复制，请粘贴发送给对方') }) {
+    /** Nothing when the browser refused. */
+    const handOn = async () => {
+      if (navigator.share) return navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined)
+      if (!await clipboard.copy(`${title} ${url}`.trim())) return undefined
+      showToast(say(copied))
+      return true
+    }
+    const isShared = await handOn()
+    if (isShared !== undefined) return isShared
+    // Browsers allow it only soon after a tap, and the server may have taken longer.
+    if (!await showModal({ title: title || undefined, content: url, confirmText: say(txt('分享')) })) return false
+    const isSharedNow = await handOn()
+    if (isSharedNow === undefined) showToast(say(txt('分享失败')))
+    return isSharedNow ?? false
   },
 }

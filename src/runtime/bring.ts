@@ -1,11 +1,19 @@
+import { watch } from 'vue'
 import { hasEntries, isAnythingOpen } from '#src/runtime/covers.ts'
 import { isBusy, showToast } from '#src/runtime/dialogs.ts'
 import { currentPage, pages, type Page } from '#src/runtime/pages.ts'
 import { areCodesComing } from '#src/runtime/presses.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
-import { isForgetful } from '#src/runtime/storage.ts'
+import { isForgetful, storage } from '#src/runtime/storage.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The app has started anew for something that nobody asked for just then. */
+    isStartedAnew: boolean
+  }
+}
 
 /** Whether somebody has done something since the app started. */
 let isUsed = false
@@ -58,4 +66,24 @@ export const bring = async <T>(load: () => Promise<T>) => {
   } catch {
     showToast(say(txt('网络异常，请稍后再试')))
   }
+}
+
+/**
+ * Loads what the start of the app has missed, as soon as the server answers. Where the browser has given the file up, the app starts
+ * anew for it, once: at once while nobody has touched it, else when the person goes on to another page.
+ */
+export const fetchLate = async (load: () => Promise<unknown>) => {
+  while (!await load().then(() => true, () => false)) {
+    if (!await isServerThere()) {
+      await pause(3000)
+      continue
+    }
+    if (storage.take('isStartedAnew')) return
+    storage.set('isStartedAnew', true)
+    // Where the browser keeps nothing, it might go on so for ever.
+    if (isForgetful.value) return
+    if (!isUsed) return location.reload()
+    return void watch(currentPage, page => startAnew(page), { once: true })
+  }
+  storage.remove('isStartedAnew')
 }

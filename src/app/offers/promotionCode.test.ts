@@ -12,6 +12,7 @@ test.each(['和顺粮油', 'A_B=C', '茶&酒 100%?#+', '50%25'])('the code of th
 
 test.each([
   ['https://elsewhere.example/?shop=1&code=7_茶馆', { ID: '7', ShopName: '茶馆' }],
+  ['https://shop.example/referrer/sales/generalize/?params=7_%E8%8C%B6%E9%A6%86&fbclid=IwAR0=', { ID: '7', ShopName: '茶馆' }],
   ['https://elsewhere.example/?params=茶馆', undefined],
   ['6901234567892', undefined],
 ])('%s', (code, found) => { expect(readPromotionCode(code)).toEqual(found) })

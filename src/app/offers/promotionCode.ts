@@ -7,8 +7,8 @@ const address = 'referrer/sales/generalize/?params='
 export const promotionCode = (ID: number | string, ShopName: string) =>
   new URL('..', settings.API_URL).href + address + ID + '_' + ShopName.replace(/[%&=#+?\s]/g, encodeURIComponent)
 
-/** Reads the promotion and its sender's name out of such a text; nothing when it says neither. */
+/** Reads the promotion and its sender's name out of such a text; nothing when it says neither. Chats hang more values on to an address. */
 export const readPromotionCode = (code: string) => {
-  const [, ID, name] = /^.*?(?:params=|=(?=[^=]*$))(\d+)_(.*)$/s.exec(code) ?? []
+  const [, ID, name] = /^.*?(?:params=|=(?=[^=]*$))(\d+)_([^&]*)/s.exec(code) ?? []
   return ID === undefined || name === undefined ? undefined : { ID, ShopName: decode(name) }
 }

@@ -24,11 +24,9 @@ const brokenOff = txt('打印中断，请检查打印机后重试')
 
 export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds))
 
-/** An old WeChat can't print, nor can some browsers; on plain http none can. */
-const whyUnsupported = () => {
-  if (navigator.userAgent.includes('MicroMessenger')) return txt('siml_微信升级提示')
-  return isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用相机和蓝牙，请改用 https 网址打开')
-}
+/** Some browsers can't print, those inside chats among them; on plain http none can. */
+const whyUnsupported = () =>
+  isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用相机和蓝牙，请改用 https 网址打开')
 
 /** Tells the person what keeps the phone from using Bluetooth; `off` is said when it is switched off. */
 export const isBluetoothReady = async (off: string) => {
