@@ -24,3 +24,16 @@ test('only iOS 15, which reads codes in no other way, may run what a text says',
   expect(await mayRunTexts('iPhone; CPU iPhone OS 16_0 like Mac OS X')).toBe(false)
   expect(await mayRunTexts('Macintosh; Intel Mac OS X 10_15_7')).toBe(false)
 })
+
+test.each([
+  ['shop.example', 'http://shop.example/icon-512.png'],
+  ['shop.example/"><script>', 'http://shop.example/%22%3E%3Cscript%3E/icon-512.png'],
+  ['"><script>', 'icon-512.png'],
+])('the card of a link to %s shows the picture %s', async (host, picture) => {
+  const folder = testFolder()
+  copyFileSync('checkOrder.html', join(folder, 'checkOrder.html'))
+  const app = fastify()
+  serveWeb(app, folder, folder, {})
+  const { body } = await app.inject({ url: '/checkOrder.html', headers: { host } })
+  expect(/og:image" content="(.*?)">/.exec(body)?.[1]).toBe(picture)
+})

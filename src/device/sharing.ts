@@ -26,18 +26,18 @@ const isCancelled = (error: unknown) => error instanceof DOMException && error.n
 
 export const sharing: Sharing = {
   async share({ title, path, url = appLink(path), copied = txt('链接已复制，请粘贴发送给对方') }) {
-    /** Nothing when the browser refused. */
-    const handOn = async () => {
-      if (navigator.share) return navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined)
+    const copy = async () => {
       if (!await clipboard.copy(`${title} ${url}`.trim())) return undefined
       showToast(say(copied))
       return true
     }
+    /** Nothing when the browser refused. */
+    const handOn = async () => navigator.share ? navigator.share({ title, url }).then(() => true, error => isCancelled(error) ? false : undefined) : copy()
     const isShared = await handOn()
     if (isShared !== undefined) return isShared
     // Browsers allow it only soon after a tap, and the server may have taken longer.
     if (!await showModal({ title: title || undefined, content: url, confirmText: say(txt('分享')) })) return false
-    const isSharedNow = await handOn()
+    const isSharedNow = await handOn() ?? await copy()
     if (isSharedNow === undefined) showToast(say(txt('分享失败')))
     return isSharedNow ?? false
   },
