@@ -12,7 +12,9 @@ const store = openStore(road)
 const oil = await store.addGoods({ ProductName: '大豆油', Amount: 45, UnitCost: 60, RetailPrice: 80 })
 
 /** Fills a form, saves it without getting an answer, corrects it, also after a reload of the page, and saves it again. */
-const saveTwice = async (path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string, unanswered = '网络异常，请稍后再试') => {
+const saveTwice = async (
+  path: string, address: string, typed: Record<string, string>, corrected: Record<string, string>, done: string, unanswered = '网络异常，请稍后再试',
+) => {
   const page = await store.phone(path)
   const fill = async (fields: Record<string, string>) => {
     for (const [name, value] of Object.entries(fields)) await page.locator(top).getByRole('textbox', { name, exact: true }).fill(value)
@@ -30,7 +32,8 @@ const saveTwice = async (path: string, address: string, typed: Record<string, st
 }
 
 test('whoever gets no answer, corrects a field and saves again has one record', async () => {
-  await saveTwice(`/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
+  const loss = `/pages/goods/reportLoss/reportLoss?productID=${oil.ProductID}`
+  await saveTwice(loss, '**/scraporder/*', { 报损数量: '1' }, { 报损数量: '2' }, '保存成功', '单据可能已保存')
   expect(road.db.all('select ScrapCount from scraporder')).toEqual([{ ScrapCount: 2 }])
   expect(await store.ask<Product>('GET', `/product/${oil.ProductID}`)).toMatchObject({ Amount: 43 })
 
@@ -166,7 +169,8 @@ test('whoever starts the app anew after a lost answer hears that his bill may be
 }, 60_000)
 
 test('a tab that is copied before anything was sent makes documents of its own', async () => {
-  const count = () => road.db.get<{ sales: number, guests: number }>('select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
+  const count = () => road.db.get<{ sales: number, guests: number }>(
+    'select (select count(*) from salesorder) as sales, (select count(*) from customer) as guests')
   const before = count()
   const copyOf = async (page: Page) => {
     await page.reload()

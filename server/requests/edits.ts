@@ -25,7 +25,8 @@ export const isRecord = (value: unknown): value is Sent => typeof value === 'obj
 
 /** What an edit says of the fields that its address knows; nothing where that takes no old values. */
 export const editIn = (address: z.ZodType | undefined, sent: unknown) => {
-  if (!(address instanceof z.ZodObject) || !Object.hasOwn(address.shape, 'Before') || !isRecord(sent) || !isRecord(sent.Before)) return undefined
+  if (!(address instanceof z.ZodObject) || !Object.hasOwn(address.shape, 'Before')) return undefined
+  if (!isRecord(sent) || !isRecord(sent.Before)) return undefined
   const known = (fields: Sent) => Object.fromEntries(Object.entries(fields).filter(([name]) => Object.hasOwn(address.shape, name)))
   return { ...known(sent), Before: known(sent.Before) }
 }

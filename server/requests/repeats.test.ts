@@ -100,7 +100,8 @@ test('of what is sent, nothing is kept for a repeat that its address doesn\'t re
   }
   const before = size()
   expect(await kept('long name', '/user/usrename', { UserName: '王店长', Before: 1 }) - before).toBeLessThan(1500)
-  expect(await kept('long edit', '/customer', { CustomerID, Name: '钱七七', Before: { Name: '钱七', ...more } }) - before).toBeLessThan(3000)
+  const edit = { CustomerID, Name: '钱七七', Before: { Name: '钱七', ...more } }
+  expect(await kept('long edit', '/customer', edit) - before).toBeLessThan(3000)
 })
 
 test('an edit that comes again passes over what it changed itself, and over nobody else\'s change', async () => {

@@ -12,7 +12,7 @@ afterEach(() => { vi.useRealTimers() })
 /** The server's time, as the phone has heard it last. */
 let heard = Date.now()
 
-/** Sends an income from a phone that waits for twenty seconds, so many more of them from now; `after` is how many milliseconds its body takes. */
+/** Sends an income from a phone that gives up in so many seconds, twenty after it began; its body takes `after` milliseconds. */
 const enter = async (RequestID: string, Pay: number, wait: number, after = 0) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
   const payload = Readable.from((async function* () {
@@ -27,7 +27,7 @@ const enter = async (RequestID: string, Pay: number, wait: number, after = 0) =>
 }
 
 const incomes = (RequestID: string) => db.all<{ Pay: number }>(
-  'select Pay from otherincome join posting using (StoreID, OrderID) where Kind = ? and RequestID = ?', 'SRD', RequestID).map(({ Pay }) => Pay)
+  "select Pay from otherincome join posting using (StoreID, OrderID) where Kind = 'SRD' and RequestID = ?", RequestID).map(({ Pay }) => Pay)
 
 test.each([
   ['comes after its phone has given up', [-1, 0], -408],

@@ -91,7 +91,8 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
           const raw = received?.toString() ?? ''
           const body = file || readBody(raw, route.rawText)
           // What waits for something, such as a carrier, leaves the next turn to others.
-          return { answer: once(call, route, { url, id: headers['request-id'], at, raw, body }, (entry, sent) => withinAllowance(call, () => route.run({ ...call, entry }, sent))) }
+          const sent = { url, id: headers['request-id'], at, raw, body }
+          return { answer: once(call, route, sent, (entry, asked) => withinAllowance(call, () => route.run({ ...call, entry }, asked))) }
         })
         const answer = await turn.answer
         // The answer doesn't wait for them, nor do they change it.

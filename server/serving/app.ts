@@ -64,9 +64,14 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
 
   // Phone shells ask from addresses of their own. Any page may: who is signed in stands in the request itself, never in a cookie.
   app.addHook('onRequest', async (request, reply) => {
-    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff', 'access-control-allow-origin': '*', 'access-control-expose-headers': 'time' })
+    reply.headers({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer', 'x-content-type-options': 'nosniff' })
+    reply.headers({ 'access-control-allow-origin': '*', 'access-control-expose-headers': 'time' })
     if (request.method === 'OPTIONS') {
-      return reply.headers({ 'access-control-allow-methods': 'GET, POST, PUT, DELETE', 'access-control-allow-headers': 'content-type, request-id, phone, store, sent, until', 'access-control-max-age': '7200' }).send()
+      return reply.headers({
+        'access-control-allow-methods': 'GET, POST, PUT, DELETE',
+        'access-control-allow-headers': 'content-type, request-id, phone, store, sent, until',
+        'access-control-max-age': '7200',
+      }).send()
     }
   })
 

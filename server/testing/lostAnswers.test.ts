@@ -56,7 +56,8 @@ const openWorld = async () => {
     const times = ago === undefined ? {} : { sent: String(Date.now() - ago * 1000), until: String(Date.now() + 9000) }
     const [method = '', path = ''] = address.split(' ')
     const answer = await app.inject({
-      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body), headers: { 'request-id': id, 'content-type': 'application/json', ...times },
+      method: method === 'PUT' ? 'PUT' : 'POST', url: `${apiRoot}${path}/${token}`, payload: JSON.stringify(body),
+      headers: { 'request-id': id, 'content-type': 'application/json', ...times },
     })
     const { ret, Msg } = answer.json()
     return ret > 0 ? Number(ret) : `${ret} ${Msg}`
