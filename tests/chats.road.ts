@@ -89,3 +89,13 @@ test('a language that a gap in the network kept away comes by itself; the app st
   await page.waitForTimeout(1500)
   expect(starts()).toBe(2)
 })
+
+test('a customer whose sale and language got lost on the way has both with the next try', async () => {
+  const LinkKey = await store.ask<string>('POST', '/ordertransmitpost', { StoreID: store.StoreID, OrderID: await store.sell(cup, 1, 35_000), ViewPassword: '', IsReturn: 0 })
+  const page = await road.phone(inZalo)
+  for (const lost of ['**/assets/vi_VN-*.js', '**/ordertransmit/view']) await page.route(lost, call => call.abort(), { times: 1 })
+  await page.goto(`${road.url}/checkOrder.html#${LinkKey}`)
+  await page.getByRole('button', { name: '重试' }).tap()
+  await page.locator('html[lang=vi]').waitFor()
+  await page.getByText('Ly thủy tinh').waitFor()
+})

@@ -184,8 +184,8 @@ const phoneLanguage = () => {
   return languageList.find(entry => entry.tag === tag)?.value
 }
 
-/** For guests, who only read: nothing is remembered. */
-export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value).catch(() => speak(chinese.value))
+/** For guests, who only read: nothing is remembered. Resolves to whether the words of their language came. */
+export const speakAsPhone = () => speak(storage.get('Language') ?? phoneLanguage() ?? chinese.value).then(() => true, () => speak(chinese.value).then(() => false))
 
 /** Speaks the language chosen last; the app calls it before it draws its first page. Who was led here by a link, and has chosen none, is spoken to as his phone speaks. */
 export const initLanguage = async (isLed = false) => {

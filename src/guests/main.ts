@@ -6,5 +6,5 @@ import '#src/static/base.css'
 import SharedSale from './SharedSale.vue'
 
 /** The small page of customers who follow a link to their sale: it loads nothing of the app but what it draws. */
-await speakAsPhone()
-createApp(SharedSale).mount('#app')
+const isSpoken = await speakAsPhone()
+createApp(SharedSale, { isSpoken }).mount('#app')
