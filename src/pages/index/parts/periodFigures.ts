@@ -26,6 +26,8 @@ export const usePeriodFigures = (seller: Readonly<Ref<number>>) => {
   const trouble = shallowRef<string>()
   const read = async () => {
     const [day, asked] = [transDate(), seller.value]
+    // Left open overnight, the page still shows those of the day before.
+    if (storage.get('periodFigures')?.day !== day) rows.value = undefined
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
     if (asked !== seller.value) return
     trouble.value = reply.ret === 200 ? undefined : troubleOf(reply, noAnswer)

@@ -1,6 +1,6 @@
 import type { Product } from '#model/goods.ts'
 import type { Generalize, PriceType } from '#model/promotion.ts'
-import { priceOfKind } from '#src/app/offers/promotions.ts'
+import { priceKinds, priceOfKind } from '#src/app/offers/promotions.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What customers read of goods that are promoted. */
@@ -26,7 +26,9 @@ export interface PromotionForm {
 
 /** Goods that were promoted before start from their last promotion, at the prices that they have today. Only an offered price that was typed comes back. */
 export const promotionForm = (goods: Product, last?: Generalize): PromotionForm => {
-  const { ProductName, Spec, OfferPrice, OfferCount, PriceType } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
+  const { ProductName, Spec, OfferPrice, OfferCount, ...before } = last ?? { ...goods, OfferPrice: 0, OfferCount: 1, PriceType: 2 }
+  // Who promoted them last may have been shown more prices.
+  const PriceType = priceKinds().some(({ value }) => value === before.PriceType) ? before.PriceType : 2
   const card = { ProductName, Spec, SalePrice: goods.RetailPrice || last?.SalePrice || 0, Introduce: goods.Introduce ?? '' }
   return { card, amend: { ...card }, OfferPrice: PriceType === 1 ? OfferPrice : priceOfKind(goods, PriceType), OfferCount, PriceType, IsCopy: true, isKnown: last !== undefined }
 }
