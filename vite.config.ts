@@ -1,21 +1,21 @@
-import { join, resolve } from 'node:path'
+import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig, type Rolldown } from 'vite'
 
-/** Whether the sign-in page can't be drawn without a module. */
-const isForSignIn = (id: string, modules: Rolldown.ChunkingContext) => {
-  const needed = new Set(['src/main.ts', 'src/pages/login/login.vue'].map(file => resolve(file)))
-  for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
-  return needed.has(id)
+/** All modules that some of them can't do without, those included. Worked out once: a build asks for each module. */
+const neededBy = (...files: string[]) => {
+  let needed: Set<string> | undefined
+  return (modules: Rolldown.ChunkingContext) => {
+    if (needed) return needed
+    needed = new Set(files.map(file => resolve(file)))
+    for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
+    return needed
+  }
 }
-
-/** Whether the page of customers who follow a link to their sale is made of a module. */
-const isForGuests = (id: string, modules: Rolldown.ChunkingContext) => {
-  const own = resolve('src/guests')
-  const needed = new Set([join(own, 'main.ts')])
-  for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
-  return needed.has(id) && !id.startsWith(own)
-}
+const forSignIn = neededBy('src/main.ts', 'src/pages/login/login.vue')
+/** The page of customers who follow a link to their sale. */
+const forGuests = neededBy('src/guests/main.ts')
+const guests = resolve('src/guests')
 
 export default defineConfig({
   plugins: [vue()],
@@ -33,8 +33,8 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             // They load nothing else of the app.
-            { debugName: 'base', name: (id, modules) => isForGuests(id, modules) ? 'base' : null, priority: 1 },
-            { debugName: 'first', name: (id, modules) => isForSignIn(id, modules) ? 'first' : null },
+            { debugName: 'base', name: (id, modules) => forGuests(modules).has(id) && !id.startsWith(guests) ? 'base' : null, priority: 1 },
+            { debugName: 'first', name: (id, modules) => forSignIn(modules).has(id) ? 'first' : null },
             // What many pages share comes in one file, not in dozens that a page would wait for.
             { name: 'shared', minShareCount: 8 },
           ],
