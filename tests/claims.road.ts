@@ -84,11 +84,11 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
 })
 
 test('a claim paid back in cash names no account, whatever the language; a file that is no picture is refused in words', async () => {
-  const { 账户类型: kind = '', 现金: cash = '' } = uyghur
+  const { 账户类型: kind = '', 现金: cash = '', 收款账户: payee = '' } = uyghur
   const form = hands(await store.phone(entry, { ...store.owner, Language: 'zh_UEY' }))
   await form.tap(kind)
   await form.page.getByRole('option', { name: cash }).tap()
-  await expect.poll(() => form.field('收款账户').isDisabled()).toBe(true)
+  await expect.poll(() => form.field(payee).isDisabled()).toBe(true)
 
   const { page, ...chinese } = await open(entry)
   const chooser = page.waitForEvent('filechooser')
