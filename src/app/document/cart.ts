@@ -28,6 +28,8 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   OldAmount?: number
   /** What it came to when it was saved, and for what. */
   saved?: { count: number, price: number, goodsMoney: number }
+  /** How many of a reserved line went out before: all parts together come to what the line does. */
+  delivered?: number
 }
 
 export interface CartSummary {

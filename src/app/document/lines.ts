@@ -11,9 +11,9 @@ import { billed, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { BillLine } from './forms.ts'
 
-/** What a line comes to: what it did when it was saved, as long as quantity and price are those. */
-const amountOf = ({ count, price, saved }: Pick<CartLine, 'count' | 'price' | 'saved'>) =>
-  saved?.count === count && saved.price === price ? saved.goodsMoney : billed(price * count)
+/** What a line comes to: what it did when it was saved, as long as quantity and price are those. A part takes what rounding has left over. */
+const amountOf = ({ count, price, saved, delivered = 0 }: Pick<CartLine, 'count' | 'price' | 'saved' | 'delivered'>) =>
+  saved?.count === count && saved.price === price ? saved.goodsMoney : sum([billed(price * sum([delivered, count])), -billed(price * delivered)])
 
 /** A line with its amount. The price keeps its fraction, so that an amount typed by hand comes out the same again. */
 export const withMoney = <T extends CartLine>(line: T): T & BillLine => {

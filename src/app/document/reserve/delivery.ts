@@ -60,7 +60,7 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
 /** All that is still to be delivered of a reserved line. */
 export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
   const waitSend = pendingOf(line)
-  return { ...reservedLine(line, waitSend, units), waitSend }
+  return { ...withMoney({ ...reservedLine(line, waitSend, units), delivered: line.SendedAmount }), waitSend }
 }
 
 /** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
 import { withRate } from '#src/app/document/amounts.ts'
-import { deliveryTerms, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { withMoney } from '#src/app/document/lines.ts'
+import { deliveryTerms, pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
@@ -66,4 +67,13 @@ test('the sale names its reservation; its lines share the discount, but for a gi
   const saleAt = (discountRate: number, amountReceivable: number) => deliveredSale({ ...sent, form: { ...sent.form, discountRate, amountReceivable } }, choices, true)
   expect(saleAt(95, 95)).toMatchObject({ SalesOrder: { ReserveOrderID: 5, LabelID: ',6,', TotalPriceFinal: 95 }, SaleOrderProducts: [{ TotalPriceFinal: 95 }] })
   expect(saleAt(0, 0)).toMatchObject({ SalesOrder: { TotalPriceFinal: 0 }, SaleOrderProducts: [{ TotalPriceFinal: 100 }] })
+})
+
+test('goods that go out piece by piece come to what was agreed for all of them', () => {
+  const reserved = {
+    OrderProductID: 1, GroupID: 0, StoreID: 1, OrderID: 5, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', Amount: 3, Price: 33.3333, PreferentialPrice: 0,
+    TotalPrice: 100, TotalPriceFinal: 100, Created: '', Desc: '', Cost: 0, Profit: 0, TotalCost: 0,
+  }
+  const parts = [0, 1, 2].map(SendedAmount => withMoney({ ...pendingLine({ ...reserved, SendedAmount }, []), count: 1 }).goodsMoney)
+  expect(parts).toEqual([33.33, 33.34, 33.33])
 })
