@@ -43,6 +43,9 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   await screen.getByRole('searchbox').fill('林')
   await reads('￥0.00/160.00')
   expect(await rows()).toHaveLength(1)
+  await screen.getByRole('searchbox').fill('王')
+  await reads('暂无数据')
+  expect(await screen.getByText('条数据').count()).toBe(0)
 
   await screen.getByRole('tab', { name: '统计' }).tap()
   const demand = () => screen.getByRole('row', { name: /龙井茶/ }).getByRole('cell').allTextContents()
