@@ -3,8 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
-import { showModal } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
+import { showModal, showToast } from '#src/runtime/dialogs.ts'
 
 export interface Choices<T> {
   /** Nothing until they were read. */
@@ -20,7 +19,7 @@ export interface Choices<T> {
 
 /** The categories, units, brands or items of a store: they are chosen, and kept in order, on the same page. */
 export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
-  const { tell, send } = useEntry()
+  const { send } = useEntry()
 
   const read = async () => {
     const reply = await readRows()
@@ -35,7 +34,7 @@ export const useChoices = <T>(readRows: () => Promise<Reply<T[]>>) => {
     remove: async (question, call, inUse, title = '') => {
       if (!await showModal({ title: translateTxt(title), content: translateTxt(question), danger: true })) return
       if (!await send(call, reply => reply.ret === 205 ? inUse : troubleOf(reply))) return
-      void tell(txt('删除成功'))
+      showToast(translateTxt('删除成功'), { success: true })
       await read()
     },
   })
