@@ -26,8 +26,8 @@ export const discountRate = ({ TotalPrice, TotalPriceFinal }: Pick<SaleSlip, 'To
 export const totalRows = (slip: SaleSlip): SlipRow[] => [
   { label: slip.IsReturn ? txt('折后应退') : txt('折后应付'), value: changeTwoDecimal(slip.TotalPriceFinal) },
   { label: txt('折扣率'), value: discountRate(slip) },
-  { label: txt('其他收入'), value: slip.SalesOtherIncome },
-  ...slip.ExpendTakenOff ? [{ label: txt('其他支出'), value: slip.ExpendTakenOff }] : [],
+  { label: txt('其他收入'), value: changeTwoDecimal(slip.SalesOtherIncome) },
+  ...slip.ExpendTakenOff ? [{ label: txt('其他支出'), value: changeTwoDecimal(slip.ExpendTakenOff) }] : [],
   ...slip.EarnestPay ? [{ label: txt('本单扣除订金'), value: changeTwoDecimal(slip.EarnestPay) }] : [],
   { label: slip.IsReturn ? txt('本单实退') : txt('现金支付'), value: changeTwoDecimal(slip.Pay) },
   ...slip.Receipt ? [{ label: txt('收款单'), value: `SKD${slip.Receipt}${slip.ReceiptPay ? ` ${changeTwoDecimal(slip.ReceiptPay)}` : ''}` }] : [],
