@@ -819,7 +819,7 @@ export const languageMap: Record<string, string> = {
   '批量设置': 'Sửa hàng loạt',
   '批零兼营': 'Cả bán sỉ và bán lẻ',
   '找回密码时，我没有收到验证码': 'Tôi không nhận được mã xác nhận khi lấy lại mật khẩu',
-  '折': '/10',
+  '折': '/10 giá',
   '折后价': 'Sau giảm giá',
   '折后应付': 'Phải trả sau giảm',
   '折后应收': 'Phải thu sau giảm',
