@@ -6,16 +6,19 @@ export const hands = (page: Page) => {
   /** The page on top. */
   const screen = page.locator(top)
   const button = (name: string | RegExp) => screen.getByRole('button', { name }).first()
+  const tap = (name: string | RegExp) => press(button(name))
+  const tick = () => screen.getByRole('checkbox').check()
+  const type = (placeholder: string, text: string) => screen.getByPlaceholder(placeholder, { exact: true }).fill(text)
   const answer = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).last().tap()
   return {
     page,
     screen,
     button,
-    tap: (name: string | RegExp) => press(button(name)),
-    tick: () => screen.getByRole('checkbox').check(),
+    tap,
+    tick,
     /** A field by its label; `type` finds it by what it shows while it is empty. */
     field: (name: string) => screen.getByRole('textbox', { name }),
-    type: (placeholder: string, text: string) => screen.getByPlaceholder(placeholder, { exact: true }).fill(text),
+    type,
     /** A row of a list, by what it says. */
     row: (text: string) => screen.locator('.entry', { hasText: text }),
     reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),
@@ -23,6 +26,17 @@ export const hands = (page: Page) => {
     /** Answers the question that is open. */
     answer,
     confirm: () => answer('确定'),
+    /** With a number and a password, also where the sign-in page first shows the ways in. */
+    signIn: async (mobile: string, password: string) => {
+      // It shows dots in place of its hint where the phone remembers one.
+      const field = screen.locator('input[type=password]')
+      await button(/^(立即登录|登录)$/).waitFor()
+      if (!await field.isVisible()) await tap('立即登录')
+      await type('请输入手机号', mobile)
+      await field.fill(password)
+      await tick()
+      await tap(/^登录$/)
+    },
   }
 }
 

@@ -108,7 +108,7 @@ test('a forgotten password gives way to a new one', async () => {
   // A number gets one SMS a minute, and registering took one.
   road.db.run('delete from attempt')
   const page = await road.phone()
-  const { type, tap, tick, at } = hands(page)
+  const { type, tap, at, signIn } = hands(page)
   await page.goto(road.url)
   await tap('立即登录')
   await tap('忘记密码')
@@ -119,24 +119,16 @@ test('a forgotten password gives way to a new one', async () => {
   await tap('重置密码')
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
 
-  await tap('立即登录')
-  await type('请输入手机号', '13900000001')
-  await type('请输入密码', 'abc12345')
-  await tick()
-  await tap('登录')
+  await signIn('13900000001', 'abc12345')
   await at('index/index')
 })
 
 test('outside WeChat the link leads on after a sign-in with a number', async () => {
   const page = await road.phone()
-  const { type, tap, tick, at } = hands(page)
+  const { tap, at, signIn } = hands(page)
   await page.goto(`${road.url}#/pages/goods/goodsDirectTrain`)
   await tap('去登录')
-  await tap('立即登录')
-  await type('请输入手机号', '13900000001')
-  await type('请输入密码', 'abc12345')
-  await tick()
-  await tap('登录')
+  await signIn('13900000001', 'abc12345')
   await at('goods/goodsDirectTrain')
   await page.locator(top).getByText('无货品记录').waitFor()
 })
@@ -179,15 +171,10 @@ test('WeChat is bound to a number once, then signs in alone, also by itself at t
   await hands(nextStart).at('index/index')
 })
 
-/** Signs in on the form, where the agreement is not ticked yet. */
-const signIn = async (page: Page, mobile: string, password: string, url = road.url) => {
-  const { type, tap, tick } = hands(page)
+/** Opens the app, and signs in. */
+const enter = async (page: Page, mobile: string, password: string, url = road.url) => {
   await page.goto(url)
-  await tap('立即登录')
-  await type('请输入手机号', mobile)
-  await type('请输入密码', password)
-  await tick()
-  await tap('登录')
+  await hands(page).signIn(mobile, password)
 }
 
 test('whoever joined by invitation hears that a role is missing, and comes in once there is one', async () => {
@@ -198,7 +185,7 @@ test('whoever joined by invitation hears that a role is missing, and comes in on
   await ask(`checkacceptinvitecodev1/${owner}/13900000005/${word(/码是(\d+)/)}`)
 
   const page = await road.phone()
-  await signIn(page, '+86 139 0000 0005', word(/密码是(\w+)/))
+  await enter(page, '+86 139 0000 0005', word(/密码是(\w+)/))
   await hears(page, '老板还没有给您分配权限')
   road.db.run('update storeuser set RoleID = 4 where RoleID = 0')
   await hands(page).tap('登录')
@@ -212,7 +199,7 @@ test('an owner goes from store to store, and finds his everyday goods and custom
   const { tap, reads, at } = hands(page)
   const row = (name: string) => page.locator(top).getByRole('button', { name }).tap()
 
-  await signIn(page, '13900000001', 'abc12345')
+  await enter(page, '13900000001', 'abc12345')
   await row('晨光二店')
   await at('index/index')
   await page.evaluate(() => localStorage.setItem('vantrel.oftenGoods', '{"sales_sale_1":[61]}'))
@@ -239,9 +226,9 @@ test.each([
     return hands(page)
   }
   road.db.run("update user set DefaultStoreID = (select StoreID from store where ShopName = '晨光百货') where Mobile = '13900000001'")
-  await signIn(phone, '13900000001', 'abc12345', url)
+  await enter(phone, '13900000001', 'abc12345', url)
   await hands(phone).reads('晨光百货')
-  await signIn(other, '13900000001', 'abc12345', url)
+  await enter(other, '13900000001', 'abc12345', url)
   await hands(other).tap('切换门店')
   await other.locator(top).getByRole('button', { name: '晨光二店' }).tap()
   await hands(other).reads('晨光二店')
@@ -276,14 +263,10 @@ test('where the browser keeps nothing, the app says so once and works', async ()
     }
   })
   await page.goto(road.url)
-  const { tap, type, tick, at, reads, confirm } = hands(page)
+  const { tap, at, reads, confirm, signIn } = hands(page)
   await page.getByText('浏览器不能保存数据').waitFor()
   await confirm()
-  await tap('立即登录')
-  await type('请输入手机号', '13900000001')
-  await type('请输入密码', 'abc12345')
-  await tick()
-  await tap('登录')
+  await signIn('13900000001', 'abc12345')
   await at('index/index')
   await tap('切换门店')
   await page.locator(top).getByRole('button', { name: '晨光二店' }).tap()

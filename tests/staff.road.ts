@@ -8,15 +8,6 @@ const road = await startRoad()
 const store = openStore(road)
 const personal = '/pages/personal/pages/personal'
 
-/** Signs in on the form, on a phone that nobody used before. */
-const signIn = async (page: Page, mobile: string, password: string) => {
-  const { type, tick, tap } = hands(page)
-  await type('请输入手机号', mobile)
-  await type('请输入密码', password)
-  await tick()
-  await tap(/^登录$/)
-}
-
 const lastSms = (form: RegExp) => form.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? ''
 
 /** The owner opens a member's record, and gives him another role or his leave. */
@@ -47,8 +38,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   const phone = await road.phone()
   const seller = hands(phone)
   await phone.goto(road.url)
-  await seller.tap('立即登录')
-  await signIn(phone, '13900000001', 'abc123')
+  await seller.signIn('13900000001', 'abc123')
   await seller.at('index/index')
   expect(await seller.screen.innerText()).not.toContain('利润')
 
@@ -105,8 +95,7 @@ test('an invited person joins once, however often he taps, and sees nothing befo
   expect(road.db.all("select RoleID from storeuser join user using (UserID) where Mobile = '13900000002'")).toEqual([{ RoleID: 0 }])
 
   await guest.at('login/login')
-  await guest.tap('立即登录')
-  await signIn(phone, '13900000002', lastSms(/密码是(\w+)/))
+  await guest.signIn('13900000002', lastSms(/密码是(\w+)/))
   await hears(phone, '老板还没有给您分配权限')
   await boss.reload()
   await change(boss, /^139/, /^员工权限/, '营业员')
