@@ -35,15 +35,9 @@ const seller = employ('小李', '13900000002', 4)
 const other = employ('小王', '13900000003', 4)
 
 const signIn = async (page: Page, { Mobile, password }: typeof owner) => {
-  const { screen, tap, type, at } = hands(page)
-  await at('login/login')
-  const field = screen.locator('input[type=password]')
-  await screen.getByRole('button', { name: /^(立即登录|登录)$/ }).waitFor()
-  if (!await field.isVisible()) await tap('立即登录')
-  await type('请输入手机号', Mobile)
-  await field.fill(password)
-  await screen.getByRole('checkbox').check()
-  await screen.getByRole('button', { name: '登录', exact: true }).tap()
+  const person = hands(page)
+  await person.at('login/login')
+  await person.signIn(Mobile, password)
 }
 
 /** A page that the phone fetches ahead. */

@@ -19,21 +19,12 @@ const register = async (Mobile: string, password: string) => {
   createStore(road.db, UserID, { ShopName: `${Mobile}的店`, IndustryID: 1 }, storeSeeds)
 }
 
-const enter = async (page: Page, mobile: string, password: string) => {
-  const { type, tap, tick } = hands(page)
-  await type('请输入手机号', mobile)
-  await type('请输入密码', password)
-  await tick()
-  await tap('登录')
-}
-
 /** A phone on which somebody has just signed in, and looks at his account. */
 const signIn = async (mobile: string, password: string) => {
   const page = await road.phone()
   await page.goto(road.url)
   const on = hands(page)
-  await on.tap('立即登录')
-  await enter(page, mobile, password)
+  await on.signIn(mobile, password)
   await on.at('index/index')
   await on.tap('我的')
   await on.tap('账户与安全')
@@ -72,8 +63,7 @@ test('an account moves to another number, which signs in from then on, and the o
   const other = await road.phone()
   await other.goto(road.url)
   const there = hands(other)
-  await there.tap('立即登录')
-  await enter(other, '13900000001', 'abc123')
+  await there.signIn('13900000001', 'abc123')
   await hears(other, '用户名或密码错误')
   await there.tap('免费注册')
   await proveNumber(road, other, '13900000001')

@@ -39,14 +39,9 @@ const prove = async (page: Page) => {
 }
 
 const signIn = async (page: Page) => {
-  const { screen, tap, at } = hands(page)
-  await at('login/login')
-  const enter = screen.getByPlaceholder('请输入密码')
-  if (!await enter.isVisible()) await tap('立即登录')
-  await screen.getByPlaceholder('请输入手机号').fill('13800000001')
-  await enter.fill('abc123')
-  await screen.getByRole('checkbox').check()
-  await screen.getByRole('button', { name: '登录', exact: true }).tap()
+  const owner = hands(page)
+  await owner.at('login/login')
+  await owner.signIn('13800000001', 'abc123')
 }
 
 test('a store that moves and changes its trade says so everywhere', async () => {
