@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
+import { rightsOf } from '#server/requests/roles.ts'
 import { hands, handsAtTill } from './hands.ts'
 import { hears, loseAnswer, startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -104,4 +105,21 @@ test.each<[string, hover: number, table: string, fill: (bill: Bill) => Promise<u
   await bill.tap(/保存/)
   await hears(bill.page, '成功')
   expect(road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
+})
+
+test('a list that is opened while a sale is still being checked goes with its page', async () => {
+  const { page, pick, tap } = await openBill('hover=0', { ...store.signIn(colleague), roleStr: rightsOf(4).join(',') })
+  await pick('茶杯', '1')
+  const checked = Promise.withResolvers<void>()
+  await page.route('**/product/belowcost/*', async call => {
+    await checked.promise
+    await call.continue()
+  })
+  await tap('确认保存')
+  await tap(/^仓库/)
+  const list = page.getByRole('listbox')
+  await list.waitFor()
+  checked.resolve()
+  await hears(page, '保存单据成功')
+  await list.waitFor({ state: 'hidden', timeout: 5000 })
 })
