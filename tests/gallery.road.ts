@@ -27,7 +27,7 @@ afterAll(async () => {
 })
 
 const open = async (address: string, options: BrowserContextOptions = {}) => {
-  const page = await (await browser.newContext({ viewport: { width: 375, height: 667 }, ...options })).newPage()
+  const page = await (await browser.newContext({ viewport: { width: 375, height: 667 }, locale: 'zh-CN', ...options })).newPage()
   page.setDefaultTimeout(30_000)
   await page.addInitScript(() => {
     localStorage.setItem('vantrel.token', '"none"')
