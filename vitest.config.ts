@@ -24,10 +24,10 @@ export default defineConfig({
         extends: true,
         test: { ...roads, name: 'roads', include: ['tests/**/*.road.ts'] },
       },
-      // What older browsers do otherwise. Where CHROMIUM names one, that one alone is driven.
+      // What older browsers do otherwise, and taps that take the cursor out of its field. Where CHROMIUM names a browser, that one alone is driven.
       ...process.env.CHROMIUM ? [] : [{
         extends: true as const,
-        test: { ...roads, name: 'older', include: ['tests/{everyPage,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
+        test: { ...roads, name: 'older', include: ['tests/{everyPage,figures,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
       }],
     ],
   },

@@ -7,6 +7,7 @@ import { showStoredStore } from '#src/app/account/loginInfo.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
 import { awaitFirstTap } from '#src/runtime/bring.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
+import { leaveFieldsByTaps } from '#src/runtime/leftFields.ts'
 import { startOffline } from '#src/runtime/offline.ts'
 import { firstPage } from '#src/runtime/routes.ts'
 import '#src/static/tokens.css'
@@ -25,6 +26,7 @@ document.addEventListener('touchstart', () => {}, { passive: true })
 awaitFirstTap()
 showStoredStore()
 followKeyboard()
+leaveFieldsByTaps()
 followHandScanner()
 await initLanguage(isLed())
 createApp(App).mount('#app')

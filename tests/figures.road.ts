@@ -84,14 +84,10 @@ test('what is typed or pasted stays whole, is refused where it is no figure, and
   expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder).toMatchObject({ TotalPriceFinal: 12345678, Pay: 12345678 })
 })
 
-/** A tap on a button leaves the field that is typed in, but for iPhones. */
-const fingers = { 'most phones': () => {}, 'an iPhone': () => addEventListener('mousedown', event => event.preventDefault()) }
-
-test.each(Object.entries(fingers))('a figure that its field can\'t take is refused before it is saved, by the same tap on %s', async (_, touch) => {
+test('a figure that its field can\'t take is refused before it is saved, by the same tap', async () => {
   const expenses = () => road.db.all<{ Pay: number }>('select Pay from otherexpenditure order by OrderID').map(({ Pay }) => Pay)
   const before = expenses()
   const { page, tap, field } = await open('/pages/index/billing/billing?hover=3')
-  await page.evaluate(touch)
   await field(/./).focus()
   await page.keyboard.type('12.345')
   await tap('再记一笔')
@@ -101,10 +97,9 @@ test.each(Object.entries(fingers))('a figure that its field can\'t take is refus
   await hears(page, '新增支出单成功')
   expect(expenses()).toEqual([...before, 12.34])
 
-  const tea = await store.addGoods({ ProductName: `茶叶${before.length}`, RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const OrderID = await store.sell(tea, 1, 5)
   const sale = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
-  await sale.page.evaluate(touch)
   const sheet = sale.page.getByRole('dialog')
   const typeSum = async () => {
     await sale.tap(/^茶叶/)

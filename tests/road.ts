@@ -60,6 +60,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
       context.setDefaultTimeout(30_000)
       await context.addInitScript(becomeOlder)
       await context.addInitScript(keepNotices)
+      if (!process.env.CHROMIUM) await context.addInitScript(keepCursor)
       const page = await context.newPage()
       phones.push(page)
       page.on('pageerror', error => { faults.push(error.stack ?? error.message) })
@@ -88,6 +89,12 @@ declare global {
     notices: string[]
   }
 }
+
+/** A tap on a button leaves the cursor in its field, as on iPhones. The older browser takes it out, as other phones do. */
+const keepCursor = () => addEventListener('mousedown', event => {
+  const isField = event.target instanceof Element && event.target.matches('input, textarea, select')
+  if (!isField) event.preventDefault()
+}, { capture: true })
 
 /** Short notices are gone before a busy machine looks: the phone keeps what it has shown. */
 const keepNotices = () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { composingKeyboard } from './composing.ts'
+import { handsAtTill } from './hands.ts'
 import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -38,6 +39,27 @@ test('numbers that were copied come out whole, and a name that is too long is re
   }
   expect(await store.ask<Customer>('GET', '/customer/3')).toMatchObject({ Name: '安庆'.repeat(10), Code: 'AQ'.repeat(10), Mobile: '13800138000' })
 }, 90_000)
+
+test('who types into the same field for one customer after the other has a document of each, as it was typed', async () => {
+  await store.addGoods({ ProductName: '茶壶', RetailPrice: 25, InitialStock: 9, Amount: 9 })
+  const { page, pick, tap, screen } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const field = (name: string | RegExp) => screen.getByRole('textbox', { name }).first()
+  const typeInto = async (name: string | RegExp, text: string) => {
+    await field(name).tap()
+    await page.keyboard.type(text)
+    await tap('再记一笔')
+    await hears(page, '成功')
+  }
+  for (const [count, sum] of [['2', '45'], ['3', '70']] as const) {
+    await pick('茶壶', count)
+    await typeInto('折后应收', sum)
+    await expect.poll(() => field('折后应收').count()).toBe(0)
+  }
+  await screen.getByRole('tab', { name: '支出', exact: true }).tap()
+  for (const sum of ['30', '45']) await typeInto(/./, sum)
+  expect(road.db.all('select TotalPriceFinal, Pay from salesorder order by OrderID')).toEqual([{ TotalPriceFinal: 45, Pay: 45 }, { TotalPriceFinal: 70, Pay: 70 }])
+  expect(road.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
+})
 
 test('a remark shows all of its lines', async () => {
   const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')

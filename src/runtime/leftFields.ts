@@ -1,0 +1,14 @@
+/**
+ * On iPhones a tap on something else leaves the cursor in its field: here the tap takes it out first, as on all other phones, so that what
+ * the field does when it is left comes before what the tap does. Whatever holds its own press back (`@pointerdown.prevent`) keeps the cursor there.
+ */
+export const leaveFieldsByTaps = () => {
+  let isKept = false
+  addEventListener('pointerdown', press => { isKept = press.defaultPrevented })
+  addEventListener('click', ({ target }) => {
+    const field = document.activeElement
+    if (isKept || !(target instanceof Element) || !(field instanceof HTMLElement) || !field.matches('input, textarea')) return
+    const isAtField = target.contains(field) || target.closest('label')?.contains(field)
+    if (!isAtField) field.blur()
+  }, { capture: true })
+}
