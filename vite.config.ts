@@ -24,6 +24,7 @@ export default defineConfig({
   build: {
     outDir: process.env.DIST ?? 'dist',
     emptyOutDir: true,
+    license: true,
     target: ['ios15', 'chrome100'],
     reportCompressedSize: false,
     modulePreload: false,

@@ -34,8 +34,11 @@ const wouldLose = () => isForgetful.value && pages.some(hasEntries)
  */
 const startAnew = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; isUsed && currentPage() === page && Date.now() < end; await pause(50)) {
-    if (!wouldLose() && !isAnythingOpen() && !isBusy() && !areCodesComing()) return location.reload()
+    if (wouldLose() || isAnythingOpen() || isBusy() || areCodesComing()) continue
+    location.reload()
+    return true
   }
+  return false
 }
 
 /**
@@ -52,9 +55,8 @@ export const fetchPart = async <T>(load: () => Promise<T>) => {
   try {
     return await load()
   } catch (trouble) {
-    void startAnew(page)
-    // Mostly it does so at once, and there is nothing to tell.
-    await pause(500)
+    // Once it does, there is nothing to tell any more.
+    if (await Promise.race([startAnew(page), pause(500).then(() => false)])) return new Promise<never>(() => {})
     throw trouble
   }
 }

@@ -47,7 +47,7 @@ const takeCustomer = async (sale: SaleView) => {
   const terms = saleTerms(sale)
   sale.saleShipment = serve(sale.saleShipment, before, customer, terms, !wasChosen && isStoredCustomer(customer))
   const offers = await readOffers(customer)
-  if (!offers.length || sale.customer !== customer) return
+  if (!offers.length || sale.customer.CustomerID !== customer.CustomerID) return
   sale.saleShipment = withItems(sale.saleShipment, atPricesOf(customer, sale.saleShipment.items, terms, offers), terms)
 }
 
