@@ -13,14 +13,14 @@ afterEach(() => { vi.useRealTimers() })
 let heard = Date.now()
 
 /** Sends an income from a phone that gives up in so many seconds, twenty after it began; its body takes `after` milliseconds. */
-const enter = async (RequestID: string, Pay: number, wait: number, after = 0) => {
+const enter = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
   const payload = Readable.from((async function* () {
     await new Promise(done => setTimeout(done, after))
     yield body
   })())
   const until = Math.round(heard + wait * 1000)
-  const headers = { 'content-type': 'application/json', sent: String(until - 20_000), until: String(until) }
+  const headers = { 'content-type': 'application/json', sent: String(sent ?? until - 20_000), until: String(until) }
   const answer = await app.inject({ method: 'POST', url: `${apiRoot}/otherincome/${token}`, payload, headers })
   heard = Number(answer.headers.time)
   return answer.json().ret
@@ -33,10 +33,11 @@ test.each([
   ['comes after its phone has given up', [-1, 0], -408],
   ['was sent in time, but took too long', [0.1, 200], -408],
   ['was sent at a time that is still to come', [3600, 0], -408],
+  ['was sent before there were clocks', [20, 0, -1e300], -408],
   ['comes in time', [20, 0], 201],
-] as const)('a request that %s', async (name, [wait, after], ret) => {
+] as const)('a request that %s', async (name, [wait, after, sent], ret) => {
   heard = Date.now()
-  expect([await enter(name, 10, wait, after), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
+  expect([await enter(name, 10, wait, after, sent), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
 })
 
 test('an older try changes nothing, nor does it bring back what was deleted', async () => {

@@ -1,14 +1,14 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { late } from '#model/late.ts'
 import type { Db } from '#server/data/db.ts'
-import { steadyTime } from '#server/data/steadyTime.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/answers.ts'
 
 /** Nothing was done. A phone that hears it still waits: it asks again, with the clock that comes with this answer. */
 export const refuseLate = () => refuse('网络异常，请稍后再试', late)
 
 /** Clocks differ by a little. */
-const second = 1000
+const second = 1 / 60
 
 /**
  * When a phone has sent what it still waits for; empty where it doesn't say. Once nobody waits any more, the request is refused: its
@@ -16,7 +16,7 @@ const second = 1000
  */
 export const sentAt = (db: Db, { sent, until }: IncomingHttpHeaders) => {
   if (!sent || !until) return ''
-  const ago = Date.now() - Number(sent)
+  const ago = (Date.now() - Number(sent)) / 60_000
   // The machine's clock may be set at any time: what is kept goes by the steady one.
-  return ago > -second && Date.now() <= Number(until) ? steadyTime(db, ago / 60_000) : refuseLate()
+  return ago > -second && ago < day && Date.now() <= Number(until) ? steadyTime(db, ago) : refuseLate()
 }
