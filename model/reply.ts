@@ -24,6 +24,9 @@ export interface Reply<T = unknown> {
   Trend?: DayFigure[]
 }
 
+/** Whether the server did what it was asked for. */
+export const isDone = ({ ret }: Pick<Reply, 'ret'>) => ret === 200 || ret === 201 || ret === 204
+
 /** A text with a value in each of its places `{}`. */
 export const filled = (text: string, [...values]: readonly (string | number)[] = []) => text.replaceAll('{}', place => String(values.shift() ?? place))
 

@@ -1,4 +1,4 @@
-import type { Reply } from '#model/reply.ts'
+import { isDone, type Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
@@ -8,9 +8,6 @@ import { isOnTop, navigateBack, pages, pageState, usePage, type Page } from '#sr
 import { useToast } from '#src/runtime/toast.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
-
-/** Whether the server did what it was asked for. */
-export const isDone = ({ ret }: Reply) => ret === 200 || ret === 201 || ret === 204
 
 /** Whether the person holds a right; says so when not. */
 export const mayChange = (right: number) => {

@@ -1,5 +1,4 @@
-import type { Edited, Reply } from '#model/reply.ts'
-import { isDone } from '#src/app/entry.ts'
+import { isDone, type Edited, type Reply } from '#model/reply.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { pageState, usePage } from '#src/runtime/pages.ts'
 import { copy } from '#src/utils/lists.ts'

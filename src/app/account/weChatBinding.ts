@@ -1,5 +1,5 @@
+import { isDone } from '#model/reply.ts'
 import { patchLoginInfo } from '#src/app/account/loginInfo.ts'
-import { isDone } from '#src/app/entry.ts'
 import { noAnswer, reasonOf } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'

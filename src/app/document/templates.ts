@@ -1,7 +1,6 @@
-import type { PageQuery, Reply } from '#model/reply.ts'
+import { isDone, type PageQuery, type Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
-import { isDone } from '#src/app/entry.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { storage } from '#src/runtime/storage.ts'

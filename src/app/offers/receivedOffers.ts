@@ -1,6 +1,5 @@
 import type { GeneralizeOfferInfo, GeneralizeOrderInfo, OfferProduct } from '#model/promotion.ts'
-import type { Reply } from '#model/reply.ts'
-import { isDone } from '#src/app/entry.ts'
+import { isDone, type Reply } from '#model/reply.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpGeneralize } from '#src/datas/promotion.ts'
 

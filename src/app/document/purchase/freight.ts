@@ -1,5 +1,4 @@
-import type { Reply, SavedID } from '#model/reply.ts'
-import { isDone } from '#src/app/entry.ts'
+import { isDone, type Reply, type SavedID } from '#model/reply.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'

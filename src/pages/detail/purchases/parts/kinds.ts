@@ -1,10 +1,9 @@
 import type { PurchaseOrder, PurchaseOrderDeletion } from '#model/purchase.ts'
-import type { Reply, SavedID } from '#model/reply.ts'
+import { isDone, type Reply, type SavedID } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
 import { readPurchase, readPurchaseReturn, sentPurchase, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import type { SavedKind } from '#src/app/document/saved.ts'
-import { isDone } from '#src/app/entry.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
 

@@ -1,7 +1,7 @@
+import { isDone } from '#model/reply.ts'
 import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
-import { isDone } from '#src/app/entry.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
 import type { GoodsKind } from './kind.ts'

@@ -1,3 +1,4 @@
+import { isDone } from '#model/reply.ts'
 import { owedOf, withinBalances } from '#src/app/document/amounts.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { stockRefusal } from '#src/app/document/checks.ts'
@@ -6,7 +7,7 @@ import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
-import { heard, isDone, isUnsent, rememberSent } from '#src/app/entry.ts'
+import { heard, isUnsent, rememberSent } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
