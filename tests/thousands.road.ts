@@ -4,7 +4,7 @@ import type { SalesOrderInfo } from '#model/sales.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { hands } from './hands.ts'
-import { startRoad } from './road.ts'
+import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -100,4 +100,34 @@ test('a fraction that is corrected in Vietnamese doesn\'t turn into thousands', 
   await page.keyboard.press('Backspace')
   await tap(word('保存'))
   await expect.poll(() => store.ask('GET', `/product/${ProductID}`)).toMatchObject({ RetailPrice: 33333.3, WholesalePrice: 33333.3333 })
+})
+
+test('in Vietnamese a rent of 12 million and ten phones for 113 million are saved, and so is a remark that is typed there in Chinese', async () => {
+  const Language = 'vi_VN'
+  const word = say(Language)
+  const { ProductName } = await store.addGoods({ ProductName: 'Điện thoại', PurchaseCost: 11_355_000 })
+  const paid = () => ['otherexpenditure', 'purchaseorder'].map(table => road.db.get(`select Pay, Desc from ${table} order by OrderID desc limit 1`))
+
+  const expense = hands(await store.phone('/pages/index/billing/billing?hover=3', { ...store.owner, Language }))
+  await expense.screen.getByRole('textbox').first().fill('12.000.000')
+  await expense.tap(word('再记一笔'))
+  await hears(expense.page, word('新增支出单成功'))
+
+  const purchase = hands(await store.phone('/pages/index/billing/billing?hover=1&purchaseButtonTag=1', { ...store.owner, Language }))
+  await purchase.tap(word('选择货品'))
+  await purchase.row(ProductName).getByRole('button', { name: word('增加') }).tap()
+  await purchase.row(ProductName).getByRole('textbox', { name: word('数量') }).fill('10')
+  await purchase.tap(word('选好了'))
+  await purchase.tap(word('再记一笔'))
+  await hears(purchase.page, word('保存单据成功'))
+  expect(paid()).toEqual([{ Pay: 12_000_000, Desc: '' }, { Pay: 113_550_000, Desc: '' }])
+
+  for (const [address, notice] of [['funds/expense/expense?id=1&type=ZCD', '支出单修改成功'], ['purchases/purchaseOrder/purchaseOrder?orderID=1', '保存单据成功']] as const) {
+    const { page, tap, type } = hands(await store.phone(`/pages/detail/${address}`))
+    await tap('修改')
+    await type('备注(最多200字)', '给房东')
+    await tap('确认保存')
+    await hears(page, notice)
+  }
+  expect(paid()).toEqual([{ Pay: 12_000_000, Desc: '给房东' }, { Pay: 113_550_000, Desc: '给房东' }])
 })

@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
 import { withItems } from './amounts.ts'
 import type { Terms } from './terms.ts'
-import { fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal } from './checks.ts'
+import { tellLargeIn } from '#src/utils/numbers.ts'
+import { fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, reservedSizeRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, sizeRefusal } from './checks.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
+import { settlementRefusal } from './settle/settlement.ts'
 
 const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
 const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive: false, isReturn: false })
@@ -77,3 +79,20 @@ test('names the goods that are promised for less than they cost', () => {
 
 test.each([[0, '请输入正确的金额'], [0.01, undefined], [9_999_999.99, undefined], [10_000_000, '金额不能超过7位数']])('an income or expense of %s', (totalAmount, text) =>
   expect(fundRefusal({ ...newFundForm(), totalAmount })?.text).toBe(text))
+
+afterEach(() => tellLargeIn({ unit: 10_000, name: '万' }))
+
+const order = { StoreID: 1, GroupID: 0, CollectionID: 7, OrderID: 7, Desc: '', OperatorID: 1, OrderDate: '', SettleAccountID: 1 }
+test.each<[string, limit: number, refusal: (sum: number, before: number) => unknown]>([
+  ['a rent', 1e7, (totalAmount, before) => fundRefusal({ ...newFundForm(), totalAmount }, before)],
+  ['a bill', 1e8, (amountReceivable, before) => sizeRefusal(bill({ amountReceivable, saved: { ...bill(), amountReceivable: before } }))],
+  ['a line', 1e8, (goodsMoney, before) => sizeRefusal(bill({ items: [line('大米', 9, { goodsMoney, saved: { count: 4, price: 10, goodsMoney: before } })] }))],
+  ['a reservation', 1e8, (totalAmount, before) => reservedSizeRefusal(bill({ totalAmount }), before)],
+  ['a receipt', 1e8, (totalAmount, Pay) => settlementRefusal({ stored: { ...order, Pay }, back: false, salePayment: { ...newSettleForm(), totalAmount }, party: known, SettleAccountID: 1 }, '')],
+])('%s has two digits more in đồng, and what was stored may stay or be lowered in yuan', (_, limit, refusal) => {
+  const isRefused = (sum: number, before = 0) => Boolean(refusal(sum, before))
+  expect([limit - 0.01, limit].map(sum => isRefused(sum))).toEqual([false, true])
+  expect([2, 3, 3.01].map(times => isRefused(times * limit, 3 * limit))).toEqual([false, false, true])
+  tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
+  expect([100 * limit - 1, 100 * limit].map(sum => isRefused(sum))).toEqual([false, true])
+})

@@ -58,9 +58,9 @@ export const isBelowCost = (form: Parameters<typeof soldPrices>[0]) =>
   soldPrices(form).some(({ price, PurchaseCost = 0, IsZeroStock }) => !IsZeroStock && (price === 0 || PurchaseCost > price))
 
 /** Neither a bill nor one of its lines may be too large; `text` says so of the bill. */
-export const sizeRefusal = ({ amountReceivable, items }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
-  if (isTooMuch(amountReceivable)) return { text }
-  return items.some(({ goodsMoney }) => isTooMuch(goodsMoney)) ? { text: tooMuch } : undefined
+export const sizeRefusal = ({ amountReceivable, items, saved }: GoodsForm, text: string = txt('siml_ovflow折收')): Refusal | undefined => {
+  if (isTooMuch(amountReceivable, saved?.amountReceivable)) return { text }
+  return items.some(({ goodsMoney, saved }) => isTooMuch(goodsMoney, saved?.goodsMoney)) ? { text: tooMuch } : undefined
 }
 
 /** The counter's customers have no account on which anything could stay open. */
@@ -150,13 +150,13 @@ export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefin
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
 }
 
-export const fundRefusal = ({ totalAmount }: FundForm): Refusal | undefined => {
+export const fundRefusal = ({ totalAmount }: FundForm, before?: number): Refusal | undefined => {
   if (totalAmount < 0.01) return { text: txt('请输入正确的金额') }
-  return totalAmount >= 10_000_000 ? { text: txt('金额不能超过7位数') } : undefined
+  return isTooMuch(totalAmount, before, 10_000_000) ? { text: txt('金额不能超过7位数') } : undefined
 }
 
 /** A reservation has no discount: its lines come to less than all of them. */
-export const reservedSizeRefusal = ({ totalAmount }: GoodsForm): Refusal | undefined => isTooMuch(totalAmount) ? { text: txt('siml_ovflow货品总计') } : undefined
+export const reservedSizeRefusal = ({ totalAmount }: GoodsForm, before?: number): Refusal | undefined => isTooMuch(totalAmount, before) ? { text: txt('siml_ovflow货品总计') } : undefined
 
 export const reservationRefusal = (form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   if ((form.EarnestMoney ?? 0) > form.totalAmount) return { text: txt('定金不能大于总金额') }

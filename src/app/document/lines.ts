@@ -7,7 +7,7 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { isChanged, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
-import { billed, twoDecimal } from '#src/utils/numbers.ts'
+import { billed, isMoneyWhole, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { BillLine } from './forms.ts'
 
@@ -172,9 +172,8 @@ export const mergedLines = (today: readonly BillLine[], { loaded, typed }: Typed
   return [...kept, ...entered]
 }
 
-const amountLimit = 100_000_000
-
-export const isTooMuch = (amount: number) => amount >= amountLimit
+/** Where money has no cents, amounts have two digits more. What was stored `before` may stay, or be lowered. */
+export const isTooMuch = (amount: number, before = 0, limit = 100_000_000) => amount > before && amount >= (isMoneyWhole() ? limit * 100 : limit)
 export const tooMuch = txt('金额大于或等于1亿，超出界限')
 
 /** How many of the goods a line may take: what is there, and what it took before it was edited. */
@@ -194,6 +193,6 @@ export const mostBack = ({ ProductID }: BillLine, others: readonly BillLine[], s
 export const lineRefusal = (line: BillLine, others: readonly BillLine[], source: readonly SourceLine[]) => {
   if (Math.abs(line.count) > mostBack(line, others, source)) return txt('siml_货品超过销售单中数量')
   if (!line.count) return txt('数量请输入非零值')
-  if (isTooMuch(line.goodsMoney)) return tooMuch
+  if (isTooMuch(line.goodsMoney, line.saved?.goodsMoney)) return tooMuch
   return undefined
 }

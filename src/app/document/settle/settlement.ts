@@ -107,8 +107,8 @@ export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, 
   ({ CollectionID, OrderID, Version, OrderDate: changedDate(OrderDate, date) })
 
 /** Why an edited one can't be saved. */
-export const settlementRefusal = ({ salePayment, party }: Settlement<Party>, nobody: string) => {
+export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, nobody: string) => {
   if (!salePayment.totalAmount) return txt('金额不能为零')
-  if (isTooMuch(salePayment.totalAmount)) return tooMuch
+  if (isTooMuch(salePayment.totalAmount, stored.Pay)) return tooMuch
   return partyName(party) ? unevenText(salePayment) : nobody
 }
