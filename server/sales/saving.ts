@@ -27,7 +27,6 @@ import { checkKept, checkNothingReturned, checkReturn, openLessReturns, renewOpe
 const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend }: SentSale['SalesOrder']) => {
   if (Math.min(Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend) < 0) refuse('金额不能小于零')
   if (atCounter(CustomerID) && (CardPay || PointTransPrice)) refuse('零售客户/批发客户没有会员卡和积分')
-  if (PointTransPrice && !PointPay) refuse('请输入要扣除的积分')
 }
 
 /** A sale may not spend more of a card, of points or of the stock than there is. Points that it earns less of when it is corrected may be spent already. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { PurchaseOrderInfo } from '#model/purchase.ts'
+import { goesBack } from '#model/returns.ts'
 import type { SalesOrder, SalesOrderInfo } from '#model/sales.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
@@ -95,6 +96,22 @@ test('card and points get back at most what they paid, at whatever rate, and los
   }
   expect(await giveBack(sale, [line(10, 10)], { ...paid, Point: Point + 1 })).toMatchObject({ ret: -1, Data: '扣回积分不能大于该单获得的积分' })
   expect(await giveBack(sale, [line(10, 10)], paid)).toMatchObject({ ret: 201 })
+  expect(balances()).toEqual(before)
+})
+
+test('once all points of a sale are given back, the rest of its goods comes back without any', async () => {
+  await api('PUT', '/customer/member/setting', { ISPoint: true, PointPay: 1, PointMax: 5000 })
+  const before = balances()
+  const lines = [line(1, 9.55), line(1, 10.45, { ProductID: service })]
+  const sale = await sell(lines, { PointPay: 10, PointTransPrice: 10, Pay: 10 })
+  const paidBack = []
+  for (const each of lines) {
+    const { Returnable } = await saleOf(sale) ?? {}
+    const back = Returnable && goesBack(Returnable, each.TotalPriceFinal)
+    paidBack.push([back?.PointPay, back?.Pay])
+    expect(await giveBack(sale, [each], back)).toMatchObject({ ret: 201 })
+  }
+  expect(paidBack).toEqual([[10, 0], [0, 10]])
   expect(balances()).toEqual(before)
 })
 

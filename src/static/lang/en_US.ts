@@ -1562,7 +1562,6 @@ export const languageMap: Record<string, string> = {
   '请输入短信验证码': 'Enter the SMS code',
   '请输入确认密码': 'Please enter the password again',
   '请输入经营地址': 'Enter the address',
-  '请输入要扣除的积分': 'Enter the points to deduct',
   '请输入要添加人的姓名': 'Please enter the name of the person to add',
   '请输入订单单号': 'Please enter the order number',
   '请输入订单号': 'Please enter the order number',

@@ -1562,7 +1562,6 @@ export const languageMap: Record<string, string> = {
   '请输入短信验证码': 'Nhập mã SMS',
   '请输入确认密码': 'Vui lòng nhập lại mật khẩu',
   '请输入经营地址': 'Vui lòng nhập địa chỉ kinh doanh',
-  '请输入要扣除的积分': 'Vui lòng nhập số điểm cần trừ',
   '请输入要添加人的姓名': 'Vui lòng nhập họ tên người cần thêm',
   '请输入订单单号': 'Vui lòng nhập mã đơn hàng',
   '请输入订单号': 'Vui lòng nhập mã đơn hàng',
