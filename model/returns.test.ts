@@ -80,7 +80,7 @@ test.each<[string, Partial<Returnable>, ReturnType<typeof given>, string | undef
 ])('in money comes back, or not: %s', (_, paid, now, excess, before) => expect(excessOf(sale(100, paid), now, before)).toBe(excess))
 
 const [cup, nail] = [goods(1, 1, 6.8), goods(2, 1, 0)]
-const terms = (Price: number, ByCard: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard }]
+const terms = (Price: number, ByCard: 0 | 1 = 0, IsZeroStock: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard, IsZeroStock }]
 
 test.each<[string, ReturnType<typeof terms>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
   ['at the price on the list', terms(6.8), given(6.8, { Pay: 6.8 }, cup), undefined],
@@ -89,6 +89,9 @@ test.each<[string, ReturnType<typeof terms>, ReturnType<typeof given>, string | 
   ['with more money than they are worth', terms(6.8), given(5, { Pay: 5.01 }, cup), 'paid'],
   ['though a card had paid for some', terms(6.8, 1), given(6.8, { Pay: 0.01 }, cup), 'money'],
   ['though a card had paid, to be owed', terms(6.8, 1), given(6.8, {}, cup), undefined],
+  ['though no stock tells that they did', terms(6.8, 0, 1), given(6.8, { Pay: 0.01 }, nail, cup), 'unstocked'],
+  ['though no stock tells, to be owed', terms(6.8, 0, 1), given(6.8, {}, cup), undefined],
+  ['though no stock tells, as they did before', terms(6.8, 0, 1), given(6.8, { Pay: 6 }, cup), undefined, given(6.8, { Pay: 6.8 }, cup)],
   ['where a phone rounds 35,000.50 up', terms(35_000.5), given(35_001, {}, cup), undefined],
   ['as they did before their price fell', terms(6.8), given(9, { Pay: 9 }, cup), undefined, given(9, { Pay: 9 }, cup)],
   ['for more than before', terms(6.8), given(9.01, { Pay: 9 }, cup), 'worth', given(9, { Pay: 9 }, cup)],

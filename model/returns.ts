@@ -110,24 +110,21 @@ interface GivenBack extends Omit<Payment, 'PointPay'> {
   TotalPriceFinal: number
 }
 
-/** What a return may have too much of: worth, what it gives back in all, and what of that is money. */
-type Excess = 'worth' | 'paid' | 'money'
-
 const beyondWorth = ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }: GivenBack) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal)
 
-/** What was too much `before` a return was edited may stay. */
-const firstExcess = (beyond: (back: GivenBack) => Record<Excess, number>, now: GivenBack, before?: GivenBack) => {
-  const [more, had] = [beyond(now), before && beyond(before)]
-  return (['worth', 'paid', 'money'] as const).find(what => more[what] > Math.max(0, had?.[what] ?? 0))
+/** The first of what a return has too much of. What was too much `before` it was edited may stay. */
+const firstExcess = <What extends string>(beyond: (back: GivenBack) => [What, number][], now: GivenBack, before?: GivenBack) => {
+  const had = before && beyond(before)
+  return beyond(now).find(([, more], place) => more > Math.max(0, had?.[place]?.[1] ?? 0))?.[0]
 }
 
 /** What neither card nor points have paid: a receipt that names no sale may have, so all of it can come back in money. */
 export const notByCard = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) => cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
 /** What a return of a document has too much of: more than its goods had brought there, than it is worth itself, or than was paid in money. */
-export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => firstExcess(back => ({
-  worth: cents(back.TotalPriceFinal - worthOf(left, back.Lines)), paid: beyondWorth(back), money: cents(back.Pay - Math.max(0, notByCard(left))),
-}), now, before)
+export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => firstExcess(back => [
+  ['worth', cents(back.TotalPriceFinal - worthOf(left, back.Lines))], ['paid', beyondWorth(back)], ['money', cents(back.Pay - Math.max(0, notByCard(left)))],
+], now, before)
 
 /** On what terms goods come back to the store without their sale. */
 export interface LooseTerms {
@@ -136,6 +133,8 @@ export interface LooseTerms {
   Price: number
   /** He has paid for some that he still has by card or with points. */
   ByCard: Flag
+  /** No stock tells whether any came back. */
+  IsZeroStock: Flag
 }
 
 const upToWhole = (amount: number) => amount < wholeFrom ? amount : Math.max(amount, Math.round(amount))
@@ -144,9 +143,10 @@ const upToWhole = (amount: number) => amount < wholeFrom ? amount : Math.max(amo
 export const looseExcessOf = (terms: readonly LooseTerms[], now: GivenBack, before?: GivenBack) => {
   const termsOf = ({ ProductID }: PricedGoods) => terms.find(each => each.ProductID === ProductID)
   const mostOf = (lines: readonly PricedGoods[]) => upToWhole(cents(lines.reduce((all, line) => all + upToWhole(cents(line.Amount * (termsOf(line)?.Price ?? 0))), 0)))
-  return firstExcess(back => ({
-    worth: cents(back.TotalPriceFinal - mostOf(back.Lines)), paid: beyondWorth(back), money: back.Lines.some(line => termsOf(line)?.ByCard) ? back.Pay : 0,
-  }), now, before)
+  const moneyFor = (back: GivenBack, field: 'ByCard' | 'IsZeroStock') => back.Lines.some(line => termsOf(line)?.[field]) ? back.Pay : 0
+  return firstExcess(back => [
+    ['worth', cents(back.TotalPriceFinal - mostOf(back.Lines))], ['paid', beyondWorth(back)], ['money', moneyFor(back, 'ByCard')], ['unstocked', moneyFor(back, 'IsZeroStock')],
+  ], now, before)
 }
 
 /** The rate at which goods come back, as far as their price has stayed. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { line, openTestBooks } from '#server/testing/books.ts'
 
-const { api, staff, db, StoreID, customer, goods, cash, balances } = await openTestBooks()
+const { api, staff, db, StoreID, customer, goods, service, cash, balances } = await openTestBooks()
 const seller = staff(4).api
 const add = async (path: string, record: object) => Number((await api('POST', path, record)).Data)
 
@@ -38,6 +38,17 @@ test('what a customer was quoted is what goods cost him, also once he pays the l
   db.update('customeroffer', { EndedBy: 'XSD1' }, { StoreID, TargetID: CustomerID })
   expect(await giveBack(12, { CustomerID })).toMatchObject(saved)
   expect(await giveBack(12.01, { CustomerID })).toMatchObject(tooDear)
+})
+
+test('what keeps no stock brings a salesperson money only from its sale', async () => {
+  const unseen = { ret: -1, Data: '含零库存货品，不能直接退款，请从原销售单退货' }
+  const both = worth([line(goods, 1, 10), line(service, 1, 20)], { CustomerID: 1, Pay: 30 })
+  expect(await seller('POST', '/salesreturnorderinfo', both)).toMatchObject(unseen)
+  expect(await giveBack(20, {}, service)).toMatchObject(unseen)
+  expect(await giveBack(20, { Pay: 0 }, service)).toMatchObject(saved)
+  expect(await giveBack(20, { CustomerID: 1 }, service, api)).toMatchObject(saved)
+  const SalesOrderID = await add('/salesorderinfo', worth([line(service, 1, 20)], { CustomerID: 1, Pay: 20 }))
+  expect(await giveBack(20, { CustomerID: 1, SalesOrderID }, service)).toMatchObject(saved)
 })
 
 test('what is stored may stay or be lowered', async () => {

@@ -9,7 +9,7 @@ import type { SentLine } from '#server/trade/lines.ts'
 
 /** The dearest price on the list, or of all that the customer was ever quoted. What the caller himself has quoted is no proof of what was paid. */
 const price = `
-  select ProductID, max(RetailPrice, WholesalePrice, AgentPrice, coalesce((
+  select ProductID, IsZeroStock, max(RetailPrice, WholesalePrice, AgentPrice, coalesce((
     select max(WholesalePrice) from customeroffer
     where customeroffer.StoreID = product.StoreID and TargetID = ?3 and customeroffer.ProductID = product.ProductID and OperatorID <> ?4
   ), 0)) as Price
@@ -26,7 +26,7 @@ const byCard = `
 
 /** On what terms a customer's goods come back without their sale. */
 export const looseTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, goods: readonly number[]) => [...new Set(goods)].flatMap((ProductID): LooseTerms[] => {
-  const priced = db.get<Pick<LooseTerms, 'ProductID' | 'Price'>>(price, StoreID, ProductID, CustomerID, UserID)
+  const priced = db.get<Omit<LooseTerms, 'ByCard'>>(price, StoreID, ProductID, CustomerID, UserID)
   return priced ? [{ ...priced, ByCard: !atCounter(CustomerID) && db.get(byCard, StoreID, ProductID, CustomerID) ? 1 : 0 }] : []
 })
 
@@ -40,4 +40,5 @@ export const checkLoose = (call: Call, order: Returned, before: Returned | undef
   if (excess === 'worth') refuse('退货金额超过了货品标价和客户报价，请从原销售单退货')
   if (excess === 'paid') refuse('退回的金额不能大于退货金额')
   if (excess === 'money') refuse('客户用会员卡或积分买过这些货品，请从原销售单退货')
+  if (excess === 'unstocked') refuse('含零库存货品，不能直接退款，请从原销售单退货')
 }

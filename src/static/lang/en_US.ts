@@ -510,6 +510,7 @@ export const languageMap: Record<string, string> = {
   '名称简码': 'Short Code',
   '后重新获取': 'Resend',
   '否': 'No',
+  '含零库存货品，不能直接退款，请从原销售单退货': 'Goods whose stock is not tracked are only refunded from their sale. Please start the return from its sales order',
   '启用开单价格跟踪': 'Track Billing Prices',
   '员工': 'Employee',
   '员工各管各的': 'Each employee does their own part',

@@ -510,6 +510,7 @@ export const languageMap: Record<string, string> = {
   '名称简码': 'Mã viết tắt',
   '后重新获取': 'Gửi lại',
   '否': 'Không',
+  '含零库存货品，不能直接退款，请从原销售单退货': 'Hàng không tính tồn kho chỉ được hoàn tiền theo đơn đã bán. Vui lòng trả hàng từ đơn bán gốc',
   '启用开单价格跟踪': 'Bật theo dõi giá khi lập đơn',
   '员工': 'Nhân viên',
   '员工各管各的': 'Nhân viên ai lo việc nấy',

@@ -12,6 +12,7 @@ const excess = txt({
   worth: '退货金额超过了货品标价和客户报价，请从原销售单退货',
   paid: '退回的金额不能大于退货金额',
   money: '客户用会员卡或积分买过这些货品，请从原销售单退货',
+  unstocked: '含零库存货品，不能直接退款，请从原销售单退货',
 })
 
 /** Why goods don't come back like this without their sale, unless the person may spend the store's money. Only the store server knows all that the customer was quoted. */
