@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import { sumOf } from '#server/data/amounts.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { readCode } from './codes.ts'
 import { hands } from './hands.ts'
@@ -86,6 +87,16 @@ test('a link without a password opens at once, until the sale is deleted', async
   await hears(page, '删除单据成功')
   await guest.reload()
   await guest.getByText('单据不存在或已被删除').waitFor()
+})
+
+test('a member reads what his card and points hold now', async () => {
+  const MemberID = await store.ask<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
+  for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) openingBalance({ db: road.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
+  const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 320, Amount: 5 })
+  const orderID = await store.sell(tea, 1, 320, { CustomerID: MemberID, Pay: 0, CardPay: 300, PointPay: 40, PointTransPrice: 20 })
+  const { reads, screen } = hands(await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`))
+  await reads('余额:1081.00')
+  expect(await screen.innerText()).toMatch(/剩余积分\s*1010\b/)
 })
 
 test('a long sale with long names becomes one picture on the phone', async () => {

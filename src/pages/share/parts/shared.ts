@@ -3,7 +3,6 @@ import type { SaleView } from '#src/app/document/sale/saleView.ts'
 import type { SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { settings } from '#src/runtime/settings.ts'
-import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
@@ -17,15 +16,14 @@ export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevanceP
   }
 }
 
-/** What the customer's membership had to do with the sale, in the language of `say` and with its `colon`; nothing without one. */
+/** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and with its `colon`; nothing without one. */
 export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string, colon = ':'): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   if (!customer.MemberLevel || !ISDiscount && !ISPoint) return []
-  const before = (left = 0, used: number) => changeTwoDecimal(sum([left, used]))
   return [
-    { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: `${say('余额')}${colon}${before(customer.CardBalance, order.CardPay)}` },
+    { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: `${say('余额')}${colon}${changeTwoDecimal(customer.CardBalance ?? 0)}` },
     ...ISPoint ? [
-      { label: say('剩余积分'), value: before(customer.MemberPoints, order.PointPay) },
+      { label: say('剩余积分'), value: figureOf(customer.MemberPoints) },
       { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: `${say('抵扣金额')}${colon}${figureOf(order.PointTransPrice)}` },
     ] : [],
     ...ISDiscount ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
