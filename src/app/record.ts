@@ -1,6 +1,8 @@
 import { isDone, type Edited, type Reply } from '#model/reply.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
-import { pageState, usePage } from '#src/runtime/pages.ts'
+import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
+import { isOnTop, pageState, usePage } from '#src/runtime/pages.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -85,6 +87,12 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
 
   return Object.assign(record, {
     load,
+    /** The record as it is by now, for what can't be taken back: somebody else may have changed it. Nothing where it can't be read, which is said, or where its page was left meanwhile. */
+    today: async () => {
+      await whileLoading(translateTxt('加载中'), load)
+      if (record.trouble) showToast(translateTxt(record.trouble))
+      return record.trouble || !isOnTop(page) ? undefined : record.item
+    },
     hasChanges,
     edit: () => { record.isEditing = true },
     cancel: () => {

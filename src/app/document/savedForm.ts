@@ -1,7 +1,7 @@
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
-import { changedFrom, withChanges, type Typed } from '#src/app/record.ts'
+import { changedFrom, withChanges, type Typed, type useRecord } from '#src/app/record.ts'
 import { redirectTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -84,8 +84,11 @@ export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>
   return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), terms)
 }
 
-/** Prints a saved document in the name of its operator. */
-export const printSaved = (printed: PrintOrderInfo, UserName = '') => {
-  storage.set('printOrderInfo', { ...printed, UserName })
+/** Prints a saved document as it is by now; one that was being edited is saved first. */
+export const printSaved = async <Document extends object>(record: ReturnType<typeof useRecord<Document>>, paperOf: (document: Document) => PrintOrderInfo) => {
+  if (record.isEditing) record.saved()
+  const document = await record.today()
+  if (!document) return
+  storage.set('printOrderInfo', paperOf(document))
   redirectTo('/pages/print/print')
 }

@@ -32,15 +32,15 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     return { Pay, SettleAccountName, SupplierID, SupplierName, CounterpartyName: SupplierName, name: SupplierName, OrderDate: OrderDate.slice(0, 16), IsDelStatus: false, ...kind.listed(order) }
   }
 
-  const openPrint = (purchase: PurchaseView) => {
+  const paperOf = (purchase: PurchaseView) => {
     const { PurchaseOrder: order, PurchaseOrderProducts } = sentPurchase(purchase)
     const { stored: { PurchaseOrder: before }, relevancePayOrder: payment } = purchase
     const settledBy = payment && { number: `FKD${payment.OrderID}`, HasCredit: payment.HasCredit, OpenAmount: before.OpenAmount }
     const standing = { PurchaseOrder: { ...order, OrderDate: order.OrderDate.replace('T', ' ') }, PurchaseOrderProducts: PurchaseOrderProducts.filter(({ Amount }) => Amount) }
-    printSaved(
-      printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn, settledBy),
-      operatorName(operatorsOf(lists.operators, before), order.OperatorID),
-    )
+    return {
+      ...printedPurchase(order.OrderID, standing, purchase.saleShipment, supplierBefore(purchase), purchase.isReturn, settledBy),
+      UserName: operatorName(operatorsOf(lists.operators, before), order.OperatorID) ?? '',
+    }
   }
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
@@ -53,7 +53,9 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     await saved.finish(txt('保存单据成功'), next)
   }
 
-  const print = (purchase: PurchaseView) => record.isEditing || kind.savesPrinted ? save(purchase, () => openPrint(purchase)) : openPrint(purchase)
+  const openPrint = () => printSaved(record, paperOf)
+
+  const print = (purchase: PurchaseView) => record.isEditing || kind.savesPrinted ? save(purchase, openPrint) : openPrint()
 
   const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
     if (!await saved.remove(() => kind.remove({ PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts) }))) return

@@ -53,15 +53,15 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     return isSaved
   }
 
-  const openPrint = (sale: SaleView) => {
+  const paperOf = (sale: SaleView) => {
     const { SalesOrder, SaleOrderProducts } = sentSale(sale)
     const { stored: { SalesOrder: before }, relevancePayOrder: [receipt] } = sale
     const standing = { SalesOrder, SaleOrderProducts: SaleOrderProducts.filter(({ Amount }) => Amount) }
     const settledBy = receipt && { number: `SKD${receipt.OrderID}`, HasCredit: receipt.HasCredit, OpenAmount: before.OpenAmount }
-    printSaved(
-      printedSale(SalesOrder.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn, settledBy),
-      operatorName(operatorsOf(lists.operators, before), SalesOrder.OperatorID),
-    )
+    return {
+      ...printedSale(SalesOrder.OrderID, standing, sale.saleShipment, saleTerms(sale).customer, sale.isReturn, settledBy),
+      UserName: operatorName(operatorsOf(lists.operators, before), SalesOrder.OperatorID) ?? '',
+    }
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
@@ -91,7 +91,9 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     })
   }
 
-  const print = (sale: SaleView) => record.isEditing || kind.savesPrinted ? save(sale, () => openPrint(sale)) : openPrint(sale)
+  const openPrint = () => printSaved(record, paperOf)
+
+  const print = (sale: SaleView) => record.isEditing || kind.savesPrinted ? save(sale, openPrint) : openPrint()
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return

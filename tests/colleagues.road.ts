@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { Product } from '#model/goods.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import { formatTime } from '#src/utils/dates.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+/** What somebody's phone shows is changed by a colleague on another one. */
+const road = await startRoad()
+const store = openStore(road)
+
+const open = async (url: string) => hands(await store.phone(url))
+
+const kettle = await store.addGoods({ ProductName: '水壶', RetailPrice: 72, Amount: 90 })
+const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
+const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '瓷厂' })
+const linesOf = (Amount: number) => [{ ProductID: kettle.ProductID, Amount, Price: 72, TotalPrice: 72 * Amount, TotalPriceFinal: 72 * Amount }]
+const sums = (Amount: number) => ({ TotalPrice: 72 * Amount, TotalPriceFinal: 72 * Amount })
+const buy = (address: string, Amount: number, order = {}) =>
+  store.ask<number>('POST', address, { PurchaseOrder: { SupplierID, ...sums(Amount), ...order }, PurchaseOrderProducts: linesOf(Amount) })
+const giveBack = (SalesOrderID: number) => store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, SalesOrderID, ...sums(1) }, SaleOrderProducts: linesOf(1) })
+const reserve = () => store.ask<number>('POST', '/sales/reserveorder', {
+  ReserveOrder: { CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime() }, ReserveOrderProducts: linesOf(2),
+})
+
+test.each<[string, string, () => Promise<number>, (id: number) => Promise<unknown>, object]>([
+  ['sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=', () => store.sell(kettle, 2, 72, { CustomerID, Pay: 0 }), giveBack, { order: { Returned: 72 } }],
+  ['purchase', '/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=', () => buy('/purchaseorder', 2), PurchaseOrderID => buy('/purchasereturnorder', 1, { PurchaseOrderID }), { order: { Returned: 72 } }],
+  ['reservation', '/pages/index/orderList/crud/orderInfo?id=', reserve, ReserveOrderID => store.sell(kettle, 1, 72, { CustomerID, ReserveOrderID }), { products: [{ Amount: 1 }] }],
+])('the paper of an open %s knows what a colleague has done since', async (_, url, enter, change, paper) => {
+  const id = await enter()
+  const { page, tap, reads, at } = await open(url + id)
+  await reads(/72\.00/)
+  await change(id)
+  await tap('打印')
+  await at('print/print')
+  const printed: PrintOrderInfo = JSON.parse(await page.evaluate(() => localStorage.getItem('vantrel.printOrderInfo')) ?? '')
+  expect(printed).toMatchObject(paper)
+})
+
+test('goods that came in while their record stood open are not cleared without a question', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '台灯', Amount: 0 })
+  const { page, screen, tap, answer } = await open(`/pages/goods/crud/detail?id=${ProductID}`)
+  await tap('编辑')
+  await screen.getByRole('switch', { name: '是否零库存' }).tap()
+  await store.ask('POST', '/purchaseorder', { PurchaseOrder: { SupplierID }, PurchaseOrderProducts: [{ ProductID, Amount: 50 }] })
+  await page.route('**/product/*/*', call => call.abort(), { times: 1 })
+  await tap('保存')
+  await hears(page, '网络异常')
+  await tap('保存')
+  await page.getByText('现有库存50个会清零').waitFor()
+  await answer('取消')
+  expect(await store.ask<Product>('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 50, IsZeroStock: 0 })
+})
