@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { formatTime } from '#src/utils/dates.ts'
 import { hands } from './hands.ts'
@@ -52,4 +53,21 @@ test('goods that came in while their record stood open are not cleared without a
   await page.getByText('现有库存50个会清零').waitFor()
   await answer('取消')
   expect(await store.ask<Product>('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 50, IsZeroStock: 0 })
+})
+
+test('the tracking number and the freight that a colleague enters stay with a sale that is being edited', async () => {
+  const OrderID = await store.sell(kettle, 1, 72)
+  const url = `/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`
+  const [editor, packer] = [await open(url), await open(url)]
+  for (const { reads } of [editor, packer]) await reads('￥72.00')
+  await editor.tap('修改')
+  await editor.field('备注').fill('送到后门')
+  await store.ask('POST', '/expressorder', { OrderID, ExpressID: 'SF1420786335120', ExpressCompanyName: '顺丰', Pay: 12, SettleAccountID: 1 })
+  await editor.tap('确认保存')
+  await hears(editor.page, '保存单据成功')
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder).toMatchObject({ Desc: '送到后门', ExpressID: 'SF1420786335120' })
+  // Who still sees none is led to the one that stands there.
+  await packer.tap(/^快递单/)
+  await packer.field('快递运费').waitFor()
+  expect(await packer.field('快递运费').inputValue()).toBe('12.00')
 })

@@ -60,8 +60,9 @@ export const sales: Domain = {
     }, { right: [Right.sell, ...openingReservations] }),
 
     put('/salesorderinfo', sentSale, (call, sent) => {
-      const { OrderID } = knownOrder(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
-      saveSale(call, OrderID, sent, true)
+      // The tracking number is written with the express note alone.
+      const { OrderID, ExpressID } = knownOrder<SaleRow & { ExpressID: string }>(call, sale, sent.SalesOrder.OrderID, sent.SalesOrder.Version)
+      saveSale(call, OrderID, { ...sent, SalesOrder: { ...sent.SalesOrder, ExpressID } }, true)
       return saved()
     }, { right: Right.editSales }),
 

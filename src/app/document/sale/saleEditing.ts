@@ -8,8 +8,11 @@ import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
 import { atPricesOf, serve } from '#src/app/document/servedTo.ts'
 import { feeSides } from './savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import { httpSalesOrder } from '#src/datas/sales.ts'
+import { whileLoading } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
 
@@ -31,7 +34,9 @@ export const editFees = ({ saleShipment }: SaleView, page: 'selectOtherIncome/se
 }
 
 /** Several sales may go in one parcel: a saved note is known by its sale. */
-export const editExpress = ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
+export const editExpress = async ({ saleShipment, stored: { SalesOrder }, customer }: SaleView) => {
+  // A colleague may have written it meanwhile: a second one would take the place of his, and of the freight that he paid.
+  if (!saleShipment.expressItem) SalesOrder.ExpressID ||= (await whileLoading(translateTxt('加载中'), () => httpSalesOrder.getExpressOrderId(SalesOrder.OrderID))).Data?.ExpressID ?? ''
   if (!saleShipment.expressItem && SalesOrder.ExpressID) openPicker('express', { orderId: SalesOrder.OrderID, fromSale: 1 })
   else if (may(Right.billSales)) editExpressNote(saleShipment, customer)
   else showNoPermission()
