@@ -52,6 +52,20 @@ test('two steps back close two pages for good', async () => {
   await shows('登录', '13900000001')
 })
 
+test('on a busy phone, whose steps back come late, a picker leads back to its bill and no further', async () => {
+  const page = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const { pick, reads, at } = handsAtTill(page)
+  await page.evaluate(() => {
+    const go = history.go.bind(history)
+    history.go = by => { setTimeout(go, 800, by) }
+  })
+  await pick('龙井', '2')
+  await reads('￥20.00')
+  await page.waitForTimeout(1500)
+  await at('index/billing/billing')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+})
+
 test('the back button closes a question before it leaves the page', async () => {
   const { page, tap, shows } = await threeDeep()
   await page.goBack()

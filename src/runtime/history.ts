@@ -11,9 +11,10 @@ const address = (url: string) => `#${url.startsWith('/') ? '' : '/'}${url}`
 
 const currentDepth = (): number => history.state?.depth ?? 0
 
-const go = (by: number) => new Promise<void>(done => {
+/** Ends when the step has arrived, however busy the phone is: a second one meanwhile would lead too far, or out of the app. */
+const go = (by: number, patience?: number) => new Promise<void>(done => {
   const end = () => { arrived = undefined; clearTimeout(late); done() }
-  const late = setTimeout(end, 500)
+  const late = patience && setTimeout(end, patience)
   arrived = end
   history.go(by)
 })
@@ -23,10 +24,12 @@ export const browserHistory = {
   replace: (depth: number, url: string) => inTurn(() => history.replaceState({ depth, ...depth === 0 && history.state?.guard && { guard: true } }, '', address(url))),
   step: (by: number) => {
     if (by === 0) return
+    // Links that were followed inside a page's frame have entries of their own on the way: of a step to one of these nothing tells.
+    const patience = frames.length ? 500 : undefined
     inTurn(async () => {
       const depth = currentDepth() + by
-      // Links that were followed inside a page's frame have entries of their own on the way.
-      for (let tries = 0; tries < 10 && currentDepth() !== depth; tries++) await go(depth - currentDepth())
+      do await go(depth - currentDepth(), patience)
+      while (patience && currentDepth() !== depth)
     })
   },
   /** Puts a second entry above the first page's own, so that one step back stays within the app. */
