@@ -4,6 +4,7 @@ import App from '#src/App.vue'
 import { awaitLanguage } from '#src/app/changeLanguage.ts'
 import { initLanguage } from '#src/app/language.ts'
 import { showStoredStore } from '#src/app/account/loginInfo.ts'
+import { keepCodes } from '#src/device/codes.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
 import { awaitFirstTap } from '#src/runtime/bring.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
@@ -30,6 +31,7 @@ leaveFieldsByTaps()
 followHandScanner()
 await initLanguage(isLed())
 createApp(App).mount('#app')
+keepCodes()
 void awaitLanguage()
 if (globalThis.Capacitor?.isNativePlatform()) void import('#src/shell.ts').then(({ useShell }) => useShell())
 else void startOffline().catch(() => {})

@@ -237,6 +237,29 @@ test('where the app has to start anew for a page, what was scanned before is bil
   await total('3.00')
 })
 
+test('what is scanned while the app starts anew on a slow line is picked once the goods are there', async () => {
+  const { page, scan, tap, at, reads } = await openTill()
+  const isThere = Promise.withResolvers<void>()
+  const start = (url: URL) => url.pathname === '/'
+  await page.route('**/assets/selectGoods-*', file => file.abort())
+  await page.route(start, async file => {
+    if (!file.request().isNavigationRequest()) return file.continue()
+    await page.unroute('**/assets/selectGoods-*')
+    await isThere.promise
+    await file.continue()
+  })
+  const isAnew = page.waitForRequest(request => request.isNavigationRequest())
+  await tap('选择货品')
+  await isAnew
+  await scan('可乐', '啤酒')
+  await wait(2000)
+  isThere.resolve()
+  await at('index/billing/selectGoods/selectGoods')
+  await reads('￥7.50')
+  await tap('选好了')
+  await reads('总计金额￥7.50')
+})
+
 test('goods that come back are scanned, as far as they were sold', async () => {
   const [one, two] = ['可乐', '啤酒'].map((name, place) => ({ ProductID: goodsIDs[name], Amount: place + 1, Price: 5, TotalPrice: 5 * place + 5, TotalPriceFinal: 5 * place + 5 }))
   const orderID = await store.ask<number>('POST', '/salesorderinfo', { SalesOrder: { SettleAccountID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, SaleOrderProducts: [one, two] })

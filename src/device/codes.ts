@@ -57,7 +57,7 @@ const workOn = async <T>(page: Page, work: () => T) => {
   }
 }
 
-/** A page that has just opened may still be loading. */
+/** What takes it may still be on its way to a page that has just opened. */
 const takerSoonOn = async (page: Page) => {
   for (let tries = 20; tries && !takerOn(page); tries--) await pause()
   return takerOn(page)
@@ -69,7 +69,7 @@ const workOff = async (turn: Turn) => {
   const take = await takerSoonOn(page)
   // Buttons can be pressed meanwhile: they wait for this code.
   document.body.classList.add('takes-code')
-  const trouble = take ? await take(code) : notTaken(code)
+  const trouble = take ? await take(code).catch(() => notTaken(code)) : notTaken(code)
   // Its page was left, and the code named.
   if (!line.includes(turn)) return
   leave(turn, !trouble)
@@ -88,13 +88,13 @@ const nameLeft = () => {
 
 let isFollowing = false
 
-/** Works the line off: each code has its turn once its page is on top, at rest and asks nothing. */
+/** Works the line off: each code has its turn once its page is there, on top, at rest and asks nothing. */
 const follow = async () => {
   if (isFollowing) return
   isFollowing = true
   while (line.length) {
     const next = line.find(({ page }) => isOnTop(page))
-    if (next && !working.includes(next.page) && !isBusy() && !isAsked()) void workOn(next.page, () => workOff(next))
+    if (next?.page.isThere && !working.includes(next.page) && !isBusy() && !isAsked()) void workOn(next.page, () => workOff(next))
     await pause()
     nameLeft()
   }
@@ -123,10 +123,37 @@ export const leadCodesTo = (url: Url) => {
   if (page) for (const turn of later) turn.page = page
 }
 
-/** A press waits for the codes that were read before it, and is dropped if one of them isn't taken. Those that are read later wait until it is through. */
+/**
+ * A press waits for the codes that were read before it, and is dropped if one of them isn't taken. Those that are read later wait until it
+ * is through. Codes for a page that is still to come wait for what is pressed there.
+ */
 setPresses(async press => {
   const page = currentPage()
-  if (!page || isAsked()) return press()
+  if (!page?.isThere || isAsked()) return press()
   if (codesWait() && !await waitIn(page)) return undefined
   return workOn(page, press)
-}, () => line.length > 0)
+}, () => line.some(({ page }) => page.isThere))
+
+const sessionKey = 'vantrel.codes'
+
+const takeKept = (): [place: number, code: string][] => {
+  try {
+    const kept = sessionStorage.getItem(sessionKey) ?? '[]'
+    sessionStorage.removeItem(sessionKey)
+    return JSON.parse(kept)
+  } catch {
+    return []
+  }
+}
+
+/** Codes whose turn is still to come when the app starts anew have it afterwards, on the page for which they were read. */
+export const keepCodes = () => {
+  for (const [place, code] of takeKept()) {
+    const page = pages[place] ?? currentPage()
+    if (page) void waitIn(page, code)
+  }
+  addEventListener('pagehide', () => {
+    const codes = line.flatMap(({ page, code }) => code === undefined ? [] : [[pages.indexOf(page), code]])
+    if (codes.length) sessionStorage.setItem(sessionKey, JSON.stringify(codes))
+  })
+}

@@ -27,6 +27,8 @@ export interface Page {
   readonly restored: boolean
   /** Whether the page has been on top since the app started: pages below a restored one wait for it. */
   opened: boolean
+  /** Whether its file has come: until then another page stands in for it. */
+  isThere: boolean
   readonly hooks: Record<Hook, Set<() => unknown>>
   /** The page's records, by name: a reload keeps them. */
   readonly kept: Map<string, object>
@@ -77,12 +79,15 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     title: from?.title ?? routes[path]?.title ?? defaultTitle,
     restored: from !== undefined,
     opened: false,
+    isThere: false,
     hooks: { show: new Set(), hide: new Set(), read: new Set() },
     kept: new Map(),
     saved: from?.saved ?? {},
     begun: from?.begun,
   })
 }
+
+export const arrive = (page: Page) => { page.isThere = true }
 
 export const navigateTo = (url: Url) => {
   const page = openPage(url)
