@@ -28,13 +28,17 @@ const pause = (milliseconds: number) => new Promise(done => setTimeout(done, mil
 /** Where the browser keeps nothing, what was typed would be gone. */
 const wouldLose = () => isForgetful.value && pages.some(hasEntries)
 
+/** A word would break off, and the keyboard go. */
+const isTyping = () => document.activeElement?.matches('input, textarea') === true
+
 /**
  * The open pages come back with all that was typed. What a reload would break off ends first; whoever has gone on from the page
- * meanwhile doesn't need it. Without a tap since the last start the app doesn't start anew: it might go on so for ever.
+ * meanwhile doesn't need it. Who leaves the cursor in its field for longer is asked again by his next tap on what is missing, which takes
+ * it out. Without a tap since the last start the app doesn't start anew: it might go on so for ever.
  */
 const startAnew = async (page: Page | undefined) => {
   for (const end = Date.now() + requestTimeout; isUsed && currentPage() === page && Date.now() < end; await pause(50)) {
-    if (wouldLose() || isAnythingOpen() || isBusy() || areCodesComing()) continue
+    if (wouldLose() || isAnythingOpen() || isBusy() || areCodesComing() || isTyping()) continue
     location.reload()
     return true
   }
@@ -72,7 +76,7 @@ export const bring = async <T>(load: () => Promise<T>) => {
 
 /**
  * Loads what the start of the app has missed, as soon as the server answers. Where the browser has given the file up, the app starts
- * anew for it, once: at once while nobody has touched it, else when the person goes on to another page.
+ * anew for it, once: at once while nobody has touched it, else when the person has gone on to another page and types nothing there.
  */
 export const fetchLate = async (load: () => Promise<unknown>) => {
   while (!await load().then(() => true, () => false)) {
@@ -85,7 +89,8 @@ export const fetchLate = async (load: () => Promise<unknown>) => {
     // Where the browser keeps nothing, it might go on so for ever.
     if (isForgetful.value) return
     if (!isUsed) return location.reload()
-    return void watch(currentPage, page => startAnew(page), { once: true })
+    const stop = watch(currentPage, async page => { if (await startAnew(page)) stop() })
+    return
   }
   storage.remove('isStartedAnew')
 }
