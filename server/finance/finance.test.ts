@@ -68,8 +68,14 @@ test.each([
   await api('POST', path, pay(788.79, { RequestID }))
   await trade(order, 100)
   expect(await api('POST', path, pay(788.79, { RequestID, Desc: '微信' }))).toMatchObject({ ret: 201, Data: 2 })
-  expect(await api('POST', path, pay(700, { RequestID }))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致' })
+  const uneven = { ret: -1, Data: '还款金额和欠款金额不一致' }
+  expect(await api('POST', path, pay(700, { RequestID }))).toMatchObject(uneven)
+  // Nor does the same sum settle a document more.
+  const both = (Pay: number) => api('PUT', path, pay(Pay, { OrderID: 2, [links]: '1,2' }))
+  expect(await both(788.79)).toMatchObject(uneven)
   expect(balances()[debt]).toBe(100)
+  expect(await both(888.79)).toEqual({ ret: 204 })
+  expect(balances()[debt]).toBe(0)
 })
 
 test('a purchase stays as it is while a payment settles it', async () => {

@@ -89,7 +89,7 @@ const sent = z.object({
   SalesOrderIDs: linkedIDs, PurchaseOrderIDs: linkedIDs, RequestID: text,
 })
 
-/** Marks documents as settled; what they say of their own payment stays. The money is booked already. `owedThen` is what the party owed when credit counted before. */
+/** Marks documents as settled; what they say of their own payment stays. The money is booked already. `owedThen` is what the party owed when the same ones were settled first. */
 const settle = (call: Call, { settles: { source: { orders }, partyID, debt } }: Settlement, OrderID: number, PartyID: number, IDs: readonly number[], Pay: number, owedThen?: number) => {
   const { db, StoreID } = call
   const unpaid = db.all<{ OpenAmount: number }>(`
@@ -129,9 +129,9 @@ const save = (call: Call, kind: Settlement, OrderID: number, { RequestID, Versio
   const OrderDate = dated(order.OrderDate, call.now)
   const OperatorID = operatorOf(call, order.OperatorID, author)
   const row = { ...order, ...party, OrderDate, OperatorID, SettleAccountID }
-  const owedThen = owedBefore(call, kind, OrderID, PartyID)
-  if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const linked = [...SalesOrderIDs, ...PurchaseOrderIDs]
+  const owedThen = owedBefore(call, kind, OrderID, PartyID, linked)
+  if (!db.update(kind.table, row, { StoreID, OrderID })) db.insert(kind.table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const CounterpartyName = 'CustomerName' in party ? party.CustomerName : party.SupplierName
   book(call, { Kind: kind.Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: kind.Counterparty, CounterpartyID: PartyID, CounterpartyName },
     kind.effects({ PartyID, SettleAccountID, Pay: order.Pay }))
@@ -143,10 +143,13 @@ export const hasCredit = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, OrderID
   select 1 from ${table} where StoreID = ?1 and OrderID = ?2
     and Pay < (select round(total(OpenAmount), 2) from ${orders} where StoreID = ?1 and SettledBy = ?2 and SettledBy > 0)`, StoreID, OrderID) ? 1 : 0
 
-/** What the party owed in all when a receipt or payment was saved first: where credit counted, it asked for just that. */
-const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number) => {
+/** What the party owed in all when a receipt or payment settled the same documents first: where credit counted, it asked for just that. */
+const owedBefore = (call: Call, kind: Settlement, OrderID: number, PartyID: number, IDs: readonly number[]) => {
+  const { partyID, source: { orders } } = kind.settles
   const before = stored<{ Pay: number, CustomerID?: number, SupplierID?: number }>(call, kind, OrderID)
-  return before?.[kind.settles.partyID] === PartyID && hasCredit(call, OrderID, kind) ? before.Pay : undefined
+  const settled = call.db.all<{ OrderID: number }>(`select OrderID from ${orders} where StoreID = ? and SettledBy = ? and SettledBy > 0`, call.StoreID, OrderID)
+  const isSame = settled.length === IDs.length && settled.every(order => IDs.includes(order.OrderID))
+  return before?.[partyID] === PartyID && isSame ? before.Pay : undefined
 }
 
 const routes = (kind: Settlement) => {
