@@ -18,7 +18,7 @@ test('a receipt settles whole sales of its own customer, and frees them when it 
   const unpaid = async () => (await api<{ OrderID: number }[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).Data?.map(({ OrderID }) => OrderID)
   const receive = (Pay: number, SalesOrderIDs: string) => ({ CustomerID: customer, Pay, SettleAccountID: cash, SalesOrderIDs })
   const wrong: [object, string][] = [
-    [receive(150, '1,2'), '还款金额和欠款金额不一致'],
+    [receive(150, '1,2'), '还款金额和欠款金额不一致，部分还款请不要关联单据'],
     [receive(130.1, '1,4'), '关联的单据已结清，或不属于该客户或供应商，请重新选择'],
     [receive(105.1, '1,3'), '关联的单据已结清，或不属于该客户或供应商，请重新选择'],
     [{ ...receive(10, ''), CustomerID: 1 }, '客户不能为空'],
@@ -53,7 +53,7 @@ test.each([
   expect(await api('POST', unpaid, { ID, CustomerID: ID })).toMatchObject({ Sum: 788.79, Data: [{ OrderID: 1 }] })
 
   const pay = (Pay: number, more = {}) => ({ [party]: ID, Pay, SettleAccountID: cash, [links]: '1', ...more })
-  expect(await api('POST', path, pay(800))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致' })
+  expect(await api('POST', path, pay(800))).toMatchObject({ ret: -1, Data: '还款金额和欠款金额不一致，部分还款请不要关联单据' })
   expect((await api('POST', path, pay(788.79))).ret).toBe(201)
   expect([balances()[debt], (await api('POST', unpaid, { ID, CustomerID: ID })).Data]).toEqual([0, []])
   // What it had paid itself is owed again while it is corrected; the whole sum is taken as well.
@@ -68,7 +68,7 @@ test.each([
   await api('POST', path, pay(788.79, { RequestID }))
   await trade(order, 100)
   expect(await api('POST', path, pay(788.79, { RequestID, Desc: '微信' }))).toMatchObject({ ret: 201, Data: 2 })
-  const uneven = { ret: -1, Data: '还款金额和欠款金额不一致' }
+  const uneven = { ret: -1, Data: '还款金额和欠款金额不一致，部分还款请不要关联单据' }
   expect(await api('POST', path, pay(700, { RequestID }))).toMatchObject(uneven)
   // Nor does the same sum settle a document more.
   const both = (Pay: number) => api('PUT', path, pay(Pay, { OrderID: 2, [links]: '1,2' }))

@@ -42,10 +42,10 @@ test.each<[string, ChosenSupplier, boolean, number, string | undefined]>([
 
 test.each<[number, ChosenCustomer | ChosenSupplier, string | undefined, owed?: number]>([
   [150.3, known, undefined],
-  [150, known, '还款金额和欠款金额不一致'],
+  [150, known, '还款金额和欠款金额不一致，部分还款请不要关联单据'],
   [120, known, undefined, 120],
   [150.3, known, undefined, 120],
-  [130, known, '还款金额和欠款金额不一致', 120],
+  [130, known, '还款金额和欠款金额不一致，部分还款请不要关联单据', 120],
   [150.3, WalkInRetailCustomer, '客户不能为空'],
   [150.3, WalkInSupplier, '供应商不能为空'],
 ])('a receipt or payment of %s settles exactly what it is linked to, or what is owed in all', (totalAmount, party, text, owed) => {

@@ -139,7 +139,7 @@ export const linkedDebt = (form: Linked) => askedFor(openOf(form), form.owed)
 /** A receipt or a payment settles exactly what it is linked to, with or without the party's credit. */
 export const unevenText = (form: Linked & Pick<SettleForm, 'totalAmount'>) => {
   const open = openOf(form)
-  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount)) ? txt('还款金额和欠款金额不一致') : undefined
+  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount)) ? txt('还款金额和欠款金额不一致，部分还款请不要关联单据') : undefined
 }
 
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {

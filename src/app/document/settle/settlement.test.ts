@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
 import type { DebtRow } from './debts.ts'
 import { forgetDebts, linkDebts, relinked, settlementOf } from './settlement.ts'
+
+const told: string[] = []
+vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: (text: string) => told.push(text) }))
+beforeEach(() => { told.length = 0 })
 
 const row = (OrderID: number, OrderDebtSum: number, selected = true): DebtRow => ({ OrderID, OrderDebtSum, selected, partyID: 3, name: '张三', debtOrderDate: '', OrderSum: 100 })
 
@@ -22,6 +26,14 @@ test.each<[string, DebtRow[], number, DebtRow[], number]>([
   const form = { ...newSettleForm(), totalAmount, relevanceOrderList: before }
   linkDebts(form, 3, after)
   expect(form).toMatchObject({ totalAmount: amount, relevanceOrderList: after, debtParty: 3 })
+})
+
+test('an instalment that becomes the whole sum does so aloud, and what is linked besides goes on in silence', () => {
+  const form = { ...newSettleForm(), totalAmount: 70 }
+  linkDebts(form, 3, [row(1, 100)])
+  linkDebts(form, 3, [row(1, 100), row(2, 20)])
+  linkDebts(form, 3, [])
+  expect([form.totalAmount, told]).toEqual([70, ['关联单据须整单结清，金额已由70.00改为100.00']])
 })
 
 test.each([

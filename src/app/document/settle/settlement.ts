@@ -1,8 +1,11 @@
 import type { SettlementOrder } from '#model/finance.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
+import { fillTxt } from '#src/app/language.ts'
 import { partyID, partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { refused } from '#src/datas/http.ts'
+import { showToast } from '#src/runtime/dialogs.ts'
+import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { linkedDebt, unevenText } from '#src/app/document/checks.ts'
 import type { DebtRow } from './debts.ts'
@@ -83,9 +86,12 @@ export const forgetDebts = (form: SettleForm, party: Party) => {
   if (form.debtParty !== partyID(party)) Object.assign(form, withDebts(form, { relevanceOrderList: [], debtParty: 0, owed: undefined }))
 }
 
-/** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. */
+/** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. Who has typed an instalment hears that another sum is asked for. */
 export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed?: number) => {
-  if (relevanceOrderList) Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))
+  if (!relevanceOrderList) return
+  const typed = form.totalAmount === linkedDebt(form) ? 0 : form.totalAmount
+  Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))
+  if (typed && form.totalAmount !== typed) showToast(fillTxt('关联单据须整单结清，金额已由{}改为{}', changeTwoDecimal(typed), changeTwoDecimal(form.totalAmount)))
 }
 
 /** What a form has to say once so much is owed of its linked documents, and in all, and which of them have `changed`. */
