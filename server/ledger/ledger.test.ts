@@ -72,6 +72,16 @@ test('goods cost the moving average of what came in, whatever becomes of old pur
   expect(cost()).toBe(8)
 })
 
+test('a cost that was typed while the clock was a year ahead gives way to the next one that is typed', () => {
+  const { books, ProductID, cost, buy } = setUp()
+  buy(1, 1, 10, 2)
+  openingCost({ ...books, now: new Date(2025, 4, 2) }, ProductID, 9)
+  openingCost({ ...books, now: new Date(2024, 4, 2) }, ProductID, 3)
+  expect(cost()).toBe(3)
+  buy(2, 3, 10, 5)
+  expect(cost()).toBe(4)
+})
+
 test('goods that were sold before they came in cost what was paid for them', () => {
   const { cost, buy, sell } = setUp()
   buy(1, 1, 10, 2)

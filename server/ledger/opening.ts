@@ -43,7 +43,11 @@ export const openingStock = (books: Books, ProductID: number, WarehouseID: numbe
   if (amount || cost) open(books, stock(ProductID, WarehouseID, amount, cost || undefined), beginning)
 }
 
-/** Sets the cost of goods that a person typed; what comes in later is mixed into it. */
+/** Sets the cost of goods that a person typed; what comes in later is mixed into it. It takes the place of what was typed while the clock was ahead. */
 export const openingCost = (books: Books, ProductID: number, cost: number) => {
+  const ahead = books.db.all<{ OrderID: number }>(`
+    select OrderID from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate > ? and Kind = 'QC' and Units = 0 and Price is not null`,
+  books.StoreID, ProductID, stamp(books.now ?? new Date()))
+  for (const { OrderID } of ahead) unbook(books, 'QC', OrderID)
   open(books, stock(ProductID, 0, 0, cost))
 }
