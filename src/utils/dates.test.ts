@@ -7,7 +7,10 @@ import {
 const today = (day: string) => vi.setSystemTime(new Date(`${day}T09:05:07`))
 
 beforeEach(() => vi.useFakeTimers())
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
 
 test.each([
   ['2024-05-31', () => getAssignMonth('', 2), '2024-04-01', '2024-04-30'],
@@ -50,6 +53,23 @@ test.each([
   expect(getAssignMonth(new Date())).toEqual({ startDate: `${day.slice(0, 7)}-01`, endDate: day })
   expect(gettTime(time)).toBe(Date.now())
   followShop('')
+})
+
+test('a phone abroad reads the shop\'s clock around its own change of summer time, and around the shop\'s', () => {
+  const shown = (zone: string, moments: string[]) => {
+    followShop(zone)
+    return moments.map(moment => {
+      const time = formatTime(new Date(moment))
+      return [time.slice(5, 16), new Date(gettTime(time)).toISOString().slice(5, 16)]
+    })
+  }
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const abroad = shown('Asia/Ho_Chi_Minh', ['2026-03-28T17:00Z', '2026-03-28T19:30Z', '2026-03-29T01:30Z', '2026-10-24T19:30Z'])
+  vi.stubEnv('TZ', 'Asia/Shanghai')
+  const there = shown('Europe/Berlin', ['2026-03-29T00:30Z', '2026-03-29T01:30Z', '2026-10-25T02:30Z'])
+  followShop('')
+  expect(abroad).toEqual([['03-29 00:00', '03-28T17:00'], ['03-29 02:30', '03-28T19:30'], ['03-29 08:30', '03-29T01:30'], ['10-25 02:30', '10-24T19:30']])
+  expect(there).toEqual([['03-29 01:30', '03-29T00:30'], ['03-29 03:30', '03-29T01:30'], ['10-25 03:30', '10-25T02:30']])
 })
 
 test('differences are whole units, rounded down', () => {

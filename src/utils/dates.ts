@@ -11,14 +11,17 @@ type Moment = Date | number | string
 
 const two = (part: number) => String(part).padStart(2, '0')
 
-const dayText = (date: Date) => `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`
-const clockText = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}`
+/** What a calendar and a clock show, kept as if it were UTC, where no hour is left out and none comes twice. */
+const shown = (...parts: Parameters<typeof Date.UTC>) => new Date(Date.UTC(...parts))
 
-/** Reads the texts of the server and of the date pickers as local time; anything else is an invalid date. */
+const dayText = (date: Date) => `${String(date.getUTCFullYear()).padStart(4, '0')}-${two(date.getUTCMonth() + 1)}-${two(date.getUTCDate())}`
+const clockText = (date: Date) => `${two(date.getUTCHours())}:${two(date.getUTCMinutes())}:${two(date.getUTCSeconds())}`
+
+/** Reads the texts of the server and of the date pickers as the shop's time; anything else is an invalid date. */
 const readDate = (text: string) => {
   const parts = /^\d{4}\D/.test(text) ? text.match(/\d+/g) ?? [] : []
   const [year = NaN, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map(Number)
-  return new Date(year, month - 1, day, hour, minute, second)
+  return shown(year, month - 1, day, hour, minute, second)
 }
 
 /** The shop's clock, where the phone's own shows another time. */
@@ -34,8 +37,8 @@ export const followShop = (timeZone: string) => {
   }
 }
 
-/** A moment as a date whose hours and days are those of the shop. */
-const inShop = (moment: Date | number) => shopClock ? readDate(shopClock.format(moment)) : new Date(moment)
+/** What the shop's calendar and clock show at a moment. */
+const inShop = (moment: Date | number) => shopClock ? readDate(shopClock.format(moment)) : new Date(Number(moment) - new Date(moment).getTimezoneOffset() * 60_000)
 const now = () => inShop(serverNow())
 
 const toDate = (moment: Moment) => typeof moment === 'string' ? readDate(moment) : inShop(moment)
@@ -63,13 +66,13 @@ export const timeToYYYYMMDD = (moment: number) => dayText(inShop(moment < 1e10 ?
 export const dateFormat = (moment: Date, pattern: string) => {
   const date = inShop(moment)
   const parts: [RegExp, number][] = [
-    [/M+/, date.getMonth() + 1],
-    [/d+/, date.getDate()],
-    [/h+/, date.getHours()],
-    [/m+/, date.getMinutes()],
-    [/s+/, date.getSeconds()],
-    [/q+/, Math.floor(date.getMonth() / 3) + 1],
-    [/S/, date.getMilliseconds()],
+    [/M+/, date.getUTCMonth() + 1],
+    [/d+/, date.getUTCDate()],
+    [/h+/, date.getUTCHours()],
+    [/m+/, date.getUTCMinutes()],
+    [/s+/, date.getUTCSeconds()],
+    [/q+/, Math.floor(date.getUTCMonth() / 3) + 1],
+    [/S/, date.getUTCMilliseconds()],
   ]
   const withYear = pattern.replace(/y+/, run => dayText(date).slice(0, 4).slice(-run.length))
   return parts.reduce((text, [run, part]) => text.replace(run, ({ length }) => length > 1 ? two(part) : String(part)), withYear)
@@ -81,10 +84,11 @@ export const formatSpecial = (text?: string, separator = '') => (text ?? '').rep
 /** The ends of a range as compact days. */
 export const compactRange = ({ startDate, endDate }: DateRange) => [formatSpecial(startDate), formatSpecial(endDate)] as const
 
-/** The moment at which the shop's clock shows a time. */
+/** The moment at which the shop's clock shows a time. Looked for twice: the first time, the clock may not have been changed yet. */
 export const gettTime = (text: string) => {
   const time = readDate(text).getTime()
-  return shopClock && !isNaN(time) ? time * 2 - inShop(time).getTime() : time
+  const lessAhead = (moment: number) => isNaN(time) ? NaN : time - (inShop(moment).getTime() - moment)
+  return lessAhead(lessAhead(time))
 }
 
 const unitLength = { dd: 86_400_000, hh: 3_600_000, mm: 60_000, ss: 1000 }
@@ -109,28 +113,28 @@ export const checkDate = (start: string | number, end: string | number) => {
 /** The day text of a day, a month counted from 0 and a year; what is missing is taken from today. */
 export const calculateDate = (day?: number, month?: number, year?: number) => {
   const today = now()
-  return dayText(new Date(year || today.getFullYear(), month ?? today.getMonth(), day || today.getDate()))
+  return dayText(shown(year || today.getUTCFullYear(), month ?? today.getUTCMonth(), day || today.getUTCDate()))
 }
 
 /** The month (YYYY-MM) so many months after another. */
-export const monthFrom = (month: string, by: number) => dayText(new Date(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + by, 1)).slice(0, 7)
+export const monthFrom = (month: string, by: number) => dayText(shown(Number(month.slice(0, 4)), Number(month.slice(5)) - 1 + by, 1)).slice(0, 7)
 
 /** The number of days of a month counted from 0. */
-export const getMonthDays = (year: number, month: number) => new Date(year, month + 1, 0).getDate()
+export const getMonthDays = (year: number, month: number) => shown(year, month + 1, 0).getUTCDate()
 
 /** From the first day of a month, counted from 0, to the last day of the `months`-th month from there. */
 const wholeMonths = (year: number, month: number, months: number): DateRange => ({
-  startDate: dayText(new Date(year, month, 1)),
-  endDate: dayText(new Date(year, month + months, 0)),
+  startDate: dayText(shown(year, month, 1)),
+  endDate: dayText(shown(year, month + months, 0)),
 })
 
 /** The day so many days after today. */
 export const fromToday = (days: number) => {
   const today = now()
-  return dayText(new Date(today.getFullYear(), today.getMonth(), today.getDate() + days))
+  return dayText(shown(today.getUTCFullYear(), today.getUTCMonth(), today.getUTCDate() + days))
 }
 
-const daysSinceMonday = () => (now().getDay() + 6) % 7
+const daysSinceMonday = () => (now().getUTCDay() + 6) % 7
 
 /** Monday to today. */
 export const getThisWeek = (): DateRange => ({ startDate: fromToday(-daysSinceMonday()), endDate: fromToday(0) })
@@ -141,10 +145,10 @@ export const getlastWeek = (): DateRange => ({ startDate: fromToday(-daysSinceMo
 /** Kind 2: last month; kind 3: the month before it; else the date's month up to the date, never beyond today in this month. */
 export const getAssignMonth = (moment: Moment, kind?: number | string): DateRange => {
   const today = now()
-  if (Number(kind) === 2) return wholeMonths(today.getFullYear(), today.getMonth() - 1, 1)
-  if (Number(kind) === 3) return wholeMonths(today.getFullYear(), today.getMonth() - 2, 1)
+  if (Number(kind) === 2) return wholeMonths(today.getUTCFullYear(), today.getUTCMonth() - 1, 1)
+  if (Number(kind) === 3) return wholeMonths(today.getUTCFullYear(), today.getUTCMonth() - 2, 1)
   const date = toDate(moment)
-  const { startDate } = wholeMonths(date.getFullYear(), date.getMonth(), 1)
+  const { startDate } = wholeMonths(date.getUTCFullYear(), date.getUTCMonth(), 1)
   const isThisMonth = startDate.slice(0, 7) === dayText(today).slice(0, 7)
   return { startDate, endDate: dayText(isThisMonth && date > today ? today : date) }
 }
@@ -152,8 +156,8 @@ export const getAssignMonth = (moment: Moment, kind?: number | string): DateRang
 /** Kind 2: the quarter before; else the current one, to its last day. */
 export const getQuarter = (kind?: number | string): DateRange => {
   const today = now()
-  const first = Math.floor(today.getMonth() / 3) * 3
-  return wholeMonths(today.getFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
+  const first = Math.floor(today.getUTCMonth() / 3) * 3
+  return wholeMonths(today.getUTCFullYear(), Number(kind) === 2 ? first - 3 : first, 3)
 }
 
 export const getAssignYear = (year?: number) => year ? wholeMonths(year, 0, 12) : undefined
