@@ -142,6 +142,8 @@ test('half a kilo that was lost reads as such; open claims of last year stand th
   await tap('2024-05-15 到 2024-05-15')
   await page.getByRole('button', { name: '全部' }).tap()
   await reads('1笔 ￥12.00')
+  await tab('未报销')
+  await reads('BX1 · 交通费 · 2023-04-01')
 
   const keeper = await open('2024-05-15', { ...store.signIn(store.employ('老周', 5)), roleStr: String(Right.seeStockChecks) })
   await keeper.tab('报损单')

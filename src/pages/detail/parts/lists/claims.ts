@@ -25,14 +25,15 @@ export const claimRange = ({ startDate, endDate }: Pick<Asked, 'startDate' | 'en
 const partsOf = ({ ExpensesTime }: ExpensesInvoice) => dayIn(ExpensesTime).split('-').map(Number)
 const monthOf = (claim: ExpensesInvoice) => partsOf(claim).slice(0, 2).join('-')
 
-const row = drawing<ExpensesInvoice>(claim => {
+/** The year stands above the rows of a month, else in each. */
+const rowIn = (isGrouped: boolean) => drawing<ExpensesInvoice>(claim => {
   const [, month, day] = partsOf(claim)
   return {
     id: claim.ID,
     group: monthOf(claim),
     title: textOverflow(claim.ClerkUserName, 15) ?? '',
     tag: states[claim.Status],
-    notes: [`BX${claim.InvoiceNo}`, translateTxt(claim.ExpensesInvoiceTypeName ?? ''), `${month}-${day}`, claim.Desc],
+    notes: [`BX${claim.InvoiceNo}`, translateTxt(claim.ExpensesInvoiceTypeName ?? ''), isGrouped ? `${month}-${day}` : dayIn(claim.ExpensesTime), claim.Desc],
     amount: claim.Price,
     aside: nameTxt(claim.SettleAccountName, 8),
   }
@@ -57,7 +58,7 @@ const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentLis
     return drawn(await httpBaoXiao.checkExpensesInvoiceList({
       ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '', ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
-    }), row)
+    }), rowIn(Status === 0))
   },
 })
 
