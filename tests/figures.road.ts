@@ -97,6 +97,16 @@ test('a figure that its field can\'t take is refused before it is saved, by the 
   await hears(page, '新增支出单成功')
   expect(expenses()).toEqual([...before, 12.34])
 
+  // A mark that were left out would make 5 of it.
+  const setting = () => road.db.get('select PointPay from membersetting where StoreID = ?', store.StoreID)
+  const points = await open('/pages/personal/pages/personal/memberSetting/memberSetting')
+  await points.screen.getByRole('tab', { name: '积分设置' }).tap()
+  await points.field('积分消费比例').focus()
+  await points.page.keyboard.type('0,05')
+  await points.tap('保存')
+  await hears(points.page, '请输入整数')
+  expect(setting()).toEqual({ PointPay: 2 })
+
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const OrderID = await store.sell(tea, 1, 5)
   const sale = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)

@@ -54,6 +54,10 @@ test.each(['1,250,000', '1.250.000', '1.234,50', '1 250 000'])('every key on the
   expect(keys.filter(taken => 'refusal' in taken && !taken.onItsWay)).toEqual([])
 })
 
+test.each(['0,', '0,05', '12.3456'])('a whole number that is typed as %j keeps its mark until it is refused', typed => {
+  expect(typedFigure(typed, 0)).toEqual({ refusal: '请输入整数', onItsWay: true })
+})
+
 test('codes, phone numbers and symbols', () => {
   expect(limitBH('Ab-1_号 2')).toBe('Ab1_2')
   expect(['123456', '123456789012345678', '12345', '1234567890123456789', '138-0000'].filter(checkPhoneNumber)).toHaveLength(2)

@@ -15,7 +15,7 @@ const plainFigure = (typed: string, parting: string) => {
 
 export interface Refusal {
   refusal: string
-  /** More digits may make thousands of it, as 1.234.000 of 1.234. */
+  /** It stays while somebody types: more digits may make thousands of it, as 1.234.000 of 1.234, and 0,05 without its mark would be 5. */
   onItsWay: boolean
 }
 
@@ -25,7 +25,7 @@ export const typedFigure = (typed: string, decimals: number, { signed = false, p
   const [, minus, fraction] = /^(-?)\d*(\.\d*)?$/.exec(text) ?? []
   if (minus === undefined || minus && !signed) return { refusal: txt('请输入正确的数字'), onItsWay: false }
   if (fraction === undefined || decimals && fraction.length <= decimals + 1) return { text }
-  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), onItsWay: /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
+  return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), onItsWay: !decimals || /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
 }
 
 export const limitInt = (text: string) => text.replace(/\D/g, '')
