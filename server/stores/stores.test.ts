@@ -4,7 +4,7 @@ import type { LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
-import { addUser } from '#server/accounts/users.ts'
+import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -138,12 +138,14 @@ test('who lists a number that he doesn\'t have keeps it neither from another sho
   const list = signInAs(stranger, createStore(db, stranger, { ShopName: '对门' }, storeSeeds))
   await list('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '13900000001' })
   const { Token = '' } = await signIn('13900000001') ?? {}
+  db.update('user', { WxAppOpenID: 'wx-stranger' }, { Mobile: '13900000001' })
 
   expect((await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000001`)).ret).toBe(201)
   // Also where he has to ask twice, since the first answer got lost.
   expect(await Promise.all([join('13900000001'), join('13900000001')])).toMatchObject([{ Data: { ReturnResult: 1 } }, { Data: { ReturnResult: 1 } }])
   const { UserID } = await member('13900000001') ?? {}
   expect([(await call(Token, 'GET', '/user/info')).ret, (await signIn('13900000001'))?.User]).toEqual([401, undefined])
+  expect(accountByWeChat(db, 'wx-stranger')).toBeUndefined()
   expect((await list('PUT', `/user/password/reset/${UserID}`, `'${digestOf('abc123')}'`)).ret).toBe(-1)
   const password = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
   db.run('update storeuser set RoleID = 4 where StoreID = ?', StoreID)
