@@ -26,8 +26,8 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   /** The line's number in a saved document, and how many it held there. */
   OrderProductID?: number
   OldAmount?: number
-  /** What it came to when it was saved, and for what. */
-  saved?: { count: number, price: number, goodsMoney: number }
+  /** What it came to when it was saved, and for what, with its remark and that of its goods. */
+  saved?: { count: number, price: number, goodsMoney: number, Description?: string, copyDesc?: string }
   /** How many of a reserved line went out before: all parts together come to what the line does. */
   delivered?: number
 }

@@ -38,14 +38,20 @@ export const enteredLine = (line: StoredLine, goods: ProductPriceRow | undefined
   Description: line.Desc,
   copyDesc: goods?.Desc,
   OldAmount: line.Amount,
-  saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
+  saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice, Description: line.Desc, copyDesc: goods?.Desc },
 })
+
+/** Keeps in mind what a document came to when it was saved, how it was paid, and by whom. */
+export const withSaved = (form: GoodsForm, CustomerID?: number): GoodsForm => {
+  const { totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
+  return { ...form, saved: { CustomerID, totalAmount, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
+}
 
 /** A stored document with goods as it was entered, so that it is edited by the same rules. `own` is what only its kind has. */
 export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = '', { returnable, ...own }: Partial<GoodsForm> = {}): GoodsForm => {
   const { CustomerID, TotalPrice, TotalPriceFinal } = order
   const discountRate = rateBetween(TotalPrice, TotalPriceFinal)
-  const form = {
+  return withSaved({
     ...newGoodsForm(order),
     date: order.OrderDate.slice(0, 10),
     items,
@@ -59,9 +65,7 @@ export const enteredForm = (order: StoredOrder, items: BillLine[], pictures = ''
     imgArr: pictures.split(';').filter(Boolean),
     returnable,
     ...own,
-  }
-  const { amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } = form
-  return { ...form, saved: { CustomerID, totalAmount: TotalPrice, discountRate, amountReceivable, otherIncome, ExpendTakenOff, EarnestPay, pointDebit, deductibleAmount, memberDebit, realIncome, Point } }
+  }, CustomerID)
 }
 
 /** What returns took off what a document had left open. */

@@ -1,7 +1,7 @@
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { forAnother, withItems, withMoreItems } from './amounts.ts'
+import { forAnother, withItems, withItemsAt, withLines, withMoreItems } from './amounts.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
-import { pricedFor, reserving, unpriced, type Quote } from './lines.ts'
+import { pricedFor, reserving, unpriced, withMoney, type Quote } from './lines.ts'
 import { readdressed } from './sale/expressNote.ts'
 import { tellRate } from './takeCart.ts'
 import { memberRate, type Terms } from './terms.ts'
@@ -14,9 +14,29 @@ export const atPricesOf = (customer: ChosenCustomer, items: readonly BillLine[],
 const withoutPrices = (items: readonly BillLine[], { isReserved }: Terms, agreed: boolean) =>
   items.flatMap(line => unpriced([line], agreed || isReserved && !line.price))
 
-/** Goods come back at the price they were sold for, and what was promised to a customer stays when he is chosen again. */
-export const keepsPrices = ({ returnable }: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, { isReserved = false }: Terms) =>
-  returnable !== undefined || isReserved && before.CustomerID === after.CustomerID
+/** Whose a document was when it was saved. */
+const isOwner = ({ saved }: GoodsForm, { CustomerID }: ChosenCustomer) => saved?.CustomerID === CustomerID
+
+/** Goods come back at the price they were sold for, and what was agreed with a customer stays when he is chosen again. */
+const staysAsItIs = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, { isReserved = false }: Terms) =>
+  form.returnable !== undefined || before.CustomerID === after.CustomerID && (isReserved || isOwner(form, after))
+
+/** Whether the quotes of whoever is chosen don't matter: nothing on the document costs what he pays today. */
+export const keepsPrices = (form: GoodsForm, before: ChosenCustomer, after: ChosenCustomer, terms: Terms) =>
+  staysAsItIs(form, before, after, terms) || isOwner(form, after) && form.items.every(({ saved }) => saved)
+
+/** A saved line as it was agreed, but for its quantity and for a remark that was typed since. */
+const asAgreed = ({ saved, ...line }: BillLine): BillLine => saved
+  ? withMoney({ ...line, saved, price: saved.price, PriceType: 1, Description: line.copyDesc === saved.copyDesc ? saved.Description : line.Description })
+  : line
+
+/** A saved document that is its own customer's again. Its rate was given for the goods of then: others end it. */
+const backAgain = (form: GoodsForm, items: BillLine[], terms: Terms) => {
+  const agreed = items.map(asAgreed)
+  const { discountRate } = form.saved ?? {}
+  if (discountRate === undefined || !agreed.every(({ saved }) => saved)) return withMoreItems(form, agreed, terms)
+  return withItemsAt(discountRate, { ...form, memberDiscountRate: discountRate }, agreed, terms)
+}
 
 /**
  * A document, new or saved, as whoever gets it has it: at his prices and discount, with his card and points, and sent to his address
@@ -29,8 +49,9 @@ export const servedTo = (form: GoodsForm, before: ChosenCustomer, after: ChosenC
     expressItem: form.expressItem && readdressed(form.expressItem, before, after),
   }
   if (!form.items.length) return next
-  if (keepsPrices(form, before, after, terms)) return withItems(next, form.items, terms)
+  if (staysAsItIs(form, before, after, terms)) return withLines(next, form.items, terms)
   const items = atPricesOf(after, withoutPrices(form.items, terms, isNew), terms)
+  if (isOwner(form, after)) return backAgain(next, items, terms)
   if (!isNew) return withMoreItems(next, items, terms)
   // A saved document doesn't say whether its rate was typed: it was if the last customer's level gives another one.
   return withItems({ ...next, memberDiscountRate: memberRate({ ...terms, customer: before }) }, items, terms)

@@ -1,25 +1,51 @@
-import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { newGoodsForm } from '#src/app/document/forms.ts'
-import { taken } from '#src/app/document/lines.ts'
+import { withRate } from '#src/app/document/amounts.ts'
+import { retyped, taken } from '#src/app/document/lines.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { takeSaleHandbacks } from './saleEditing.ts'
-import type { SaleView } from './saleView.ts'
+import { setItems, takeSaleHandbacks } from './saleEditing.ts'
+import { savedSale } from './saleView.fake.ts'
+import { saleTerms, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
+// Everybody was quoted 19 for a pot.
 vi.mock('./offers.ts', () => ({ readOffers: async () => [{ ProductID: 1, RetailPrice: 0, WholesalePrice: 19, Desc: '' }] }))
 fakeStorage()
+storage.set('isMaster', true)
 
-test('a saved sale that gets another customer has his quotes', async () => {
-  const pot = { ProductID: 1, ProductName: '茶壶', ProductPic: '', BarCode: '', Spec: '', UnitID: 0, RetailPrice: 25, WholesalePrice: 25, count: 2, price: 25 }
-  // As pages hold it.
-  const sale = reactive(Object.assign({} as SaleView, {
-    isReturn: false, stored: { SalesOrder: { ExpressID: '' } }, customer: { CustomerID: 5, Name: '甲', CustomerType: 0 },
-    saleShipment: { ...newGoodsForm(), items: taken([pot]), totalAmount: 50, amountReceivable: 50 },
-  }))
+const own: ChosenCustomer = { CustomerID: 5, Name: '甲', CustomerType: 0 }
+const another: ChosenCustomer = { CustomerID: 6, Name: '乙', CustomerType: 0 }
+const goods = (ProductID: number) => ({ ProductID, ProductName: '茶壶', ProductPic: '', UnitID: 0, PurchaseCost: 9, RetailPrice: 25, WholesalePrice: 25, AgentPrice: 25, MinStock: 0, Amount: 9, Desc: '' })
+
+/** Two pots at an agreed 20 and one that was given away, sold at 90 %, of which 30 were paid. */
+const sold = () => savedSale(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30 }, [
+  { ProductID: 1, Amount: 2, Price: 20, TotalPrice: 40, Desc: '蓝色' }, { ProductID: 2, Price: 0, TotalPrice: 0 },
+], [goods(1), goods(2)])
+
+const choose = (customer: ChosenCustomer) => async (sale: SaleView) => {
   storage.set('billingSource', 'customer')
-  storage.set('guestInfo', { CustomerID: 6, Name: '乙', CustomerType: 0 })
+  storage.set('guestInfo', customer)
   takeSaleHandbacks(sale, true)
-  await vi.waitFor(() => expect(sale.saleShipment.items[0]?.price).toBe(19))
+  await new Promise(setImmediate)
+}
+const recount = (sale: SaleView) => setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { count: 3 })))
+const add = (sale: SaleView) => {
+  storage.set('shoppingArr', [...sale.saleShipment.items, ...taken([{ ...goods(3), BarCode: '', Spec: '', count: 1, price: 25 }])])
+  takeSaleHandbacks(sale, true)
+}
+const discount = (sale: SaleView) => { sale.saleShipment = withRate(sale.saleShipment, 50, saleTerms(sale)) }
+
+test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: number, paid: number }]>([
+  ['gets another customer has his quotes, and nothing is given away', [choose(another)], { prices: [19, 25], due: 63, paid: 30 }],
+  ['gets its own customer back costs what was agreed, and is paid as it was', [choose(another), choose(own)], { prices: [20, 0], due: 36, paid: 30 }],
+  ['gets its own customer again stays as it is', [choose(own)], { prices: [20, 0], due: 36, paid: 30 }],
+  ['gets him back keeps its quantities', [choose(another), recount, discount, choose(own)], { prices: [20, 0], due: 54, paid: 30 }],
+  ['gets him back has other goods at his quotes, and no discount for them', [choose(another), add, choose(own)], { prices: [20, 0, 25], due: 65, paid: 30 }],
+])('a saved sale that %s', async (_, steps, expected) => {
+  const sale = sold()
+  for (const step of steps) await step(sale)
+  const { items, amountReceivable: due, realIncome: paid } = sale.saleShipment
+  expect({ prices: items.map(line => line.price), due, paid }).toEqual(expected)
+  if (expected.prices[0] === 20) expect(items[0]?.Description).toBe('蓝色')
 })

@@ -1,11 +1,11 @@
 import { Right } from '#model/rights.ts'
-import { withFees, withItems, withLines } from '#src/app/document/amounts.ts'
+import { withFees, withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { readOffers } from './offers.ts'
 import { chooseGoods, editExpressNote, openPicker } from '#src/app/document/pickers.ts'
 import { feeRecord } from './saleRecords.ts'
 import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
-import { atPricesOf, serve } from '#src/app/document/servedTo.ts'
+import { atPricesOf, keepsPrices, serve } from '#src/app/document/servedTo.ts'
 import { feeSides } from './savedSale.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -47,13 +47,14 @@ const takeCustomer = async (sale: SaleView) => {
   const wasChosen = storage.take('billingSource') === 'customer'
   const customer = storage.take('guestInfo')
   if (!customer) return
-  const before = sale.customer
+  const { saleShipment: form, customer: before } = sale
   sale.customer = customer
   const terms = saleTerms(sale)
-  sale.saleShipment = serve(sale.saleShipment, before, customer, terms, !wasChosen && isStoredCustomer(customer))
+  sale.saleShipment = serve(form, before, customer, terms, !wasChosen && isStoredCustomer(customer))
+  if (keepsPrices(form, before, customer, terms)) return
   const offers = await readOffers(customer)
   if (!offers.length || sale.customer.CustomerID !== customer.CustomerID) return
-  sale.saleShipment = withItems(sale.saleShipment, atPricesOf(customer, sale.saleShipment.items, terms, offers), terms)
+  sale.saleShipment = withLines(sale.saleShipment, atPricesOf(customer, sale.saleShipment.items, terms, offers), terms)
 }
 
 const takeFees = (sale: SaleView) => {

@@ -7,7 +7,8 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { changedSaleRefusal, saleForm } from './savedSale.ts'
+import { changedSaleRefusal } from './savedSale.ts'
+import { savedSale } from './saleView.fake.ts'
 import { saleTerms, type SaleView } from './saleView.ts'
 
 beforeEach(() => {
@@ -21,21 +22,8 @@ const memberSetting: MemberSetting = {
 const customer: ChosenCustomer = { CustomerID: 5, Name: '赵敏', CustomerType: 0, MemberLevel: 1, CardBalance: 500, MemberPoints: 3000 }
 
 /** A sale of 100, as it was paid then and is looked at today. */
-const sold = (paid: Partial<SalesOrder>, today: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}): SaleView => {
-  const line = {
-    OrderProductID: 71, ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, OrderID: 7, GroupID: 0, StoreID: 1,
-    Amount: 1, Price: 100, TotalPrice: 100, TotalPriceFinal: 100, Cost: 1, Profit: 99, TotalAmount: 9,
-  }
-  const SalesOrder: SalesOrder = {
-    OrderID: 7, GroupID: 0, StoreID: 1, CustomerID: 5, CustomerName: '赵敏', Status: 0, Count: 1, OrderDate: '2024-05-03T09:05:07', OrderType: 0, SalesmanID: 0, OperatorID: 1,
-    TotalPrice: 100, TotalPriceFinal: 100, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, Cost: 1, Profit: 99, SettleAccountID: 1, ExpressID: '', Desc: '',
-    Created: '', WarehouseID: 0, ProductNames: '', ...paid,
-  }
-  const stored = { SalesOrder, SaleOrderProducts: [line] }
-  return {
-    isReturn: false, stored, saleShipment: saleForm(stored, [], []), customer: { ...customer, ...buyer }, SettleAccountID: 1, memberSetting: { ...memberSetting, ...today }, relevancePayOrder: [],
-  }
-}
+const sold = (paid: Partial<SalesOrder>, today: Partial<MemberSetting> = {}, buyer: Partial<ChosenCustomer> = {}) =>
+  Object.assign(savedSale({ ...customer, ...buyer }, paid, [{}]), { memberSetting: { ...memberSetting, ...today } })
 
 const byPoints = { PointPay: 2000, PointTransPrice: 20, Pay: 80 }
 const byCard = { CardPay: 60, Pay: 40, Point: 100 }

@@ -5,8 +5,8 @@ import type { GoodsForm } from '#src/app/document/forms.ts'
 import { retyped } from '#src/app/document/lines.ts'
 import { takeSaleHandbacks } from '#src/app/document/sale/saleEditing.ts'
 import { deliveryAddress } from '#src/app/document/sale/saleRecords.ts'
-import { saleForm } from '#src/app/document/sale/savedSale.ts'
-import { saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { savedSale } from '#src/app/document/sale/saleView.fake.ts'
+import { saleTerms } from '#src/app/document/sale/saleView.ts'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -99,18 +99,7 @@ const begun: Give = (change, handed) => {
   return billing.forms.saleShipment
 }
 const saved: Give = (change, { customer, wasChosen }) => {
-  const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
-  const sums = { TotalPrice: 100, TotalPriceFinal: 100, Cost: 60, Profit: 40 }
-  const SalesOrder = {
-    ...ids, CustomerID: 5, CustomerName: '赵敏', CustomerAddress: regular.Address, Status: 0, Count: 1, OrderDate: '2024-05-03T09:05:07',
-    OrderType: 0, SalesmanID: 0, OperatorID: 1, ...sums, Pay: 100, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0,
-    SettleAccountID: 1, ExpressID: '', Desc: '', Created: '', WarehouseID: 0, ProductNames: '',
-  }
-  const line = { ...pot, ...ids, ...sums, OrderProductID: 71, Amount: 1, Price: 100, TotalAmount: 9 }
-  const stored = { SalesOrder, SaleOrderProducts: [line] }
-  const view: SaleView = {
-    isReturn: false, stored, saleShipment: saleForm(stored, [], []), customer: regular, SettleAccountID: 1, memberSetting, relevancePayOrder: [],
-  }
+  const view = Object.assign(savedSale(regular, { Pay: 100 }, [pot]), { memberSetting })
   view.saleShipment = change(view.saleShipment, saleTerms(view))
   if (customer) storage.set('guestInfo', customer)
   if (wasChosen) storage.set('billingSource', 'customer')

@@ -1,11 +1,11 @@
+import { reactive } from 'vue'
 import { expect, test } from 'vitest'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
-import { newGoodsForm, type BillLine } from '#src/app/document/forms.ts'
 import { retyped } from '#src/app/document/lines.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { editedLines, withCustomer, type EditedReservation } from './editing.ts'
+import { editedForm, withCustomer, type EditedReservation } from './editing.ts'
 
 const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
   OrderProductID, OrderID: 5, GroupID: 0, StoreID: 1, ProductID: OrderProductID, ProductName: '啤酒', ProductPic: '', Spec: '', UnitID: 1,
@@ -22,11 +22,10 @@ const agent: ChosenCustomer = { ...customer, CustomerID: 5, CustomerType: 2 }
 
 /** An order of two for 80 and two for nothing, on which one more was typed and given a price. */
 const typed = (): EditedReservation => {
-  const ReserveOrderProducts = [line(1, 80), line(2, 0)]
-  const [first, gift] = editedLines(ReserveOrderProducts, [])
-  const items: BillLine[] = first && gift ? [retyped(first, { price: 70, count: 3 }), gift] : []
-  const pageItem = withLines(newGoodsForm(), items, reservationTerms)
-  return { stored: { ReserveOrder, ReserveOrderProducts }, pageItem, customer, SettleAccountID: 1 }
+  const stored = { ReserveOrder, ReserveOrderProducts: [line(1, 80), line(2, 0)] }
+  const form = editedForm(stored, [])
+  const items = form.items.map((each, place) => place ? each : retyped(each, { price: 70, count: 3 }))
+  return reactive({ stored, pageItem: withLines(form, items, reservationTerms), customer, SettleAccountID: 1 })
 }
 
 test.each<[string, ChosenCustomer[], number[]]>([

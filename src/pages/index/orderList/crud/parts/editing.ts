@@ -6,10 +6,10 @@ import { pendingOf, reservedLine } from '#src/app/document/reserve/delivery.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { servedTo } from '#src/app/document/servedTo.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
-import { taken, withMoney } from '#src/app/document/lines.ts'
+import { taken } from '#src/app/document/lines.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { newLines } from '#src/app/document/reserve/reserveRecords.ts'
-import { mergedForm } from '#src/app/document/savedForm.ts'
+import { mergedForm, withSaved } from '#src/app/document/savedForm.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { refused } from '#src/datas/http.ts'
@@ -36,25 +36,28 @@ const shownCount = (line: ReserveOrderProduct) => pendingOf(line) || line.Amount
 export const isBegun = ({ stored }: EditedReservation) => stored.ReserveOrderProducts.some(({ SendedAmount }) => SendedAmount)
 
 /** Reserved lines as they are edited. Somebody has said so where one costs nothing. */
-export const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => taken(lines.map((line): BillLine => ({
+const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => taken(lines.map((line): BillLine => ({
   ...reservedLine(line, shownCount(line), units),
   PriceType: line.Price ? undefined : 1,
   saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
 })))
 
-export const readEdited = async (orderID: number): Promise<Reply<EditedReservation>> => {
-  const [reply, { Data: units = [] }] = await Promise.all([httpReserveOrder.getReserveOrderInfo(orderID), httpProduct.getUnits()])
-  const { Data: stored } = reply
-  if (reply.ret !== 200 || !stored) return refused(reply)
-  const { ReserveOrder: order, ReserveOrderProducts } = stored
-  const customer = await customerOf(order)
-  if (!customer) return { ret: 0 }
+/** A reservation as its form shows it. */
+export const editedForm = ({ ReserveOrder: order, ReserveOrderProducts }: ReserveOrderInfo, units: Unit[]) => {
   const form = {
     ...newGoodsForm({ OperatorID: order.OperatorID }),
     date: order.OrderDate.slice(0, 10), DeliveryDate: order.DeliveryDate.slice(0, 10), EarnestMoney: order.EarnestMoney, Remarks: order.Desc,
   }
-  const pageItem = withLines(form, editedLines(ReserveOrderProducts, units), reservationTerms)
-  return { ret: 200, Data: { stored, pageItem, customer, SettleAccountID: order.SettleAccountID } }
+  return withSaved(withLines(form, editedLines(ReserveOrderProducts, units), reservationTerms), order.CustomerID)
+}
+
+export const readEdited = async (orderID: number): Promise<Reply<EditedReservation>> => {
+  const [reply, { Data: units = [] }] = await Promise.all([httpReserveOrder.getReserveOrderInfo(orderID), httpProduct.getUnits()])
+  const { Data: stored } = reply
+  if (reply.ret !== 200 || !stored) return refused(reply)
+  const customer = await customerOf(stored.ReserveOrder)
+  if (!customer) return { ret: 0 }
+  return { ret: 200, Data: { stored, pageItem: editedForm(stored, units), customer, SettleAccountID: stored.ReserveOrder.SettleAccountID } }
 }
 
 /** A reservation as somebody else has left it, with what was typed into the one before. */
@@ -63,14 +66,9 @@ export const mergedReservation = (today: EditedReservation, { loaded, typed }: T
   return { ...today, customer, SettleAccountID, pageItem: mergedForm(today.pageItem, { loaded: loaded.pageItem, typed: typed.pageItem }, reservationTerms) }
 }
 
-/** The order for whoever gets it now. Back at its own customer, its lines cost again what he was promised. */
-export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation => {
-  const { stored: { ReserveOrder: { CustomerID } }, customer: before } = reservation
-  const pageItem = servedTo(reservation.pageItem, before, customer, reservationTerms, isNew)
-  if (customer.CustomerID !== CustomerID || before.CustomerID === CustomerID) return { ...reservation, customer, pageItem }
-  const items = pageItem.items.map((line): BillLine => line.saved ? withMoney({ ...line, price: line.saved.price, PriceType: 1 }) : line)
-  return { ...reservation, customer, pageItem: withLines(pageItem, items, reservationTerms) }
-}
+/** The order for whoever gets it now. */
+export const withCustomer = (reservation: EditedReservation, customer: ChosenCustomer, isNew = false): EditedReservation =>
+  ({ ...reservation, customer, pageItem: servedTo(reservation.pageItem, reservation.customer, customer, reservationTerms, isNew) })
 
 /** The reservation as it goes back. The server knows what was delivered of each line; what was struck out goes along with quantity 0. */
 export const changedReservation = ({ stored, pageItem: form, customer, SettleAccountID }: EditedReservation): ReserveOrderInfo => {
