@@ -15,7 +15,7 @@ export const savedSale = (customer: ChosenCustomer, order: Partial<SalesOrder>, 
     ExpressID: '', Desc: '', Created: '', WarehouseID: 0, ProductNames: '', ...order,
   }
   const SaleOrderProducts = lines.map((line, place): SaleOrderProduct => ({
-    ...ids, OrderProductID: 71 + place, ProductID: 1, ProductName: '茶壶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
+    ...ids, OrderProductID: 71 + place, ProductID: 1, ProductName: '', ProductPic: '', BarCode: '', Spec: '', UnitID: 1,
     Amount: 1, Price: 100, TotalPrice: 100, TotalPriceFinal: 100, Cost: 1, Profit: 99, TotalAmount: 9, ...line,
   }))
   const stored = { SalesOrder, SaleOrderProducts }
