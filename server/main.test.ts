@@ -5,6 +5,7 @@ import { expect, test } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import type { LoginResult } from '#model/user.ts'
 import { digestOf } from '#server/accounts/passwords.ts'
+import { openDb } from '#server/data/db.ts'
 import { startServer, testFolder } from '#server/testing/testProcess.ts'
 
 test('an empty server opens its demo store, and its log never tells a secret', async () => {
@@ -43,6 +44,24 @@ test('a start that can\'t hold the data says why, and blames no other server', a
   const folder = testFolder()
   writeFileSync(join(folder, 'running'), 'no database'.repeat(99))
   await expect(startServer(folder, { DEMO: 'off' })).rejects.toThrow('file is not a database')
+}, 300_000)
+
+test('a start that fails leaves the data to the program before it', async () => {
+  const folder = testFolder()
+  await (await startServer(folder, { DEMO: 'off' })).stop()
+  const version = (change = '') => {
+    const db = openDb(join(folder, 'store.db'))
+    db.exec(change)
+    const found = db.get<{ user_version: number }>('pragma user_version')?.user_version
+    db.close()
+    return found
+  }
+  const before = version('pragma user_version = 20')
+  const { port } = new URL((await startServer(testFolder(), { DEMO: 'off' })).url)
+  await expect(startServer(folder, { DEMO: 'off', PORT: port })).rejects.toThrow('EADDRINUSE')
+  expect([before, version()]).toEqual([20, 20])
+  await (await startServer(folder, { DEMO: 'off' })).stop()
+  expect(version()).toBeGreaterThan(20)
 }, 300_000)
 
 test.each([

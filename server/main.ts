@@ -72,11 +72,14 @@ const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, ()
   // A mistyped folder, or a disk that wasn't there at boot, looks the same as a first start.
   if (!existsSync(file)) console.log(`There were no data yet in ${dataDir}: they begin anew`)
   const db = openDb(file)
+  // A start that fails takes back what it has changed in them: the program before it may have to go on.
+  db.exec('begin immediate')
   return { db, services, lock, app: buildApp(db, services, { https, trustProxy, read: startReader(file) }) }
 })
 serveWeb(app, webDir, uploadsDir, appSettings())
 
 const address = new URL(await need(`listen on port ${port}`, () => app.listen({ port, host: '0.0.0.0' })))
+await need(`keep its data in ${dataDir}`, () => db.exec('commit'))
 
 // Only once the port is ours: a start that fails must not use up the one time that the password is told.
 const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || easyPassword() } : undefined

@@ -58,7 +58,6 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
     return names
   }
 
-  let inTransaction = false
   let isFilled = false
 
   /** Whoever runs the server hears of a full disk once, until something could be written again. */
@@ -75,11 +74,12 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
     /** Writes what can wait until a full disk has room again: whoever only reads goes on reading. */
     note: (sql: string, ...values: Value[]) => {
+      const isPart = sqlite.isTransaction
       try {
         prepare(sql).run(...values.map(bind))
-        if (!inTransaction) heed(false)
+        if (!isPart) heed(false)
       } catch (error) {
-        if (inTransaction || !isFull(error)) throw error
+        if (isPart || !isFull(error)) throw error
         heed(true)
       }
     },
@@ -107,9 +107,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
 
     /** All of it or nothing; inside another transaction it is part of that one. */
     transaction: <T>(work: () => T): T => {
-      if (inTransaction) return work()
+      if (sqlite.isTransaction) return work()
       sqlite.exec(readOnly ? 'begin' : 'begin immediate')
-      inTransaction = true
       try {
         const result = work()
         sqlite.exec('commit')
@@ -119,8 +118,6 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
         if (sqlite.isTransaction) sqlite.exec('rollback')
         if (isFull(error)) heed(true)
         throw error
-      } finally {
-        inTransaction = false
       }
     },
     close: () => sqlite.close(),
