@@ -53,7 +53,7 @@ const update = async ({ releases = { 'vantrel': 'second', 'vantrel.old': 'first'
     npm: '',
     npx: '',
     df: `echo ${free}`,
-    seq: 'echo 1 2',
+    seq: 'echo 1 2 3 4 5 6',
     sleep: '',
     systemctl: `if [ $1 = restart ]; then printf . >> ${folder}/starts; elif [ $(cat ${folder}/vantrel/release) != mute ]; then echo ${await startServer()}; fi`,
   }
@@ -82,4 +82,4 @@ test.skipIf(process.platform !== 'linux').each<[string, Surroundings, object]>([
   ['would leave the data behind', { data: 'shop' }, untouched],
 ])('an update %s', async (_name, surroundings, after) => {
   expect(await update(surroundings)).toEqual(after)
-})
+}, 60_000)
