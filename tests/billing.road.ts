@@ -60,6 +60,27 @@ test('who gets no answer and then names the customer is asked which sale he mean
   expect(sales()).toEqual([{ CustomerID: wholesale, Pay: 640 }])
 })
 
+test('who loses the app right after a sale is asked whether the next one is another', async () => {
+  const { page, pick, chooseParty, tap, reads } = await openBill('hover=0&saleButtonTag=1')
+  const sales = () => road.db.all('select CustomerID, TotalPrice from salesorder order by OrderID desc limit 2')
+  await pick('茶杯', '3')
+  await page.route('**/salesorderinfo/*', async call => {
+    const response = await call.fetch()
+    // From here on the phone keeps nothing of what happens.
+    await page.evaluate(() => { Storage.prototype.setItem = () => {} })
+    await call.fulfill({ response })
+  }, { times: 1 })
+  await tap('再记一笔')
+  await hears(page, '保存单据成功')
+  await page.reload()
+  await reads('￥60.00')
+  await chooseParty('李四')
+  await tap('再记一笔')
+  await page.getByRole('option', { name: '另记一张' }).tap()
+  await hears(page, '保存单据成功')
+  expect(sales()).toEqual([{ CustomerID: retail, TotalPrice: 60 }, { CustomerID: 1, TotalPrice: 60 }])
+})
+
 test('a receipt that got no answer is held against what was owed before it, on a new one and on a saved one', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '王五', CustomerType: 0, Receivables: 500 })
   const owes = async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).Receivables

@@ -2,9 +2,9 @@ import { reactive } from 'vue'
 import { expect, it, vi } from 'vitest'
 import { edited, useRecord } from './record.ts'
 
-const page = { mayBeSaved: () => false }
+const sent = { RequestID: '', isUnanswered: false }
+const page = { sent: () => [sent] }
 vi.mock('#src/runtime/pages.ts', () => ({ usePage: () => page, pageState: (initial: object) => reactive(initial) }))
-vi.mock('#src/app/entry.ts', () => ({ isDone: ({ ret }: { ret: number }) => ret === 200 }))
 vi.mock('#src/datas/http.ts', () => ({ troubleOf: ({ ret }: { ret: number }) => `trouble ${ret}` }))
 
 const server = { ret: 200, Data: { Name: 'Ann', Tel: '1', Address: 'North', LabelID: '' } }
@@ -43,11 +43,11 @@ it('keeps what was typed as it was sent while it may be saved', async () => {
   record.edit()
   item().Tel = '3'
   server.Data.Tel = '3'
-  const sent = edited({ loaded: record.loaded ?? server.Data, item: item() })
-  page.mayBeSaved = () => true
+  const before = edited({ loaded: record.loaded ?? server.Data, item: item() })
+  sent.isUnanswered = true
   await record.load()
-  expect(edited({ loaded: record.loaded ?? server.Data, item: item() })).toEqual(sent)
-  page.mayBeSaved = () => false
+  expect(edited({ loaded: record.loaded ?? server.Data, item: item() })).toEqual(before)
+  sent.isUnanswered = false
   server.Data.Tel = '1'
 })
 
@@ -73,7 +73,7 @@ it('is gone from the page once its reader may not see it any more, also while he
   const { record, item } = await open()
   record.edit()
   item().Tel = '2'
-  page.mayBeSaved = () => true
+  sent.isUnanswered = true
   server.ret = -403
   await record.load()
   expect(record).toMatchObject({ item: undefined, loaded: undefined, isEditing: false, trouble: 'trouble -403' })

@@ -3,6 +3,7 @@ import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { isOnTop, pageState, usePage } from '#src/runtime/pages.ts'
+import { mayHaveSaved } from '#src/runtime/sent.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -75,7 +76,7 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
       // Whoever got another role meanwhile goes on seeing nothing that he may not see.
       if (reply.ret === -403) Object.assign(record, { item: undefined, loaded: undefined, overtaken: undefined, isEditing: isForm })
       // What got no answer may be saved. It is sent again as it was, beside what stood here then: what it changed counts from there.
-      if (record.isEditing && hasChanges() && page.mayBeSaved?.()) return undefined
+      if (record.isEditing && hasChanges() && mayHaveSaved(page)) return undefined
       const { isEditing, loaded, item } = record
       if (isDone(reply) && reply.Data) show(reply.Data, isEditing && loaded && item ? { loaded, typed: item } : undefined)
       else record.trouble = troubleOf(reply, missing)
@@ -98,7 +99,7 @@ export const useRecord = <T extends object>(read: () => Promise<Reply<T>>, { mis
     cancel: () => {
       record.isEditing = isForm
       if (record.loaded) show(record.loaded)
-      if (page.mayBeSaved?.()) void load()
+      if (mayHaveSaved(page)) void load()
     },
     /** The server has taken the record as it stands on the screen. */
     saved: () => {

@@ -1,7 +1,8 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import { allowMultipleToast, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
-import { drawn, type Page } from '#src/runtime/pages.ts'
+import { drawn } from '#src/runtime/pages.ts'
+import { untilRead } from '#src/runtime/reading.ts'
 import { say } from '#src/runtime/translate.ts'
 import '#src/static/controls.css'
 import tick from '#src/static/pictures/success.svg'
@@ -10,7 +11,7 @@ import { txt } from '#src/utils/written.ts'
 allowMultipleToast()
 
 interface ToastOptions {
-  /** Milliseconds. */
+  /** Milliseconds, unless it takes longer to read. */
   duration?: number
   /** Holds back taps while the notice stands. */
   mask?: boolean
@@ -25,7 +26,9 @@ let notice: ToastWrapperInstance | undefined
 /** The platform's short notice; it stands over every page, in the place of the one before. */
 export const showToast = (message: string, { duration = 1500, mask = false, success = false, picture = success ? tick : undefined }: ToastOptions = {}) => {
   notice?.close()
-  notice = showVantToast({ message, duration, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
+  const shown = showVantToast({ message, duration: 0, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
+  notice = shown
+  void untilRead(message, duration).then(() => shown.close())
 }
 
 /** Takes the notice away before its time, where it doesn't hold any more. */
@@ -65,14 +68,10 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
   }
 }
 
-/** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. `page` is the one whose own entries are sent. */
-export const whileSaving = <T>(work: () => Promise<T>, page?: Page) => {
+/** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
+export const whileSaving = <T>(work: () => Promise<T>) => {
   const release = holdPage()
-  if (page) page.isSending = true
-  return whileLoading(say(txt('保存中')), work).finally(() => {
-    if (page) page.isSending = false
-    release()
-  })
+  return whileLoading(say(txt('保存中')), work).finally(release)
 }
 
 /** The app holds back taps while it saves or loads. */

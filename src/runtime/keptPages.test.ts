@@ -30,6 +30,17 @@ const start = async () => {
   return { openPage, stack, reopenPages, rememberPages }
 }
 
+test('a form that an earlier build has sent keeps its name', async () => {
+  const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: { entry: { name: 'form', isUnanswered: true } } }
+  tab.set('vantrel.pages', JSON.stringify({ shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] } }))
+  vi.stubGlobal('history', { state: { depth: 0 } })
+  vi.stubGlobal('location', { hash: '#/pages/store/store' })
+  vi.stubGlobal('requestAnimationFrame', () => {})
+  const { stack, reopenPages } = await start()
+  reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))
+  expect(stack[0]?.saved.entry).toMatchObject({ RequestID: 'form', isUnanswered: true })
+})
+
 test.each([
   ['everything', 20_000, saved, undefined],
   ['all but the pictures', 2000, { state: { Desc: 'taxi', imgArr: ['/stored.jpg'], cover: '' } }, 'pictures'],

@@ -5,6 +5,7 @@ import { answerForGone, forgetGone, gone, isGone, keepMarked, mark, type Place }
 import { isPicture, withPictures, withPlaces } from '#src/runtime/keptPictures.ts'
 import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
+import { mayHaveSaved, refuseSent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { figures, ofPerson, ofPhone } from '#src/runtime/storageKeys.ts'
 import { say } from '#src/runtime/translate.ts'
@@ -35,7 +36,7 @@ interface KeptPages extends Worker {
  * Counts the changes of what pages keep: raise it where a page can't go on with what an earlier build has kept. All pages then
  * begin anew after the update, and whoever had typed something hears of it.
  */
-const shape = 2
+const shape = 3
 
 interface Kept {
   shape: number
@@ -48,11 +49,18 @@ interface Kept {
 
 const sessionKey = 'vantrel.pages'
 
+/** What a page had sent was called `name` until shape 3. */
+const renamed = (kept: KeptPages) => {
+  for (const { saved: { entry } } of kept.pages) if (entry && 'name' in entry) Object.assign(entry, { RequestID: entry.name })
+  return kept
+}
+
 const read = (): Kept | undefined => {
   try {
     const kept: Kept = withPictures(sessionStorage.getItem(sessionKey) ?? '')
-    if (!kept.open) return undefined
-    return kept.shape === shape ? kept : { ...kept, shape, open: emptied(kept.open), waiting: kept.waiting.map(emptied) }
+    if (!kept.open || kept.shape === shape) return kept.open && kept
+    const bring = kept.shape === 2 ? renamed : emptied
+    return { ...kept, shape, open: bring(kept.open), waiting: kept.waiting.map(bring) }
   } catch {
     return undefined
   }
@@ -86,7 +94,7 @@ let worker = () => nobody
 /** What would be lost with a page. Until it is drawn, that is what was kept of it. */
 const begunOf = (page: Page) => {
   if (!page.kept.size) return page.begun
-  return page.isSending || page.mayBeSaved?.() ? 'sent' : hasEntries(page) ? 'typed' : undefined
+  return mayHaveSaved(page) ? 'sent' : hasEntries(page) ? 'typed' : undefined
 }
 
 /** What stands open. What is finished is saved already: it would be entered twice. */
@@ -187,8 +195,7 @@ export const reopenPages = (who: () => Worker) => {
 
 /** Leads away from pages on which nobody can go on as he is: they wait for whoever had opened them. */
 export const leavePages = (url: Url, kept?: KeptPages) => {
-  // What is on its way from there is refused as well.
-  for (const page of stack) page.isSending = false
+  refuseSent()
   const left = kept ?? copy(standing())
   const others = waiting.value.filter(each => !isFor(each, left))
   if (left.UserID && (begunOn(left) || others.length === waiting.value.length)) waiting.value = [...others, left]
@@ -228,7 +235,7 @@ export const keepPages = () => {
     clearTimeout(due)
     due = setTimeout(keep, 1000)
   } })
-  watch(() => stack.some(({ isSending }) => isSending), isSending => { if (isSending) rememberPages() }, { flush: 'sync' })
+  watch(() => stack.some(({ sent }) => sent?.().some(({ isOnItsWay }) => isOnItsWay)), isSending => { if (isSending) rememberPages() }, { flush: 'sync' })
   addEventListener('pagehide', () => rememberPages())
   document.addEventListener('visibilitychange', () => { if (document.hidden) rememberPages() })
 }

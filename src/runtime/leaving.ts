@@ -2,6 +2,7 @@ import { onUnmounted, watch } from 'vue'
 import { coverPage } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { mayHaveSaved } from '#src/runtime/sent.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -10,7 +11,8 @@ import { txt } from '#src/utils/written.ts'
  * twice. Where a page holds several forms and only one goes, it names that one.
  */
 export const mayDropEntries = (question: string = txt('已录入的内容会被清空，是否继续？'), form?: { isUnanswered?: boolean }) => {
-  const mayBeSaved = form ? form.isUnanswered : currentPage()?.mayBeSaved?.()
+  const page = currentPage()
+  const mayBeSaved = form ? form.isUnanswered : page && mayHaveSaved(page)
   return showModal({ content: say(mayBeSaved ? txt('已录入的内容可能已保存，重新录入前请先核对。是否继续？') : question), danger: true })
 }
 

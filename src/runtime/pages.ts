@@ -2,6 +2,7 @@ import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, ty
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { defaultTitle, firstPage, routes, type Url } from '#src/runtime/routes.ts'
+import type { Sent } from '#src/runtime/sent.ts'
 import { say } from '#src/runtime/translate.ts'
 
 /** A short notice of one page. */
@@ -39,10 +40,8 @@ export interface Page {
   toast?: ToastRecord
   /** What was entered is saved, and the page tells of it before it goes on. */
   isFinished?: boolean
-  /** What was entered is on its way to the server. */
-  isSending?: boolean
-  /** Whether something that was sent from it may be saved although no answer came. */
-  mayBeSaved?: () => boolean
+  /** What is sent from it. */
+  sent?: () => readonly Sent[]
 }
 
 type Hook = 'show' | 'hide' | 'read'

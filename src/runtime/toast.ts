@@ -1,13 +1,15 @@
 import { reactive } from 'vue'
 import { usePage, type ToastRecord } from '#src/runtime/pages.ts'
+import { untilRead, type TapOnNotice } from '#src/runtime/reading.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
 interface ToastOptions {
   type?: string
   text?: string
-  /** Milliseconds. */
+  /** Milliseconds, unless it takes longer to read. */
   timer?: number
+  tap?: TapOnNotice
 }
 
 const kinds: Partial<Record<string, Pick<ToastRecord, 'type' | 'cls'>>> = {
@@ -22,15 +24,11 @@ export const useToast = () => {
   const page = usePage()
   return {
     /** Resolves once the notice has hidden. A second notice takes the place of the first at once. */
-    show: ({ type, text = say(txt('已完成')), timer = 1500 }: ToastOptions = {}) => {
+    show: async ({ type, text = say(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
       const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
       page.toast = toast
-      return new Promise<void>(done => {
-        setTimeout(() => {
-          toast.visible = false
-          done()
-        }, timer)
-      })
+      await untilRead(text, timer, tap)
+      toast.visible = false
     },
   }
 }

@@ -7,19 +7,15 @@ import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import type { Party } from '#src/app/parties/walkIns.ts'
+import { newSent, type Sent } from '#src/runtime/sent.ts'
 import { transDate } from '#src/utils/dates.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
 
 export interface BillLine extends CartLine {
   goodsMoney: number
 }
 
 /** What every document that is entered has. */
-interface AnyForm {
-  /** Sent with each try to save: the server makes only one document for it. */
-  RequestID: string
-  /** No answer came to a try to save it: it may be saved, and what it moved taken off stock, card and points. Whether they suffice, the server says. */
-  isUnanswered?: boolean
+interface AnyForm extends Sent {
   date: string
   /** 0 = whoever enters it. */
   OperatorID: number
@@ -122,7 +118,7 @@ export interface FundForm extends AnyForm {
 }
 
 export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsForm> = {}): GoodsForm => ({
-  RequestID: newRequestID(),
+  ...newSent(),
   date: transDate(),
   OperatorID,
   WarehouseID,
@@ -143,7 +139,7 @@ export const newGoodsForm = ({ WarehouseID = 0, OperatorID = 0 }: Partial<GoodsF
 })
 
 export const newSettleForm = (): SettleForm => ({
-  RequestID: newRequestID(),
+  ...newSent(),
   date: transDate(),
   OperatorID: 0,
   totalAmount: 0,
@@ -153,7 +149,7 @@ export const newSettleForm = (): SettleForm => ({
 })
 
 export const newFundForm = (): FundForm => ({
-  RequestID: newRequestID(),
+  ...newSent(),
   date: transDate(),
   OperatorID: 0,
   totalAmount: 0,

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { isDone, type Reply, type SavedID } from '#model/reply.ts'
+import { isDone } from '#model/reply.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
@@ -8,7 +8,6 @@ import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/docume
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, operatorsFor, placeOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
-import { heard, isUnsent, rememberSent } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { askWhich } from '#src/components/askWhich.ts'
@@ -17,9 +16,9 @@ import { codesWait } from '#src/device/codes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
+import { resumeSent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
 import { txt } from '#src/utils/written.ts'
 import { begunKinds, clearForm, meetParty, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
@@ -30,39 +29,15 @@ import { beginNext, mayBeNext, sentNow } from './unanswered.ts'
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
 
-/** What became of an attempt: nothing is sent while a picture can't be stored. */
-type Attempt = { unstored: Reply } | { reply: Reply<SavedID>, printed?: (OrderID: number) => PrintOrderInfo }
-
-/** The next tap ends a notice that people wait for, and does nothing else. */
-const orTap = (notice: Promise<unknown>) => new Promise<void>(end => {
-  const ended = new AbortController()
-  const finish = () => {
-    ended.abort()
-    end()
-  }
-  addEventListener('click', tap => {
-    tap.stopPropagation()
-    tap.preventDefault()
-    finish()
-  }, { capture: true, signal: ended.signal })
-  void notice.then(finish)
-})
-
 /** The one way in which every kind of document is saved. `clear` empties what a page doesn't keep for the next one. */
 export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) => {
   const page = usePage()
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
   const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]) })
-  rememberSent(page, Object.values(bill.forms).filter(({ sent }) => sent))
-  if (isUnsent(page)) for (const form of Object.values(bill.forms)) form.RequestID = newRequestID()
+  if (page.restored) Object.values(bill.forms).forEach(resumeSent)
   const { tell } = entering
   let isBusy = false
-  /** Meanwhile nobody presses again. */
-  const alone = <T>(work: () => Promise<T>) => {
-    isBusy = true
-    return work().finally(() => { isBusy = false })
-  }
 
   const refuse = (refusal: Refusal) => {
     void entering.refuse(refusal)
@@ -132,45 +107,47 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   /** Whoever was chosen stands on the receipt of this document. */
   const sellerOf = (form: Billing['forms'][Kind['form']]) => form.OperatorID ? operatorOf(staffFor(form), form.OperatorID)?.name : undefined
 
-  const save = async (kind: Kind, ending: Ending) => {
-    if (isBusy) return void tell(txt('提交频率过快，请稍后再试!'))
+  /** Answers what there is to tell and to print of the document, once the server has taken it. */
+  const send = async (kind: Kind, ending: Ending) => {
     if (hasGoods(kind)) Object.assign(bill.forms[kind.form], pricedBySum(bill.forms[kind.form], billTerms(bill, kind)))
-    if (!await alone(() => isAccepted(kind))) return
+    if (!await isAccepted(kind)) return undefined
 
     const form = bill.forms[kind.form]
+    const unstored = 'imgArr' in form && await storePictures(form, 'document')
+    if (unstored) return void refuse({ text: troubleOf(unstored) })
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
-    const attempt = await alone(() => whileSaving<Attempt>(async () => {
-      const unstored = 'imgArr' in form && await storePictures(form, 'document')
-      if (unstored) return { unstored }
-      const { send, printed } = kind.prepare(bill, choices)
-      form.sent ??= sentNow(form)
-      const reply = await send()
-      // Impatient taps go on for a moment: they would save what the next customer has on the counter.
-      if (isDone(reply) && codesWait()) await new Promise(done => setTimeout(done, 1000))
-      return { reply, printed }
-    }, page))
-    if ('unstored' in attempt) return void refuse({ text: troubleOf(attempt.unstored) })
-    const { reply, printed } = attempt
-    heard(form, reply)
-    if (!form.isUnanswered) form.sent = undefined
+    const prepared = kind.prepare(bill, choices)
+    if (!form.isUnanswered) form.sent = sentNow(form)
+    const reply = await entering.sendForm(form, prepared.send, () => {
+      if (ending !== 'again') left.value = reactive(copy(bill))
+      clearForm(bill, kind.form, { isOthers: ending !== 'again' })
+      clear()
+    })
     if (reply.ret && !isDone(reply)) void meetParty(bill, kind)
     if (!isDone(reply)) return void refuse({ text: reply.ret && kind.troubleOf?.(reply) || unsavedText(reply) })
 
     const OrderID = Number(reply.Data)
-    if (ending !== 'again') left.value = reactive(copy(bill))
-    clearForm(bill, kind.form, { isOthers: ending !== 'again' })
-    clear()
     forgetBalances()
     if (form.party && 'CustomerID' in form.party) rememberCustomer(form.party)
     if ('items' in form && hasGoods(kind)) rememberGoods(oftenGoodsName(kind.from, choices.WarehouseID), form.items)
+    // Impatient taps go on for a moment: they would save what the next customer has on the counter.
+    if (codesWait()) await whileSaving(() => new Promise(done => setTimeout(done, 1000)))
     if (ending === 'again') refresh(kind)
-    const note = 'items' in form ? form.expressItem : undefined
-    const sms = note && await alone(() => saveExpress(note, OrderID))
-    const told = tell(kind.saved ?? txt('保存单据成功'))
-    await (ending === 'again' || codesWait() ? sms && told : orTap(told))
-    if (sms) await tell(sms)
-    end(kind, ending, printed && { ...printed(OrderID), UserName }, OrderID)
+    const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
+    return { OrderID, sms, printed: prepared.printed && { ...prepared.printed(OrderID), UserName } }
+  }
+
+  const save = async (kind: Kind, ending: Ending) => {
+    if (isBusy) return void tell(txt('提交频率过快，请稍后再试!'))
+    isBusy = true
+    const saved = await send(kind, ending).finally(() => { isBusy = false })
+    if (!saved) return
+    const stays = ending === 'again' || codesWait()
+    const told = tell(kind.saved ?? txt('保存单据成功'), undefined, stays ? 'leaves' : 'onlyEnds')
+    if (saved.sms || !stays) await told
+    if (saved.sms) await tell(saved.sms)
+    end(kind, ending, saved.printed, saved.OrderID)
     left.value = undefined
   }
 

@@ -50,7 +50,7 @@ export const keptForm = (form: Forms[keyof Forms], purchaseExpress: Billing['pur
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: form.party && named(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  RequestID: undefined, isUnanswered: undefined, sent: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, sent: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
   SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
 })
 

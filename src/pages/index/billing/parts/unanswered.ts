@@ -1,5 +1,5 @@
 import { isSameParty, type Party } from '#src/app/parties/walkIns.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
+import { beginSent, mayBeSaved } from '#src/runtime/sent.ts'
 import type { Forms } from './kinds/forms.ts'
 
 type AnyForm = Forms[keyof Forms]
@@ -11,7 +11,7 @@ const isSame = (one?: Party, other?: Party) => one && other ? isSameParty(one, o
 export const sentNow = (form: AnyForm): AnyForm['sent'] => ({ party: partyOf(form), goods: 'items' in form ? form.items.map(({ ProductID }) => ProductID) : [] })
 
 /** A customer or supplier as a form takes him. What got no answer may have moved his balances itself: there he stays as he was when it was sent. */
-export const asSent = ({ sent }: AnyForm, party: Party) => isSame(sent?.party, party) ? sent?.party : party
+export const asSent = (form: AnyForm, party: Party) => mayBeSaved(form) && isSame(form.sent?.party, party) ? form.sent?.party : party
 
 /** Whether what stands in a form that got no answer may be the next document: it is somebody else's, or none of the goods is left. */
 export const mayBeNext = (form: AnyForm) => {
@@ -23,5 +23,6 @@ export const mayBeNext = (form: AnyForm) => {
 
 /** The form goes on with a document of its own, whatever became of the one that was sent. */
 export const beginNext = (form: AnyForm) => {
-  Object.assign(form, { RequestID: newRequestID(), isUnanswered: false, sent: undefined, PurchaseExpressFeeID: undefined })
+  beginSent(form)
+  Object.assign(form, { PurchaseExpressFeeID: undefined })
 }

@@ -7,16 +7,15 @@ import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
-import { heard, isUnsent, rememberSent } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
-import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
+import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
 import { navigateBack, usePage } from '#src/runtime/pages.ts'
+import { resumeSent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
 import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
@@ -25,9 +24,8 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   const page = usePage()
-  const { tell, fits, refuse, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
-  rememberSent(page, [delivery.form])
-  if (isUnsent(page)) delivery.form.RequestID = newRequestID()
+  const { tell, fits, refuse, sendForm, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
+  if (page.restored) resumeSent(delivery.form)
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
@@ -80,9 +78,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
       WarehouseID: placeOf(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
     }, owedOf(form) > 0)
-    const reply = await whileSaving(() => httpSalesOrder.postSalesOrderInfo(sale), page)
-    heard(delivery.form, reply)
-    delivery.isSaved = isDone(reply)
+    const reply = await sendForm(form, () => httpSalesOrder.postSalesOrderInfo(sale), () => { delivery.isSaved = true })
     // Whoever goes back sees what is still to be delivered then.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {

@@ -1,0 +1,28 @@
+/** Milliseconds in which hurried people read a notice. */
+export const timeToRead = (text: string) => {
+  const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
+  const words = text.split(/[\p{Script=Han}\s]+/u).filter(word => /[\p{L}\p{N}]/u.test(word)).length
+  return 100 * characters + 300 * words
+}
+
+/** What the next tap does to a notice: it ends it beside its own work, ends it and does nothing else, since the page goes on then, or leaves it as it is. */
+export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
+
+/** Resolves once a notice has stood for its time, and long enough to be read, or at the next tap. */
+export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends') => new Promise<void>(done => {
+  const ended = new AbortController()
+  const end = () => {
+    clearTimeout(late)
+    ended.abort()
+    done()
+  }
+  const late = setTimeout(end, Math.max(least, timeToRead(text)))
+  if (tap === 'leaves') return
+  addEventListener('click', press => {
+    if (tap === 'onlyEnds') {
+      press.stopPropagation()
+      press.preventDefault()
+    }
+    end()
+  }, { capture: true, signal: ended.signal })
+})

@@ -1,0 +1,58 @@
+import { isDone, type Reply } from '#model/reply.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
+
+/** How far something is that is sent from a form. It is kept with the form, and written here alone. */
+export interface Sent {
+  /** By this name the server knows it again: however often it comes, and corrected meanwhile, it makes one thing of it. */
+  RequestID: string
+  isOnItsWay?: boolean
+  /** No answer came: it may be saved. A later refusal doesn't tell. */
+  isUnanswered?: boolean
+}
+
+export const newSent = (): Sent => ({ RequestID: newRequestID() })
+
+/** What is sent from here on is something new, even if no answer came to what was sent before. */
+export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOnItsWay: false, isUnanswered: false }) }
+
+/** Whether it may be saved although no answer came, so far or any more. */
+export const mayBeSaved = ({ isOnItsWay, isUnanswered }: Sent) => isOnItsWay === true || isUnanswered === true
+
+/** Whether something that was sent from a page may be saved although no answer came. */
+export const mayHaveSaved = ({ sent }: { sent?: () => readonly Sent[] }) => sent?.().some(mayBeSaved) === true
+
+/**
+ * Its page comes back. What was on its way when the app ended got no answer. What can't be saved gets a name of its own: a copied tab
+ * holds it too.
+ */
+export const resumeSent = (sent: Sent) => {
+  if (mayBeSaved(sent)) Object.assign(sent, { isOnItsWay: false, isUnanswered: true })
+  else beginSent(sent)
+}
+
+const onTheirWay = new Set<Sent>()
+
+/** Sends it, and answers the reply. Once the server has taken it, its name is gone, and `taken` puts what comes next in its place. */
+export const deliver = async <T>(sent: Sent, call: () => Promise<Reply<T>>, taken = () => beginSent(sent)) => {
+  sent.isOnItsWay = true
+  onTheirWay.add(sent)
+  try {
+    const reply = await call()
+    if (isDone(reply)) {
+      sent.isUnanswered = false
+      taken()
+    } else if (!reply.ret) {
+      sent.isUnanswered = true
+    }
+    return reply
+  } finally {
+    sent.isOnItsWay = false
+    onTheirWay.delete(sent)
+  }
+}
+
+/** Nobody waits for an answer any more: the sign-in has expired, and the server does nothing of it. */
+export const refuseSent = () => {
+  for (const sent of onTheirWay) sent.isOnItsWay = false
+  onTheirWay.clear()
+}
