@@ -13,14 +13,14 @@ afterEach(() => { vi.useRealTimers() })
 let heard = Date.now()
 
 /** Sends an income from a phone that gives up in so many seconds, twenty after it began; its body takes `after` milliseconds. */
-const enter = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number) => {
+const enter = async (RequestID: string, Pay: number, wait: number, after = 0, sent?: number, more: Record<string, string> = {}) => {
   const body = JSON.stringify({ RequestID, Pay, SettleAccountID: 1 })
   const payload = Readable.from((async function* () {
     await new Promise(done => setTimeout(done, after))
     yield body
   })())
   const until = Math.round(heard + wait * 1000)
-  const headers = { 'content-type': 'application/json', sent: String(sent ?? until - 20_000), until: String(until) }
+  const headers = { 'content-type': 'application/json', sent: String(sent ?? until - 20_000), until: String(until), 'request-id': RequestID, ...more }
   const answer = await app.inject({ method: 'POST', url: `${apiRoot}/otherincome/${token}`, payload, headers })
   heard = Number(answer.headers.time)
   return answer.json().ret
@@ -46,6 +46,14 @@ test('an older try changes nothing, nor does it bring back what was deleted', as
   const { OrderID } = db.get<{ OrderID: number }>("select OrderID from posting where RequestID = 'x'") ?? {}
   await app.inject({ method: 'DELETE', url: `${apiRoot}/otherincome/${OrderID}/${token}` })
   expect([incomes('x'), await enter('x', 300, 15), incomes('x')]).toEqual([[], -408, []])
+})
+
+test('what a phone has given up before its time counts no more once it says so, but a newer try of it does', async () => {
+  heard = Date.now()
+  const sent = heard - 5000
+  expect(await enter('entered anew', 10, 20, 0, undefined, { 'given-up': `other 1,held ${sent}` })).toBe(201)
+  expect([await enter('held', 10, 15, 0, sent), incomes('held')]).toEqual([-408, []])
+  expect([await enter('held', 10, 20, 0, sent + 1), incomes('held')]).toEqual([201, [10]])
 })
 
 test('once the clock of the machine was set, the phone is refused once, hears it, and corrects what it had sent before', async () => {

@@ -20,3 +20,26 @@ export const sentAt = (db: Db, { sent, until }: IncomingHttpHeaders) => {
   // The machine's clock may be set at any time: what is kept goes by the steady one.
   return ago > -second && ago < day && Date.now() <= Number(until) ? steadyTime(db, ago) : refuseLate()
 }
+
+/** How many of them are remembered: far more than phones give up while one may still arrive. */
+const most = 10_000
+
+/**
+ * A phone may hear that its line is gone while the line still holds what it sent. Its person is told, and may enter it anew: the next request
+ * names what was given up, with its id and when it was sent, and of that try nothing is done any more.
+ */
+export const givenUp = () => {
+  const tries = new Set<string>()
+  return {
+    hear: (UserID: number, { 'given-up': named = '' }: IncomingHttpHeaders) => {
+      for (const each of String(named).slice(0, 10_000).split(',').filter(Boolean)) tries.add(`${UserID} ${each}`)
+      for (const first of tries) {
+        if (tries.size <= most) break
+        tries.delete(first)
+      }
+    },
+    check: (UserID: number, { 'request-id': id, sent }: IncomingHttpHeaders) => {
+      if (tries.has(`${UserID} ${String(id)} ${String(sent)}`)) refuseLate()
+    },
+  }
+}

@@ -12,7 +12,7 @@ import { openRequests, openToStrangers, staffBody, strangersBody, untakenLetters
 import { doOnce } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { takingTurns } from '#server/requests/turns.ts'
-import { sentAt } from '#server/requests/waited.ts'
+import { givenUp, sentAt } from '#server/requests/waited.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { growing } from '#server/serving/growing.ts'
 import { countingHeld } from '#server/serving/held.ts'
@@ -49,6 +49,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
   const inTurn = takingTurns(1)
   const withinAllowance = growing(db)
   const once = doOnce(db, withinAllowance)
+  const dropped = givenUp()
 
   return (route: Route) => ({
     bodyLimit: 'open' in route ? strangersBody : staffBody,
@@ -86,7 +87,9 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
         // A picture that comes late changes nothing by itself: it is enough to ask before it is read.
         if (route.file) sentAt(db, headers)
         const file = route.file && await receiveFile(call, request)
+        dropped.hear(call.UserID, headers)
         const turn = await inTurn(callerName(call), () => {
+          dropped.check(call.UserID, headers)
           const at = file ? '' : sentAt(db, headers)
           const raw = received?.toString() ?? ''
           const body = file || readBody(raw, route.rawText)

@@ -124,7 +124,7 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   const id = entry?.isSheet === false ? own : unanswered.get(what) ?? own
   unanswered.set(what, id)
   if (method === 'DELETE') renameLoading(say(txt('删除中')))
-  const answer = await request({ method, url, body, id, phone: phoneSecret(), store: DataConfig.StoreID })
+  const answer = await request({ method, url, body, id, isRenewed: entry !== undefined, phone: phoneSecret(), store: DataConfig.StoreID })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) unanswered.clear()
   else if (ret) unanswered.delete(what)

@@ -59,3 +59,18 @@ test('who hears again and again that nobody waits for it gives up', async () => 
   expect(await request({ method: 'PUT', url: '', body: '{}' })).toEqual({ ret: late })
   expect(fetch).toHaveBeenCalledTimes(3)
 })
+
+test('what the phone has given up before its time is named until a request is answered', async () => {
+  vi.useRealTimers()
+  const told: (string | null)[] = []
+  let isCut = true
+  vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
+    told.push(new Headers(headers).get('given-up'))
+    if (isCut) throw new TypeError('offline')
+    return Response.json({ ret: 200 })
+  })
+  for (const id of ['one', 'two']) await request({ method: 'POST', url: '', id })
+  isCut = false
+  for (const id of ['three', 'four']) await request({ method: 'POST', url: '', id })
+  expect(told).toEqual([null, expect.stringMatching(/^one \d+$/), expect.stringMatching(/^one \d+,two \d+$/), null])
+})

@@ -8,6 +8,8 @@ export interface Call {
   body?: string
   /** The id of a request that changes something. Sent again after a lost answer it keeps its id, and the server does it only once. */
   id?: string
+  /** Whoever asks for it makes it anew once the phone has heard the server's clock: its date may be another. */
+  isRenewed?: boolean
   /** The secret by which the server knows this phone again. */
   phone?: string
   /** The store that the phone shows: the server does nothing in another one. */
@@ -17,16 +19,28 @@ export interface Call {
 /** How often something is sent at most until the server and the phone agree on the time. */
 const mostTimes = 3
 
+/**
+ * What got no answer though the phone would have waited longer, by its id: when it was sent, and until when it would have counted. The line
+ * may still bring it to the server after its person was told: the next requests say so, until one of them is answered.
+ */
+const givenUp = new Map<string, { sent: number, until: number }>()
+
+const nameGivenUp = (now: number) => [...givenUp].filter(([, { until }]) => now < until).map(([id, { sent }]) => `${id} ${sent}`).join()
+
 /** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
 const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, time = 1): Promise<unknown> => {
+  const [clock, now] = [Date.now(), serverNow()]
+  const [until, named] = [now + timeout, nameGivenUp(now)]
+  const told = { sent: String(now), until: String(until), ...named && { 'given-up': named } }
   try {
-    const sent = Date.now()
-    const times = { sent: String(serverNow()), until: String(serverNow() + timeout) }
-    const answer = await fetch(url, { ...init, headers: { ...headers, ...times }, signal: AbortSignal.timeout(timeout) })
-    hearTime(Number(answer.headers.get('time')), sent)
+    const answer = await fetch(url, { ...init, headers: { ...headers, ...told }, signal: AbortSignal.timeout(timeout) })
+    hearTime(Number(answer.headers.get('time')), clock)
     const reply: unknown = await answer.json()
+    if (named === nameGivenUp(now)) givenUp.clear()
     return isLate(reply) && time < mostTimes ? await send(url, init, headers, timeout, time + 1) : reply
   } catch {
+    const id = headers['request-id']
+    if (id) givenUp.set(id, { sent: now, until })
     return undefined
   }
 }
@@ -36,9 +50,9 @@ const isLate = (reply: unknown) => typeof reply === 'object' && reply !== null &
 const naming = (store?: number): Record<string, string> => store ? { store: String(store) } : {}
 
 /** A long document is given a millisecond more for each letter: it takes that long on the slowest lines. */
-export const request = ({ method, url, body = '', id, phone, store }: Call) => send(url, { method, body: body || undefined }, {
+export const request = ({ method, url, body = '', id, isRenewed, phone, store }: Call) => send(url, { method, body: body || undefined }, {
   ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(store),
-}, Math.min(requestTimeout + body.length, fileTimeout))
+}, Math.min(requestTimeout + body.length, fileTimeout), isRenewed ? mostTimes : 1)
 
 /** Sends one file as the form field "file". */
 export const upload = (url: string, file: Blob, name: string, store?: number) => {

@@ -1,4 +1,6 @@
+import { late } from '#model/late.ts'
 import { isDone, type Reply } from '#model/reply.ts'
+import { formatTime } from '#src/utils/dates.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 
 /** How far something is that is sent from a form. It is kept with the form, and written here alone. */
@@ -8,12 +10,17 @@ export interface Sent {
   isOnItsWay?: boolean
   /** No answer came: it may be saved. A later refusal doesn't tell. */
   isUnanswered?: boolean
+  /** When it was sent first: a try after midnight leaves it at its time. */
+  at?: string
 }
 
 export const newSent = (): Sent => ({ RequestID: newRequestID() })
 
 /** What is sent from here on is something new, even if no answer came to what was sent before. */
 export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOnItsWay: false, isUnanswered: false }) }
+
+/** For comparing and copying what people have entered: how far it is doesn't belong to that. */
+export const notEntered = { RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined }
 
 /** Whether it may be saved although no answer came, so far or any more. */
 export const mayBeSaved = ({ isOnItsWay, isUnanswered }: Sent) => isOnItsWay === true || isUnanswered === true
@@ -32,12 +39,19 @@ export const resumeSent = (sent: Sent) => {
 
 const onTheirWay = new Set<Sent>()
 
+/** A phone whose clock was wrong hears the right one with a refusal: what it sends is made anew then, with the day that it is. */
+const atRightTime = async <T>(sent: Sent, call: () => Promise<Reply<T>>, tries = 3): Promise<Reply<T>> => {
+  if (!sent.isUnanswered) sent.at = formatTime()
+  const reply = await call()
+  return reply.ret === late && tries > 1 ? atRightTime(sent, call, tries - 1) : reply
+}
+
 /** Sends it, and answers the reply. Once the server has taken it, its name is gone, and `taken` puts what comes next in its place. */
 export const deliver = async <T>(sent: Sent, call: () => Promise<Reply<T>>, taken = () => beginSent(sent)) => {
   sent.isOnItsWay = true
   onTheirWay.add(sent)
   try {
-    const reply = await call()
+    const reply = await atRightTime(sent, call)
     if (isDone(reply)) {
       sent.isUnanswered = false
       taken()

@@ -11,8 +11,8 @@ export interface Choices {
   SettleAccountID: number
 }
 
-/** When an edited document took place: its time stays with its day. */
-export const changedDate = (stored: string, day: string) => day === stored.slice(0, 10) ? stored : transDate(day)
+/** When a document took place that was stored or sent before: its time stays with its day. */
+export const changedDate = (stored = '', day: string) => day === stored.slice(0, 10) ? stored : transDate(day)
 
 /** Numbers that the server gives. */
 export const ownNumbers = { OrderID: 0, GroupID: 0, StoreID: 0 }
@@ -32,7 +32,7 @@ export const headOf = (form: GoodsForm, choices: Choices) => ({
   ...choices,
   Status: 0,
   Count: form.Total,
-  OrderDate: transDate(form.date),
+  OrderDate: changedDate(form.at, form.date),
   OrderType: 0,
   Pay: form.realIncome,
   SalesmanID: 0,

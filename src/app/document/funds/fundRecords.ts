@@ -1,7 +1,6 @@
 import type { OtherFundOrder } from '#model/finance.ts'
-import { transDate } from '#src/utils/dates.ts'
 import type { FundForm } from '#src/app/document/forms.ts'
-import type { Choices } from '#src/app/document/records.ts'
+import { changedDate, type Choices } from '#src/app/document/records.ts'
 
 const counterparty = ({ otherCompany }: FundForm) => {
   if (!otherCompany) return { Counterparty: 0, CounterpartyID: 0 } as const
@@ -21,7 +20,7 @@ export const otherFundOrder = (form: FundForm, { SettleAccountID, OperatorID }: 
   SettleAccountID,
   BillPic: form.imgArr.join(';'),
   Pay: form.totalAmount,
-  OrderDate: transDate(form.date),
+  OrderDate: changedDate(form.at, form.date),
   Desc: form.Remarks,
   OperatorID,
 })

@@ -4,10 +4,9 @@ import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredParty, WalkInSupplier } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
-import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
+import { changedDate, headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** Without a supplier, goods come from that of the counter. */
 const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>
@@ -36,7 +35,7 @@ export const purchaseExpressFee = (form: GoodsForm, supplier: ChosenSupplier, { 
   ...supplierOf(supplier),
   SettleAccountID,
   Pay: form.PurchaseExpressFeePrice ?? 0,
-  OrderDate: transDate(form.date),
+  OrderDate: changedDate(form.at, form.date),
   Created: '',
 })
 

@@ -8,7 +8,7 @@ import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { sentLine, type Choices } from '#src/app/document/records.ts'
+import { changedDate, sentLine, type Choices } from '#src/app/document/records.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
@@ -24,7 +24,7 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
     CustomerName: Name,
     Status: 0,
     Count: form.Total,
-    OrderDate: transDate(form.date),
+    OrderDate: changedDate(form.at, form.date),
     DeliveryDate: transDate(form.DeliveryDate ?? form.date),
     OperatorID,
     TotalPrice: form.totalAmount,

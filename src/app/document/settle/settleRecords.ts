@@ -1,7 +1,6 @@
 import type { CollectionOrder, PaymentOrder } from '#model/finance.ts'
-import { transDate } from '#src/utils/dates.ts'
 import type { SettleForm } from '#src/app/document/forms.ts'
-import { ownNumbers, type Choices } from '#src/app/document/records.ts'
+import { changedDate, ownNumbers, type Choices } from '#src/app/document/records.ts'
 import type { SaleChoices } from '#src/app/document/sale/saleRecords.ts'
 
 const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) => ({
@@ -10,7 +9,7 @@ const settlement = (form: SettleForm, { OperatorID, SettleAccountID }: Choices) 
   CollectionID: 0,
   Pay: form.totalAmount,
   SettleAccountID,
-  OrderDate: transDate(form.date),
+  OrderDate: changedDate(form.at, form.date),
   Desc: form.Remarks,
   OperatorID,
 })

@@ -22,8 +22,8 @@ import { sale } from './kinds/sale.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
 
-// What is entered in the same moment reads the same.
-vi.useFakeTimers({ toFake: ['Date'] })
+// What is entered in the same second reads the same.
+vi.useFakeTimers({ toFake: ['Date'], now: new Date().setMilliseconds(0) })
 
 const told: string[] = []
 let meant: 'last' | 'next' | undefined
@@ -88,6 +88,7 @@ const first: Step = async (shop, kind) => {
   openKind(shop.bill, kind)
   await choose('customer', 'supplier')(shop, kind)
   await (hasGoods(kind) ? pick('goods', 60) : changeForm({ totalAmount: 400 }))(shop, kind)
+  if (kind === purchase) await changeForm({ PurchaseExpressFeePrice: 8 })(shop, kind)
 }
 
 /** What people correct before they save again. Sixty cups are more than half of the stock, 400 more than half of the debt. */
@@ -96,6 +97,7 @@ const corrections: Record<string, { of?: (kind: Kind) => boolean, step: Step }> 
   party: { step: choose('otherCustomer', 'otherSupplier') },
   account: { step: (shop, kind) => changeForm({ buttonAccount: shop.bank })(shop, kind) },
   remark: { step: changeForm({ Remarks: '改过' }) },
+  freight: { of: kind => kind === purchase, step: changeForm({ PurchaseExpressFeePrice: 9 }) },
   amount: { of: kind => !hasGoods(kind), step: changeForm({ totalAmount: 450 }) },
   paid: {
     of: hasGoods,
@@ -126,6 +128,7 @@ test.each([
     await first(lost, kind)
     const fail = async () => expect(await lost.save(kind), kind.title).toContain('可能已保存')
     const arrive = isLate ? await lost.phone.heldBack(fail) : await lost.phone.withoutAnswers(fail)
+    vi.setSystemTime(Date.now() + 1)
     await step(lost, kind)
     const answer = await lost.save(kind)
     const now = Date.now()

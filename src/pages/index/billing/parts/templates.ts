@@ -5,6 +5,7 @@ import { goodsTemplates, newTemplate } from '#src/app/document/templates.ts'
 import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { httpModel } from '#src/datas/template.ts'
+import { notEntered } from '#src/runtime/sent.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Billing, Forms } from './kinds/forms.ts'
 import { hasGoods, isFund, type Kind } from './kinds/kind.ts'
@@ -46,11 +47,11 @@ const withoutSource = (form: Forms[keyof Forms]) => 'returnable' in form && form
 
 /** All that was entered, but not the names and numbers of the one document that it was entered for. */
 export const keptForm = (form: Forms[keyof Forms], purchaseExpress: Billing['purchaseExpress']) => JSON.stringify({
-  ...withoutSource(form),
+  ...withoutSource(form), ...notEntered,
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: form.party && named(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, sent: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  sent: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
   SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
 })
 
