@@ -20,7 +20,7 @@ const enter = async (RequestID: string, Pay: number, wait: number, after = 0, se
     yield body
   })())
   const until = Math.round(heard + wait * 1000)
-  const headers = { 'content-type': 'application/json', sent: String(sent ?? until - 20_000), until: String(until), 'request-id': RequestID, ...more }
+  const headers = { 'content-type': 'application/json', sent: String(sent ?? until - 20_000), until: String(until), ...more }
   const answer = await app.inject({ method: 'POST', url: `${apiRoot}/otherincome/${token}`, payload, headers })
   heard = Number(answer.headers.time)
   return answer.json().ret
@@ -50,10 +50,9 @@ test('an older try changes nothing, nor does it bring back what was deleted', as
 
 test('what a phone has given up before its time counts no more once it says so, but a newer try of it does', async () => {
   heard = Date.now()
-  const sent = heard - 5000
-  expect(await enter('entered anew', 10, 20, 0, undefined, { 'given-up': `other 1,held ${sent}` })).toBe(201)
-  expect([await enter('held', 10, 15, 0, sent), incomes('held')]).toEqual([-408, []])
-  expect([await enter('held', 10, 20, 0, sent + 1), incomes('held')]).toEqual([201, [10]])
+  expect(await enter('entered anew', 10, 20, 0, undefined, { 'given-up': 'another,first' })).toBe(201)
+  expect([await enter('held', 10, 20, 0, undefined, { try: 'first' }), incomes('held')]).toEqual([-408, []])
+  expect([await enter('held', 10, 20, 0, undefined, { try: 'second' }), incomes('held')]).toEqual([201, [10]])
 })
 
 test('once the clock of the machine was set, the phone is refused once, hears it, and corrects what it had sent before', async () => {

@@ -25,21 +25,19 @@ export const sentAt = (db: Db, { sent, until }: IncomingHttpHeaders) => {
 const most = 10_000
 
 /**
- * A phone may hear that its line is gone while the line still holds what it sent. Its person is told, and may enter it anew: the next request
- * names what was given up, with its id and when it was sent, and of that try nothing is done any more.
+ * A phone may hear that its line is gone while that still holds what was sent. Its person is told, and may enter it anew: the next request
+ * names the tries that were given up, and nothing is done of them any more.
  */
 export const givenUp = () => {
   const tries = new Set<string>()
   return {
-    hear: (UserID: number, { 'given-up': named = '' }: IncomingHttpHeaders) => {
-      for (const each of String(named).slice(0, 10_000).split(',').filter(Boolean)) tries.add(`${UserID} ${each}`)
+    hear: ({ 'given-up': named = '' }: IncomingHttpHeaders) => {
+      for (const each of String(named).slice(0, 4000).split(',')) tries.add(each)
       for (const first of tries) {
         if (tries.size <= most) break
         tries.delete(first)
       }
     },
-    check: (UserID: number, { 'request-id': id, sent }: IncomingHttpHeaders) => {
-      if (tries.has(`${UserID} ${String(id)} ${String(sent)}`)) refuseLate()
-    },
+    check: ({ try: name = 'unnamed' }: IncomingHttpHeaders) => { if (tries.has(String(name))) refuseLate() },
   }
 }

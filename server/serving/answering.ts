@@ -87,9 +87,9 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
         // A picture that comes late changes nothing by itself: it is enough to ask before it is read.
         if (route.file) sentAt(db, headers)
         const file = route.file && await receiveFile(call, request)
-        dropped.hear(call.UserID, headers)
+        dropped.hear(headers)
         const turn = await inTurn(callerName(call), () => {
-          dropped.check(call.UserID, headers)
+          dropped.check(headers)
           const at = file ? '' : sentAt(db, headers)
           const raw = received?.toString() ?? ''
           const body = file || readBody(raw, route.rawText)

@@ -62,15 +62,16 @@ test('who hears again and again that nobody waits for it gives up', async () => 
 
 test('what the phone has given up before its time is named until a request is answered', async () => {
   vi.useRealTimers()
-  const told: (string | null)[] = []
+  const told: (string | null)[][] = []
   let isCut = true
   vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
-    told.push(new Headers(headers).get('given-up'))
+    told.push(['try', 'given-up'].map(name => new Headers(headers).get(name)))
     if (isCut) throw new TypeError('offline')
     return Response.json({ ret: 200 })
   })
-  for (const id of ['one', 'two']) await request({ method: 'POST', url: '', id })
+  for (let time = 0; time < 2; time++) await request({ method: 'POST', url: '' })
   isCut = false
-  for (const id of ['three', 'four']) await request({ method: 'POST', url: '', id })
-  expect(told).toEqual([null, expect.stringMatching(/^one \d+$/), expect.stringMatching(/^one \d+,two \d+$/), null])
+  for (let time = 0; time < 2; time++) await request({ method: 'GET', url: '' })
+  const [first, second] = told.map(([name]) => name)
+  expect(told.map(([, named]) => named)).toEqual([null, first, `${first},${second}`, null])
 })

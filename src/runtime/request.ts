@@ -1,6 +1,7 @@
 import { late } from '#model/late.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
+import { newRequestID } from '#src/utils/requestID.ts'
 
 export interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -20,27 +21,25 @@ export interface Call {
 const mostTimes = 3
 
 /**
- * What got no answer though the phone would have waited longer, by its id: when it was sent, and until when it would have counted. The line
- * may still bring it to the server after its person was told: the next requests say so, until one of them is answered.
+ * Tries that got no answer though the phone would have waited longer, and until when. The line may still bring them to the server after
+ * their person was told: the next requests name them, until one of these is answered.
  */
-const givenUp = new Map<string, { sent: number, until: number }>()
+const givenUp = new Map<string, number>()
 
-const nameGivenUp = (now: number) => [...givenUp].filter(([, { until }]) => now < until).map(([id, { sent }]) => `${id} ${sent}`).join()
+const nameGivenUp = () => [...givenUp].filter(([, until]) => serverNow() < until).map(([name]) => name).join()
 
 /** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
 const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, time = 1): Promise<unknown> => {
-  const [clock, now] = [Date.now(), serverNow()]
-  const [until, named] = [now + timeout, nameGivenUp(now)]
-  const told = { sent: String(now), until: String(until), ...named && { 'given-up': named } }
+  const [clock, until, name, named] = [Date.now(), serverNow() + timeout, newRequestID(), nameGivenUp()]
+  const told = { sent: String(serverNow()), until: String(until), try: name, ...named && { 'given-up': named } }
   try {
     const answer = await fetch(url, { ...init, headers: { ...headers, ...told }, signal: AbortSignal.timeout(timeout) })
     hearTime(Number(answer.headers.get('time')), clock)
     const reply: unknown = await answer.json()
-    if (named === nameGivenUp(now)) givenUp.clear()
+    for (const each of named.split(',')) givenUp.delete(each)
     return isLate(reply) && time < mostTimes ? await send(url, init, headers, timeout, time + 1) : reply
   } catch {
-    const id = headers['request-id']
-    if (id) givenUp.set(id, { sent: now, until })
+    if (init.method !== 'GET') givenUp.set(name, until)
     return undefined
   }
 }

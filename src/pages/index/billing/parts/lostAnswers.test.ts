@@ -22,8 +22,8 @@ import { sale } from './kinds/sale.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
 
-// What is entered in the same second reads the same.
-vi.useFakeTimers({ toFake: ['Date'], now: new Date().setMilliseconds(0) })
+// What is entered in the same moment reads the same.
+vi.useFakeTimers({ toFake: ['Date'] })
 
 const told: string[] = []
 let meant: 'last' | 'next' | undefined
@@ -128,7 +128,6 @@ test.each([
     await first(lost, kind)
     const fail = async () => expect(await lost.save(kind), kind.title).toContain('可能已保存')
     const arrive = isLate ? await lost.phone.heldBack(fail) : await lost.phone.withoutAnswers(fail)
-    vi.setSystemTime(Date.now() + 1)
     await step(lost, kind)
     const answer = await lost.save(kind)
     const now = Date.now()
