@@ -37,6 +37,8 @@ export interface MemberRecharge {
   GrantMoney: number
   GrantPoints: number
   CustomerID: number
+  /** The person was asked whether more may be paid back than the card holds, and agreed. */
+  MayOverdraw: boolean
 }
 
 export interface MemberLogQuery extends PageQuery {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -70,4 +71,30 @@ test('the tracking number and the freight that a colleague enters stay with a sa
   await packer.tap(/^快递单/)
   await packer.field('快递运费').waitFor()
   expect(await packer.field('快递运费').inputValue()).toBe('12.00')
+})
+
+test('a card is paid out once, though owner and manager press in the same second', async () => {
+  const member = await store.ask<number>('POST', '/customer', { Name: '黄丽萍', MemberLevel: 1, CardBalance: 900 })
+  const balance = async () => (await store.ask<Customer>('GET', `/customer/${member}`)).CardBalance
+  const [owner, manager] = [await open(`/pages/index/guest/crud/detail?CustomerID=${member}`), await open(`/pages/index/guest/crud/detail?CustomerID=${member}`)]
+  for (const { tap, field, reads } of [owner, manager]) {
+    await tap('退款')
+    await reads('900.00')
+    await field('退款金额').fill('900')
+  }
+  // The owner's phone has looked at the balance and sends, when the manager's is quicker.
+  await owner.page.route('**/member/recharge/*', async call => {
+    await manager.tap('保存')
+    await hears(manager.page, '退款成功')
+    await call.continue()
+  }, { times: 1 })
+  await owner.tap('保存')
+  await hears(owner.page, '会员卡余额刚有变动')
+  await owner.reads('余额：0.00')
+  await owner.tap('保存')
+  await owner.page.getByText('退款金额大于剩余金额').waitFor()
+  expect(await balance()).toBe(0)
+  await owner.confirm()
+  await hears(owner.page, '退款成功')
+  expect(await balance()).toBe(-900)
 })

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { atCounter } from '#model/customer.ts'
 import type { MemberLog } from '#model/member.ts'
 import { Right } from '#model/rights.ts'
-import { book } from '#server/ledger/ledger.ts'
+import { book, overdrawn } from '#server/ledger/ledger.ts'
 import { account, card, points, type Movement } from '#server/ledger/movements.ts'
 import { accountNamed, settleAccountOf } from '#server/ledger/named.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -10,7 +10,7 @@ import { seenCustomer } from '#server/parties/customers.ts'
 import { forbid, may, operatorSeen } from '#server/requests/access.ts'
 import { refuse, saved } from '#server/requests/answers.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { int, moment, money, num, paging, stamp, text } from '#server/requests/fields.ts'
+import { flag, int, moment, money, num, paging, stamp, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
 import { pageOf, within, type Condition } from '#server/requests/paged.ts'
 import { tellOf } from '#server/sms/tell.ts'
@@ -32,13 +32,13 @@ export const rechargeTables = `
   ) without rowid;
   create index if not exists memberrechargeDate on memberrecharge (StoreID, OrderDate);`
 
-const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, RequestID: text })
+const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag, RequestID: text })
 
 /** What the store gives on top reaches the card, but no account. */
-const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID'>): Movement[] =>
+const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>): Movement[] =>
   [account(PayType, Pay), card(CustomerID, Pay + GrantMoney), points(CustomerID, GrantPoints)]
 
-const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => {
+const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<typeof sent>) => {
   const { db, StoreID, UserID: OperatorID } = call
   if (atCounter(order.CustomerID)) refuse('请选择客户')
   const { Pay, GrantMoney, GrantPoints } = order
@@ -52,9 +52,12 @@ const recharge = (call: Call, { RequestID, ...order }: z.infer<typeof sent>) => 
   const row = { ...order, CustomerName, PayType: settleAccountOf(call, order.PayType, order.Pay), OrderDate: stamp(call.now), OperatorID }
   const OrderID = takeNumber(call, 'CZD', RequestID, mayCorrect(call))
   if (!db.update('memberrecharge', row, { StoreID, OrderID })) db.insert('memberrecharge', { ...row, StoreID, OrderID })
-  tellOf(call, book(call, {
+  const changes = book(call, {
     Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
-  }, rechargeEffects(row)))
+  }, rechargeEffects(row))
+  // Somebody else may have paid it out while this phone looked at the balance.
+  if (!MayOverdraw && overdrawn(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
+  tellOf(call, changes)
 }
 
 /** The two kinds of log: what was paid onto cards, and what members bought. */

@@ -262,6 +262,7 @@ export const languageMap: Record<string, string> = {
   '会员余额变动时通知客户': 'Tells customers when their member balance changes',
   '会员充值': 'Member Recharge',
   '会员功能开关': 'Membership On/Off',
+  '会员卡余额刚有变动，请核对后再退款': 'The card balance has just changed. Please check it before you refund.',
   '会员卡号': 'Member Card Number',
   '会员卡和积分支付的部分不能退现金': 'What was paid by card or with points cannot be given back in money',
   '会员卡扣款': 'Member Card Payment',

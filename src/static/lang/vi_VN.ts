@@ -262,6 +262,7 @@ export const languageMap: Record<string, string> = {
   '会员余额变动时通知客户': 'Báo cho khách hàng khi số dư thành viên thay đổi',
   '会员充值': 'Nạp tiền thành viên',
   '会员功能开关': 'Chức năng thành viên',
+  '会员卡余额刚有变动，请核对后再退款': 'Số dư thẻ vừa thay đổi, vui lòng kiểm tra lại rồi hoàn tiền',
   '会员卡号': 'Số thẻ thành viên',
   '会员卡和积分支付的部分不能退现金': 'Phần đã trả bằng thẻ hoặc điểm không thể hoàn bằng tiền mặt',
   '会员卡扣款': 'Trừ thẻ thành viên',

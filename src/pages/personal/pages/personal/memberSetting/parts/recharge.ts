@@ -33,7 +33,9 @@ export const rechargeRefusal = ({ Pay = 0 }: RechargeForm, PayType?: number) => 
 /** Whether more is paid back than there is on the card, as far as the phone knows. */
 export const isOverdrawn = ({ operation, customer, Pay = 0 }: RechargeForm) => operation === 'refund' && (customer?.CardBalance ?? 0) < Pay
 
-export const sentRecharge = ({ operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 }: RechargeForm, PayType: number): MemberRecharge => {
+/** The entry as it is sent, once whoever overdraws the card has agreed to it. */
+export const sentRecharge = (form: RechargeForm, PayType: number): MemberRecharge => {
+  const { operation, customer, Pay = 0, GrantMoney = 0, GrantPoints = 0 } = form
   const isRefund = operation === 'refund'
-  return { PayType, Pay: isRefund ? -Pay : Pay, GrantMoney, GrantPoints: isRefund ? -GrantPoints : GrantPoints, CustomerID: customer?.CustomerID ?? 0 }
+  return { PayType, Pay: isRefund ? -Pay : Pay, GrantMoney, GrantPoints: isRefund ? -GrantPoints : GrantPoints, CustomerID: customer?.CustomerID ?? 0, MayOverdraw: isOverdrawn(form) }
 }
