@@ -82,4 +82,4 @@ test.skipIf(process.platform !== 'linux').each<[string, Surroundings, object]>([
   ['would leave the data behind', { data: 'shop' }, untouched],
 ])('an update %s', async (_name, surroundings, after) => {
   expect(await update(surroundings)).toEqual(after)
-}, 60_000)
+})

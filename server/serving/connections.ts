@@ -1,11 +1,14 @@
-import type { IncomingMessage, Server } from 'node:http'
+import type { Server, ServerResponse } from 'node:http'
 import { Socket } from 'node:net'
 
 interface Connection {
   socket: Socket
-  /** What was asked last, until it is answered. */
-  request?: IncomingMessage
+  /** What answers the last request, until all of it was taken. */
+  answer?: ServerResponse
 }
+
+/** Somebody has asked, and the answer hasn't begun: whoever takes it slowly, or not at all, is as silent as one who asks nothing. */
+const waits = ({ answer }: Connection) => answer?.req.complete && !answer.headersSent
 
 /**
  * A machine that opens as many connections as it can would leave none to others, nor to the phones beside it that share its
@@ -21,7 +24,7 @@ export const keepRoom = (server: Server, most: number) => {
     const held = open.get(remoteAddress) ?? new Map<number, Connection>()
     open.set(remoteAddress, held)
     if (held.size >= most) {
-      const silent = held.entries().find(([, { request }]) => !request?.complete)
+      const silent = held.entries().find(([, connection]) => !waits(connection))
       if (!silent) return void socket.destroy()
       held.delete(silent[0])
       silent[1].socket.destroy()
@@ -48,12 +51,12 @@ export const keepRoom = (server: Server, most: number) => {
       held.set(remotePort, connection)
     }
     speaks()
-    connection.request = request
-    // A picture on a slow line is sent for long.
-    socket.on('data', speaks)
+    connection.answer = answer
+    // On a slow line a picture comes for long, and goes for long.
+    socket.on('data', speaks).on('drain', speaks)
     answer.once('close', () => {
-      socket.off('data', speaks)
-      if (connection.request === request) connection.request = undefined
+      socket.off('data', speaks).off('drain', speaks)
+      if (connection.answer === answer) connection.answer = undefined
       speaks()
     })
   })
