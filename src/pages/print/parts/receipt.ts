@@ -1,3 +1,4 @@
+import { atCounter } from '#model/customer.ts'
 import type { PrintableDocument } from '#model/document.ts'
 import type { MemberSetting } from '#model/member.ts'
 import { Place, usualReceipt, type PrintType, type ReceiptTemplate } from '#model/print.ts'
@@ -53,20 +54,28 @@ export const templateFor = (receipt: Receipt, template: ReceiptTemplate): Receip
     [Place.otherExpend]: !order.ExpendTakenOff,
     [Place.totalDebt]: !order.AccumulativeArrears,
     [Place.debt]: isReturn || arrears === 0,
-    [Place.cardPay]: !hasMembers,
-    [Place.pointPay]: !hasMembers,
+    [Place.cardPay]: !hasMembers && !order.CardPay,
+    [Place.pointPay]: !hasMembers && !order.PointTransPrice,
   }
   const printContent = template.printContent.map((entry, place) =>
     isIdle[place] || isPurchase(receipt) && customerOnly.includes(place) ? { ...entry, selected: 0 as const } : entry)
   return { ...template, printContent }
 }
 
+/** What a return took off the debt: its own paper says it as that of the document from which the goods came back. The counter's parties have no debt. */
+const offset = (receipt: Receipt) => {
+  const { CustomerID = 0, SupplierID = 0, Returned } = receipt.order
+  if (receipt.isReturn !== '1') return Returned
+  return atCounter(isPurchase(receipt) ? SupplierID : CustomerID) ? 0 : receipt.arrears
+}
+
 /** What else has paid a document: a reservation's deposit, its returns, and what settled it. */
 const alsoPaid = (receipt: Receipt) => {
-  const { EarnestPay, Returned, SettledBy } = receipt.order
+  const { EarnestPay, SettledBy } = receipt.order
+  const returned = offset(receipt)
   return [
     ...EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(EarnestPay) }] : [],
-    ...Returned ? [{ name: txt('退货抵扣'), value: changeTwoDecimal(Returned) }] : [],
+    ...returned ? [{ name: txt('退货抵扣'), value: changeTwoDecimal(returned) }] : [],
     ...SettledBy ? [{ name: isPurchase(receipt) ? txt('付款单') : txt('收款单'), value: SettledBy }] : [],
   ]
 }

@@ -133,6 +133,17 @@ test('what else has paid stands before the money', () =>
   expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20, Returned: 5, SettledBy: 'SKD3' } }))
     .toContain('本单扣除订金：20.00\n退货抵扣：5.00\n收款单：SKD3\n支付金额：30.00\n'))
 
+test('what a card and points paid is said also by a store that has no members any more', () => {
+  const paid = text({ ...sale, memberSetting: { ISPoint: false, ISDiscount: false }, order: { ...sale.order, CardPay: 4 } })
+  expect(paid).toContain('会员卡支付：4.00\n支付金额：30.00\n')
+})
+
+test('a return says what it took off the debt, but not to customers of the counter, who have none', () => {
+  const offsetOf = (order: Partial<Receipt['order']>) =>
+    /退货抵扣：.*/.exec(text({ ...sale, orderType: 'TXSD', isReturn: '1', arrears: 4.2, order: { ...sale.order, ...order } }))?.[0]
+  expect([offsetOf({}), offsetOf({ CustomerID: 1 })]).toEqual(['退货抵扣：4.20', undefined])
+})
+
 test('a sum of many millions stays in its line', () => {
   const line = text({ ...sale, order: { ...sale.order, Count: 2400, TotalPrice: 12345678 } }).split('\n').find(each => each.startsWith('总计'))
   expect(line?.replaceAll('\t', '')).toBe('总计        2400     12345678.00')
