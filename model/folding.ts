@@ -2,8 +2,14 @@
 export const withoutMarks = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
-/** A text as receipt printers write it: they lack most letters with marks, and give the others twice the room. */
-export const printable = (text: string) => text.normalize('NFC').replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
+/** Signs that receipt printers lack, as they can be written. */
+const instead: Partial<Record<string, string>> = { '¹': '1', '²': '2', '³': '3', '€': 'EUR', '¥': '￥' }
+
+/** A text as receipt printers write it: they lack most letters with marks, and give the others twice the room. For signs that nobody sees they would print question marks. */
+export const printable = (text: string) => text.normalize('NFC')
+  .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
+  .replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
+  .replace(/[¹²³€¥]/g, sign => instead[sign] ?? sign)
 
 /** Plain letters and Chinese characters bear no marks: most texts needn't be taken apart, and a search folds thousands. */
 const unmarked = /^[\n -~\u4e00-\u9fff]*$/

@@ -108,6 +108,16 @@ test('settings that could not be read are not replaced by those that every store
   await page.locator(`${top}[data-route="pages/print/printSetting"]`).waitFor()
 })
 
+test('letters that printers lack are question marks before they are on the paper', async () => {
+  const order = { ...sale.order, CustomerName: 'ئالىم' }
+  const { page, printer, button } = await openPrint({ ...sale, order })
+  await page.locator(top).getByText('“?”处的文字无法打印').waitFor()
+  await page.locator(top).getByText('?????', { exact: true }).waitFor()
+  await button('打印').tap()
+  await hears(page, '打印成功')
+  expect((await printer.paper()).lines).toContain('客户：?????')
+})
+
 test('the figures of a receipt stand side by side, however large the sums and the letters are', async () => {
   const products = sale.products.map(line => ({ ...line, Price: 12_345_678.5, TotalPrice: 24_691_357 }))
   const page = await store.phone('/pages/print/print', { ...store.owner, Language: 'en_US', printOrderInfo: { ...sale, products } }, { viewport: { width: 360, height: 740 } })

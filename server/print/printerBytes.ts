@@ -10,7 +10,7 @@ const pieceSize = 20
  * commands, and a receipt's columns are filled with blanks already, so that its tabs would push them apart.
  */
 export const textBytes = (text: string) =>
-  iconv.encode(printable(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, '').replaceAll('¥', '￥'), 'gbk')
+  iconv.encode(printable(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
 /** A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle. */
 export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=.*\n\t\t\r)/, '')

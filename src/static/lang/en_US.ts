@@ -137,6 +137,7 @@ export const languageMap: Record<string, string> = {
   '{}笔': '{} document(s)',
   '{}邀请你加入[{}]': '{} invites you to join [{}]',
   '{}销售业绩': 'Sales by {}',
+  '“?”处的文字无法打印': 'Text shown as “?” cannot be printed',
   '“{}”的数字太大，无法保存': '“{}” is too large to save',
   '《用户协议》': 'User Agreement',
   '《隐私政策》': 'Privacy Policy',

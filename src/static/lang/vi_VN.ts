@@ -137,6 +137,7 @@ export const languageMap: Record<string, string> = {
   '{}笔': '{} phiếu',
   '{}邀请你加入[{}]': '{} mời bạn tham gia [{}]',
   '{}销售业绩': 'Doanh số: {}',
+  '“?”处的文字无法打印': 'Chữ hiện là “?” không in được',
   '“{}”的数字太大，无法保存': '“{}” quá lớn, không thể lưu',
   '《用户协议》': 'Thỏa thuận người dùng',
   '《隐私政策》': 'Chính sách bảo mật',

@@ -1,3 +1,4 @@
+import { widthOf } from '#src/app/print/letters.ts'
 import { sum } from '#src/utils/compute.ts'
 
 /** The blanks beside a text, by the text's length; longer texts get the last number. */
@@ -40,8 +41,6 @@ export const papers: Record<'1' | '2', Paper> = {
 }
 
 export const blanks = (count = 0) => ' '.repeat(count)
-/** Chinese characters are twice as wide as Latin ones. */
-export const widthOf = (text: string) => text.replace(/[^\x20-\x7e\u00a0]/g, '  ').length
 
 /** The least room between two figures: one blank stands within those whose digits are in threes. */
 export const roomBetween = (cells: readonly string[]) => cells.some(cell => cell.includes('\u00a0')) ? 2 : 1

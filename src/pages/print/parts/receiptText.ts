@@ -2,12 +2,13 @@ import { printable } from '#model/folding.ts'
 import { Place, type ReceiptTemplate } from '#model/print.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt } from '#src/app/language.ts'
+import { widthOf } from '#src/app/print/letters.ts'
 import type { PrintedLine } from '#src/app/print/printing.ts'
 import { Title } from '#src/runtime/settings.ts'
 import { getOrderType } from '#src/utils/names.ts'
 import { changeTwoDecimal, figureOf, inThrees } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { blanks, cutName, gapsOf, middle, papers, roomBetween, widthOf, wrapped } from './paper.ts'
+import { blanks, cutName, gapsOf, middle, papers, roomBetween, wrapped } from './paper.ts'
 import { entriesOf, isPurchase, isUsualFoot, numberOf, valuesOf, type Receipt } from './receipt.ts'
 
 const words = txt({
@@ -46,7 +47,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const isSpaced = !isChinese && getLanguage().spaced
   const say = (text: string) => isChinese ? chineseTxt(text) : printable(translateTxt(text))
   const named = (name = '') => isChinese ? name : printable(nameTxt(name))
-  const counted = (count: number, unit: string) => isChinese ? `${figureOf(count)}${unit}` : printable(quantityTxt(count, unit))
+  const counted = (count: number, unit: string) => printable(isChinese ? `${figureOf(count)}${unit}` : quantityTxt(count, unit))
   const said = (name: string, value: string | number) => isSpaced
     ? `${wrapped(printable(`${say(name)}${colonTxt()}${value}`), paper)}\n`
     : `${say(name)}：${value}\n`

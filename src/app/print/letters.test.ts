@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { legible, onPaper } from '#src/app/print/letters.ts'
+
+test.each([
+  ['瓷砖 60×60 m²，€5', '瓷砖 60×60 m²，€5', '瓷砖 60×60 m2，EUR5'],
+  ['\u200eGạo\u200b thơm', '\u200eGạo\u200b thơm', 'Gao thom'],
+  ['①“苹果”¥3～㎡', '①“苹果”¥3～㎡', '①“苹果”￥3～㎡'],
+  ['🍎سۇ 䶮', '??? 䶮', '??? 䶮'],
+])('of %s the preview shows %s, and the paper %s', (text, shown, printed) => {
+  expect([legible(text), onPaper(text)]).toEqual([shown, printed])
+})
