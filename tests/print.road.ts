@@ -52,7 +52,8 @@ test('a printer that goes off during the second of two copies is told of, and pr
   expect(await count('谢谢')).toBe(2)
   const { lines, mistakes } = await printer.paper()
   expect(mistakes).toEqual([])
-  expect(lines.slice(0, 15)).toEqual([
+  expect(lines.slice(0, 16)).toEqual([
+    '',
     '            晨光百货',
     '             销售单',
     '客户：零售客户',
@@ -69,8 +70,14 @@ test('a printer that goes off during the second of two copies is told of, and pr
     '',
     '--------------------------------',
   ])
-  const times = (await printer.writes()).map(({ at }) => at)
-  expect(Math.min(...times.slice(1).map((at, before) => at - (times[before] ?? 0)))).toBeGreaterThan(99)
+  let last = -Infinity
+  let sent = 0
+  const sentAtOnce = (await printer.writes()).map(({ at, bytes }) => {
+    sent = (at - last > 99 ? 0 : sent) + bytes.length
+    last = at
+    return sent
+  })
+  expect(Math.max(...sentAtOnce)).toBeLessThanOrEqual(80)
 })
 
 test('a receipt designed on an iPhone is printed so, in one go', async () => {

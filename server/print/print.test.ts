@@ -15,7 +15,7 @@ test('a receipt becomes printer bytes, whole or in pieces that each hold whole c
   const pieces = ((await api<string[]>('POST', '/stringtonnicodelist', receipt('        '))).Data ?? []).map(piece => Buffer.from(piece, 'base64'))
   expect(Buffer.concat(pieces)).toEqual(whole)
   for (const piece of pieces) {
-    expect(piece.length).toBeLessThanOrEqual(20)
+    expect(piece.length).toBeLessThanOrEqual(80)
     expect(() => read.decode(piece)).not.toThrow()
   }
 })
@@ -26,8 +26,8 @@ test('letters lose their marks, also those that printers have: they would be twi
 })
 
 test('the text of a label keeps its blanks', async () => {
-  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n    名称：水\n\n"')).Data ?? []
-  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         69012345678')
+  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n"')).Data ?? []
+  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         6901234567892\n')
 })
 
 const commandOf = (code: string) => {

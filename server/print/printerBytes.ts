@@ -2,8 +2,8 @@ import iconv from 'iconv-lite'
 import { checkDigit } from '#model/barCodes.ts'
 import { printable } from '#model/folding.ts'
 
-/** A Bluetooth printer takes this much in one write. */
-const pieceSize = 20
+/** So many bytes a printer takes before it needs a pause. */
+const pieceSize = 80
 
 /**
  * Receipt printers read GBK. Of the control characters only the line feed stays: no name of goods gives the printer

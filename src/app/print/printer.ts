@@ -1,5 +1,6 @@
 import type { Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { receiptStart } from '#src/app/print/commands.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpPrint } from '#src/datas/print.ts'
 import type { Characteristic } from '#src/device/bluetooth.ts'
@@ -81,8 +82,13 @@ interface Printed {
 /** Gives the next printout once so many have been printed, until there is none. */
 type Next = (printed: number) => Promise<Printout> | undefined
 
+/** How many print at the moment, or wait for their turn. Phones of Apple let go of the printer after the last one. */
+let runs = 0
+let lettingGo = Promise.resolve()
+
 const printAll = async (deviceId: string, next: Next): Promise<Printed> => {
   const { bluetooth } = device
+  await lettingGo
   if (!bluetooth.isConnected(deviceId)) {
     showLoading(translateTxt('连接中'), { mask: false })
     if (!await bluetooth.connect(deviceId)) return { printed: 0, trouble: notConnected }
@@ -97,13 +103,24 @@ const printAll = async (deviceId: string, next: Next): Promise<Printed> => {
     if (!await writePieces(deviceId, target, [reply.Data].flat())) return { printed, trouble: brokenOff }
     printed += 1
   }
-  if (!inPieces) await bluetooth.disconnect(deviceId)
+  if (!inPieces && runs === 1) await (lettingGo = bluetooth.disconnect(deviceId))
   return { printed }
 }
 
-export const printOut = (deviceId: string, next: Next) => printAll(deviceId, next).finally(hideLoading)
+export const printOut = (deviceId: string, next: Next) => {
+  runs += 1
+  return printAll(deviceId, next).finally(() => {
+    runs -= 1
+    hideLoading()
+  })
+}
+
+const receiptPrintout = async (text: string): Promise<Printout> => {
+  const reply = await textPrintout(text)
+  return reply.Data ? { ...reply, Data: [receiptStart, ...[reply.Data].flat()] } : reply
+}
 
 export const printCopies = (deviceId: string, text: string, copies: number) => printOut(deviceId, printed => {
   if (printed === copies) return undefined
-  return pause(printed && copyPause).then(() => textPrintout(text))
+  return pause(printed && copyPause).then(() => receiptPrintout(text))
 })
