@@ -72,6 +72,7 @@ test('labels for the goods of a sale are designed and printed, and a scanner fin
 
 test('goods of the list get a label for each piece in stock, at once on the printer that the phone knows', async () => {
   await store.addGoods({ ProductName: '散装糖果', Amount: 9 })
+  await store.addGoods({ ProductName: '牙膏', BarCode: 'TB-2024-0000017', Amount: 9 })
   await store.addGoods({ ProductName: '牙刷', BarCode: 'TB-7', RetailPrice: 5, Amount: 12.5 })
   const page = await store.phone('/pages/printBarcode/printBarcode', { ...store.owner, buleToothItem: { deviceId: 'BlueTooth Printer 0', name: 'BlueTooth Printer' } })
   const printer = await plugInPrinter(page)
@@ -79,6 +80,8 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   const screen = page.locator(top)
   await screen.getByRole('checkbox', { name: '散装糖果' }).tap()
   await hears(page, '请设置条形码')
+  await screen.getByRole('checkbox', { name: '牙膏' }).tap()
+  await hears(page, '该条形码无法打印')
   await screen.getByRole('checkbox', { name: '牙刷' }).tap()
   await screen.getByRole('button', { name: '打印(1)' }).tap()
   await page.getByRole('dialog').getByText('一共待打印12张').waitFor()

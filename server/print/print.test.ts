@@ -34,16 +34,22 @@ const commandOf = (code: string) => {
   const bytes = barCodeBytes({ code, width: 3, height: 100, left: 50, captionFont: 0, captionPlace: 0 })
   if (!bytes) return undefined
   const [system, length] = bytes.subarray(bytes.lastIndexOf('\x1dk') + 2)
-  return { width: bytes[bytes.indexOf('\x1dw') + 2], system, data: bytes.subarray(-(length ?? 0)).toString('latin1') }
+  return { left: bytes.readUInt16LE(2), width: bytes[bytes.indexOf('\x1dw') + 2], system, data: bytes.subarray(-(length ?? 0)).toString('latin1') }
 }
 
 test.each([
-  ['6901234567892', { width: 3, system: 67, data: '6901234567892' }],
-  ['690123456789', { width: 3, system: 67, data: '690123456789' }],
+  ['6901234567892', { left: 50, width: 3, system: 67, data: '6901234567892' }],
+  ['690123456789', { left: 50, width: 3, system: 67, data: '690123456789' }],
   // A wrong check digit: as EAN-13 the printer would leave it out.
-  ['6901234567890', { width: 2, system: 73, data: '{B6901234567890' }],
-  ['1234', { width: 3, system: 73, data: '{C\x0c\x22' }],
-  ['A{7', { width: 3, system: 73, data: '{BA{{7' }],
+  ['6901234567890', { left: 50, width: 2, system: 73, data: '{CE\x01\x17\x2dCY{B0' }],
+  ['1234', { left: 50, width: 3, system: 73, data: '{C\x0c\x22' }],
+  ['12345', { left: 50, width: 3, system: 73, data: '{B12345' }],
+  ['A{7', { left: 50, width: 3, system: 73, data: '{BA{{7' }],
+  ['TB-240000017', { left: 50, width: 2, system: 73, data: '{BTB-240000017' }],
+  // The label is 384 dots wide.
+  ['TB-2024-00017', { left: 28, width: 2, system: 73, data: '{BTB-2024-00017' }],
+  ['TB-2024-000017', { left: 6, width: 2, system: 73, data: '{BTB-2024-000017' }],
+  ['TB-2024-0000017', undefined],
   ['货号7', undefined],
 ])('the bar code %s prints as %j', (code, command) => {
   expect(commandOf(code)).toEqual(command)

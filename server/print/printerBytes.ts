@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite'
-import { checkDigit } from '#model/barCodes.ts'
 import { printable } from '#model/folding.ts'
+import { barsOf, ean13Modules, labelWidth, narrowestBar } from '#model/labelBars.ts'
 
 /** So many bytes a printer takes before it needs a pause. */
 const pieceSize = 80
@@ -30,31 +30,7 @@ export const pieces = (bytes: Buffer) => {
   return start < bytes.length ? [...cut, bytes.subarray(start)] : cut
 }
 
-interface Symbology {
-  /** The printer's number for the kind of bar code. */
-  type: number
-  data: Buffer
-  /** The width in bars of the narrowest kind. */
-  modules: number
-}
-
-const ean13Modules = 95
-
-/** Code 128 holds what EAN-13 can't; digits in pairs take half the room. */
-const code128 = (code: string): Symbology => {
-  const paired = /^(\d\d)+$/.test(code)
-  const symbols = paired ? code.match(/\d\d/g)?.map(Number) ?? [] : [...Buffer.from(code.replaceAll('{', '{{'), 'ascii')]
-  return { type: 73, data: Buffer.from([0x7b, paired ? 0x43 : 0x42, ...symbols]), modules: 11 * (symbols.length + 2) + 13 }
-}
-
-const symbologyOf = (code: string): Symbology | undefined => {
-  if (/^\d{12}$/.test(code) || (/^\d{13}$/.test(code) && checkDigit(code.slice(0, 12)) === Number(code[12]))) {
-    return { type: 67, data: Buffer.from(code), modules: ean13Modules }
-  }
-  return /^[\x20-\x7e]{1,60}$/.test(code) ? code128(code) : undefined
-}
-
-interface Bars {
+interface BarCode {
   code: string
   /** The width of the narrowest bar, the height and the distance from the left, in dots. */
   width: number
@@ -67,16 +43,17 @@ interface Bars {
 
 const byte = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
-/** The command that draws a bar code; nothing when no bar code can hold the text. */
-export const barCodeBytes = ({ code, width, height, left, captionFont, captionPlace }: Bars) => {
-  const symbology = symbologyOf(code)
-  if (!symbology) return undefined
-  const { type, data, modules } = symbology
-  // A printer leaves out what is too wide for the label. An EAN-13 fits, so nothing may be wider.
-  const narrow = Math.floor(ean13Modules * width / modules)
+/** The command that draws a bar code; nothing where none fits on the label. */
+export const barCodeBytes = ({ code, width, height, left, captionFont, captionPlace }: BarCode) => {
+  const bars = barsOf(code)
+  if (!bars) return undefined
+  const { type, data, modules } = bars
+  // Nothing is wider than an EAN-13, unless scanners couldn't read it. A printer leaves out bars that end beyond the label: these begin further left.
+  const bar = byte(Math.min(width, Math.floor(ean13Modules * width / modules)), narrowestBar, 6)
+  const start = byte(left, 0, Math.max(0, labelWidth - bar * modules))
   return Buffer.from([
-    0x1b, 0x24, left & 0xff, byte(left >> 8, 0, 0xff),
-    0x1d, 0x77, byte(Math.min(width, narrow), 2, 6),
+    0x1b, 0x24, start & 0xff, start >> 8,
+    0x1d, 0x77, bar,
     0x1d, 0x68, byte(height, 1, 0xff),
     0x1d, 0x66, captionFont & 1,
     0x1d, 0x48, captionPlace & 3,

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
-import { labelLines, labelPrintout, labelsOf, labelText, usualFields, usualLabel } from '#src/app/goods/labels.ts'
-import type { LabelGoods } from '#src/app/print/printing.ts'
+import { barCodeBytes, pieces, textBytes } from '#server/print/printerBytes.ts'
+import { labelLines, labelPapers, labelPrintout, labelsOf, labelText, linesOnPaper, usualFields, usualLabel } from '#src/app/goods/labels.ts'
+import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
+import { ToArrayBuffer } from '#src/utils/bytes.ts'
+import { printOn } from '../../../tests/printer/paper.ts'
 
 const rice: LabelGoods = { ProductID: 1, ProductName: '大米', BarCode: '6901234567892', Spec: '5kg', RetailPrice: 35.9, Price: 30, Amount: 3 }
 const fieldList = (...shown: number[]) => usualFields().map((field, place) => ({ ...field, selected: shown.includes(place + 1) }))
@@ -10,13 +13,38 @@ test('a label says what the settings choose', () => {
   expect(labelLines({ ...rice, RetailPrice: 0 }, '', usualFields())).toEqual(['名称：大米', '价格：¥30'])
 })
 
-test.each([
-  ['58*30', []], ['58*30', ['名称：大米']], ['58*30', ['名称：大米', '价格：¥5']],
-  ['58*40', ['名称：大米']], ['58*40', ['店名：晨光', '名称：大米', '品牌：', '价格：¥5']],
-] as const)('a label of %s with %j is as long as the paper', (size, lines) => {
-  const text = labelText('6901234567892', lines, size)
-  expect(text.startsWith('\t\t         6901234567892\n')).toBe(true)
-  expect(text.split('\n').length - 1).toBe(size === '58*30' ? 4 : 7)
+const base64 = (bytes?: Buffer) => bytes?.toString('base64') ?? ''
+
+/** A label in the printer's bytes, as the server and a phone make them. */
+const bytesOf = ({ BarCode: code = '', ...goods }: LabelGoods, settings: LabelSettings, inPieces: boolean) => {
+  const { labelTypeData, fieldList } = settings
+  const bars = barCodeBytes({ code, width: 3, height: labelPapers[labelTypeData].barHeight, left: 50, captionFont: 0, captionPlace: 0 })
+  const lines = linesOnPaper(labelLines(goods, '晨光百货', fieldList), labelTypeData)
+  const text = textBytes(labelText(code, lines))
+  const printout = labelPrintout(base64(bars), inPieces ? pieces(text).map(base64) : base64(text), lines.length, settings)
+  return printout.flatMap(piece => [...new Uint8Array(ToArrayBuffer(piece))])
+}
+
+const codes = [
+  '690123456789', '6901234567892', '20240101000017', '2024010100017', '202401010000017', '20240101000000000017', '7', 'TB-240000017', 'TB-2024-00017', 'TB-2024-000017', 'A{7', '12345',
+]
+
+test.each<[what: string, size: LabelSettings['labelTypeData'], inPieces: boolean, rows?: Partial<LabelSettings>]>([
+  ['58*30', '58*30', true],
+  ['58*40', '58*40', true],
+  ['58*30 from an iPhone', '58*30', false],
+  ['58*40 from an iPhone', '58*40', false],
+  ['58*30 from an iPhone, without blank lines', '58*30', false, { printTopRowHeight: 0, printBottomRowHeight: 0 }],
+])('however long codes and names are, each label of %s stands on its own paper', (_, labelTypeData, inPieces, rows) => {
+  const names = ['水', '农夫山泉饮用天然矿泉水整箱装', '东北长粒香米\u00a0\u200b5kg', 'Coca-Cola Zero Sugar 1.5 L x 12 bottles, one pallet and another one']
+  const settings = { ...usualLabel(), labelTypeData, ...rows }
+  const labels = codes.map((BarCode, place) => ({ ...rice, BarCode, ProductName: names[place % names.length] ?? '' }))
+  const paper = printOn(labelTypeData, Uint8Array.from(labels.flatMap(label => bytesOf(label, settings, inPieces))))
+  expect(paper.mistakes).toEqual([])
+  expect(paper.codes).toEqual(codes)
+  expect(paper.lines.filter(line => line === '    价格：￥35.9')).toHaveLength(codes.length)
+  expect(paper.lines).toContain('    整箱装')
+  expect(paper.lines).toContain('    名称：东北长粒香米 5kg')
 })
 
 test('goods get as many labels as there are of them, or as the settings say', () => {
@@ -25,8 +53,8 @@ test('goods get as many labels as there are of them, or as the settings say', ()
   expect(labelsOf(goods, { ...usualLabel(), printNumber: 1 })).toEqual(goods)
 })
 
-test('blank lines stand around a label, whole or in pieces', () => {
-  const settings = { ...usualLabel(), printTopRowHeight: 2 }
-  expect(labelPrintout('QkFSUw==', 'VEVYVA==', settings)).toEqual(['DQo=DQo=QkFSUw==', 'VEVYVA==DQo=DQo='])
-  expect(labelPrintout('QkFSUw=='.repeat(2), ['VEVYVA=='], settings)).toEqual(['DQo=DQo=QkFSUw==QkFS', 'Uw==', 'VEVYVA=='])
+test.each<[inPieces: boolean, above: number, below: number, length: number]>([
+  [true, 1, 1, 256], [true, 0, 1, 226], [true, 4, 1, 346], [false, 1, 1, 256], [false, 0, 0, 256], [false, 1, 4, 346],
+])('blank lines make labels fit other papers (in pieces: %s, %d above, %d below)', (inPieces, printTopRowHeight, printBottomRowHeight, length) => {
+  expect(printOn('58*30', Uint8Array.from(bytesOf(rice, { ...usualLabel(), printTopRowHeight, printBottomRowHeight }, inPieces))).length).toBe(length)
 })

@@ -1,3 +1,5 @@
+import { feed, labelStart } from '#src/app/print/commands.ts'
+import { onPaper, widthOf } from '#src/app/print/letters.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
@@ -6,16 +8,21 @@ type Size = LabelSettings['labelTypeData']
 interface Paper {
   /** How many fields fit under the bar code. */
   fields: number
-  /** The lines that fields may take. */
+  /** The lines that fields may take: long ones take two or more. */
   lines: number
-  /** The height of the bars in dots. */
+  /** In dots. */
+  height: number
   barHeight: number
 }
 
 export const labelPapers: Record<Size, Paper> = {
-  '58*30': { fields: 2, lines: 2, barHeight: 100 },
-  '58*40': { fields: 4, lines: 5, barHeight: 94 },
+  '58*30': { fields: 2, lines: 3, height: 240, barHeight: 100 },
+  '58*40': { fields: 4, lines: 6, height: 320, barHeight: 94 },
 }
+
+/** In dots: a line of text, and what lies between two labels on their roll. */
+const lineHeight = 30
+const gap = 16
 
 const fieldNames = txt(['店名', '名称', '品牌', '型号规格', '单位', '价格'])
 const usualNames = asWritten(['名称', '价格'])
@@ -44,19 +51,47 @@ export const labelLines = (goods: LabelGoods, shopName: string, fieldList: Label
   return fieldList.flatMap(({ name, selected }, place) => selected ? [`${name}：${values[place] ?? ''}`] : [])
 }
 
-/** The text under the bars. However much it says, it is equally long: the next label is to start at its own top. */
-export const labelText = (code: string, lines: readonly string[], size: Size) => {
-  const free = Math.max(0, labelPapers[size].lines - lines.length)
-  return [`\t\t${' '.repeat(9)}${code}`, ...lines.map(line => `    ${line}`)].join('\n') + '\n'.repeat(free + 2)
+/** Narrow characters in a line, and those before each text. */
+const columns = 32
+const indent = 4
+
+const wrapped = (text: string) => {
+  const lines = ['']
+  for (const letter of text) {
+    if (widthOf(`${lines.at(-1)}${letter}`) > columns - indent) lines.push('')
+    lines.push(`${lines.pop()}${letter}`)
+  }
+  return lines
 }
 
-/** One fed line in the printer's bytes. */
-const PrintRow = 'DQo='
+/** The fields as they are printed: long ones go on in further lines while the paper has any to spare. */
+export const linesOnPaper = (fields: readonly string[], size: Size) => {
+  let spare = labelPapers[size].lines - fields.length
+  return fields.flatMap(field => {
+    const lines = wrapped(onPaper(field).replace(/[\n\u00a0]/g, ' ')).slice(0, 1 + spare)
+    spare -= lines.length - 1
+    return lines
+  })
+}
 
-/** Puts the bars before their text, with the blank lines around them. A text in pieces wants the bars in pieces too. */
-export const labelPrintout = (bars: string, text: string | readonly string[], { printTopRowHeight, printBottomRowHeight }: LabelSettings) => {
-  const top = PrintRow.repeat(whole(printTopRowHeight)) + bars
-  return typeof text === 'string'
-    ? [top, text + PrintRow.repeat(whole(printBottomRowHeight) + 1)]
-    : [...top.match(/.{1,20}/g) ?? [], ...text]
+/** The text under the bars. */
+export const labelText = (code: string, lines: readonly string[]) =>
+  [`\t\t${' '.repeat(Math.max(0, Math.min(9, columns - code.length)))}${code}`, ...lines.map(line => `${' '.repeat(indent)}${line}`), ''].join('\n')
+
+/**
+ * Puts the bars before their text of so many lines. However much a label says, it is equally long: the next one is to start at its own top.
+ * Blank lines beyond the one at the top make it longer.
+ */
+export const labelPrintout = (bars: string, text: string | readonly string[], lines: number, { labelTypeData, printTopRowHeight, printBottomRowHeight }: LabelSettings) => {
+  const { height, barHeight } = labelPapers[labelTypeData]
+  const free = height - barHeight - lineHeight
+  // The digits have a line of their own.
+  const textHeight = Math.min(lineHeight, Math.floor(free / (lines + 1)))
+  const [above, below] = [whole(printTopRowHeight), whole(printBottomRowHeight)]
+  const blank = feed(lineHeight)
+  const top = labelStart(textHeight) + blank.repeat(above) + bars
+  const end = feed(free + gap - textHeight * (lines + 1))
+  // Phones of Apple feed the lines below as well. Where there are none at either end, the label is still as long as its paper.
+  if (typeof text === 'string') return [top, text + end + blank.repeat(Math.max(0, 1 - above) + Math.max(0, below - 1))]
+  return [...top.match(/.{1,80}/g) ?? [], ...text, end]
 }
