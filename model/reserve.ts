@@ -53,6 +53,8 @@ export interface ReserveOrderProduct {
   /** Ordered, and delivered so far. */
   Amount: number
   SendedAmount?: number
+  /** What was asked for those that are delivered, of `TotalPrice`. */
+  SendedTotalPrice?: number
   Price: number
   PreferentialPrice: number
   TotalPrice: number

@@ -58,8 +58,8 @@ const alike: ((line: PricedGoods, gone: PricedGoods) => boolean)[] = [
   () => true,
 ]
 
-/** What is left of goods when some are taken away. */
-export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) => {
+/** What is left of each line when goods are taken away, and what was taken `over` all that there is. */
+export const takeGoods = <Line extends PricedGoods, Taken extends PricedGoods>(lines: readonly Line[], taken: readonly Taken[]) => {
   const left = lines.map(line => ({ ...line }))
   const away = taken.map(line => ({ ...line }))
   for (const isAlike of alike) {
@@ -72,8 +72,12 @@ export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], t
       }
     }
   }
-  return left.filter(({ Amount }) => Amount > 0)
+  return { left, over: away.filter(({ Amount }) => Amount > 0) }
 }
+
+/** What is left of goods when some are taken away. */
+export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) =>
+  takeGoods(lines, taken).left.filter(({ Amount }) => Amount > 0)
 
 const brought = (lines: readonly SoldGoods[]) => lines.reduce((all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)), 0)
 

@@ -41,7 +41,7 @@ const reserved = `
 const day = `coalesce(${delivered('max(OrderDate)')}, DeliveryDate)`
 
 /** What the rest of a line costs. */
-const toCome = 'iif(SendedAmount = 0, TotalPrice, round(max(0, line.Amount - SendedAmount) * line.Price, 2))'
+const toCome = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
 
 /** What was delivered and not taken in yet, else what is still to come. */
 const amount = `coalesce(${delivered(`round(sum(${due}), 2)`, true)}, (

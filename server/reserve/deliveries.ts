@@ -1,6 +1,8 @@
-import type { ReserveOrder, ReserveOrderStatus } from '#model/reserve.ts'
+import type { ReserveOrder, ReserveOrderProduct, ReserveOrderStatus } from '#model/reserve.ts'
+import { takeGoods } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
+import { sumOf } from '#server/data/amounts.ts'
 import { outdate } from '#server/ledger/ledger.ts'
 import type { Books } from '#server/ledger/movements.ts'
 import { versionOf } from '#server/ledger/numbers.ts'
@@ -18,41 +20,45 @@ export const seesOwn = (call: Call) => !may(call) && may(call, Right.ownReservat
 /** Whose reservations somebody sees, as a condition of every list of them: 0 = everybody's. */
 export const ownerSeen = (call: Call) => seesOwn(call) ? call.UserID : 0
 
-interface ReservedLine {
+/** So many of some goods, in one size and at one price, and what they come to. */
+type Billed = Pick<ReserveOrderProduct, 'ProductID' | 'Amount' | 'Price' | 'TotalPrice'> & { Spec: string }
+
+interface ReservedLine extends Billed {
   OrderProductID: number
-  ProductID: number
-  Amount: number
-  Price: number
   SendedAmount: number
+  SendedTotalPrice: number
 }
 
-/** So many of some goods, delivered at one price. */
-type Delivered = Pick<ReservedLine, 'ProductID' | 'Amount' | 'Price'>
+/** Sales keep their prices to four decimals. */
+const isAlike = (one: Billed) => (other: Billed) =>
+  one.ProductID === other.ProductID && one.Spec === other.Spec && round(one.Price, 4) === round(other.Price, 4)
+
+const isSent = ({ Amount, SendedAmount }: ReservedLine) => SendedAmount >= Amount
 
 /**
- * Spreads what was delivered over the lines that reserved it: first over those with the same price, since some of the
- * goods may be a gift. They fill up in order, and the last line of the goods takes what is over.
+ * What was asked for the part of a line that is delivered, odd cents and all: the rest costs what is left of its price. Of lines
+ * that are alike the first one that is open answers for those before it.
  */
-export const deliver = <Line extends ReservedLine>(reserved: readonly Line[], delivered: readonly Delivered[]): Line[] => {
-  const lines = reserved.map(line => ({ ...line, SendedAmount: 0 }))
-  const rest = delivered.map(sold => ({ ...sold }))
-  const fill = (line: Line, most: number, hasPrice: (price: number) => boolean) => {
-    for (const sold of rest) {
-      if (sold.ProductID !== line.ProductID || !hasPrice(sold.Price)) continue
-      const taken = Math.min(sold.Amount, most - line.SendedAmount)
-      line.SendedAmount = round(line.SendedAmount + taken, 4)
-      sold.Amount = round(sold.Amount - taken, 4)
-    }
-  }
-  // Sales keep their prices to four decimals.
-  for (const line of lines) fill(line, line.Amount, price => price === round(line.Price, 4))
-  for (const line of lines) fill(line, line.Amount, () => true)
-  for (const line of lines.toReversed()) fill(line, Infinity, () => true)
-  return lines
+const askedFor = (line: ReservedLine, before: readonly ReservedLine[], delivered: readonly Billed[]) => {
+  if (isSent(line)) return line.TotalPrice
+  if (!before.every(isSent)) return 0
+  const atOtherPrices = sumOf([...before, line], ({ SendedAmount }) => SendedAmount) - sumOf(delivered, ({ Amount }) => Amount)
+  return cents(sumOf(delivered, ({ TotalPrice }) => TotalPrice) + atOtherPrices * line.Price - sumOf(before, ({ TotalPrice }) => TotalPrice))
+}
+
+/** Counts what was delivered for the lines that reserved it. They fill up in order, and the last line of the goods takes what is over. */
+export const deliver = (reserved: readonly ReservedLine[], delivered: readonly Billed[]): ReservedLine[] => {
+  const { left, over } = takeGoods(reserved.map(line => ({ ...line, Price: round(line.Price, 4) })), delivered)
+  const lines = reserved.map((line, place) => {
+    const isOwn = ({ ProductID }: Billed) => ProductID === line.ProductID
+    const more = reserved.slice(place + 1).some(isOwn) ? [] : over.filter(isOwn)
+    return { ...line, SendedAmount: round(line.Amount - (left[place]?.Amount ?? 0) + sumOf(more, ({ Amount }) => Amount), 4) }
+  })
+  return lines.map((line, place) => ({ ...line, SendedTotalPrice: askedFor(line, lines.slice(0, place).filter(isAlike(line)), delivered.filter(isAlike(line))) }))
 }
 
 const statusOf = (lines: readonly ReservedLine[]): ReserveOrderStatus => {
-  if (lines.every(({ Amount, SendedAmount }) => SendedAmount >= Amount)) return 2
+  if (lines.every(isSent)) return 2
   return lines.some(({ SendedAmount }) => SendedAmount > 0) ? 1 : 0
 }
 
@@ -72,7 +78,7 @@ export const reservedBy = ({ db, StoreID }: Books, ReserveOrderID: number) =>
   ReserveOrderID ? db.get<Pick<ReserveOrder, 'OperatorID'>>('select OperatorID from reserveorder where StoreID = ? and OrderID = ?', StoreID, ReserveOrderID)?.OperatorID : undefined
 
 export const reservedLines = ({ db, StoreID }: Books, OrderID: number) =>
-  db.all<ReservedLine>('select OrderProductID, ProductID, Amount, Price, SendedAmount from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID)
+  db.all<ReservedLine>('select OrderProductID, ProductID, Spec, Amount, Price, TotalPrice, SendedAmount, SendedTotalPrice from reserveorderproduct where StoreID = ? and OrderID = ? order by OrderProductID', StoreID, OrderID)
 
 /** What a delivery may use of the deposit: all that the other ones left. */
 export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, except = 0) =>
@@ -90,12 +96,14 @@ export const depositLeft = ({ db, StoreID }: Books, ReserveOrderID: number, exce
 export const renewReservation = (books: Books, OrderID: number) => {
   const { db, StoreID } = books
   const key = { StoreID, OrderID }
-  const delivered = db.all<Delivered>(`
-    select ProductID, Price, Amount
+  const delivered = db.all<Billed>(`
+    select ProductID, Spec, Amount, saleorderproduct.Price, saleorderproduct.TotalPrice
     from salesorder join saleorderproduct using (StoreID, OrderID)
     where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0`, StoreID, OrderID)
   const lines = deliver(reservedLines(books, OrderID), delivered)
-  for (const { OrderProductID, SendedAmount } of lines) db.update('reserveorderproduct', { SendedAmount }, { ...key, OrderProductID })
+  for (const { OrderProductID, SendedAmount, SendedTotalPrice } of lines) {
+    db.run('update reserveorderproduct set SendedAmount = ?, SendedTotalPrice = ? where StoreID = ? and OrderID = ? and OrderProductID = ?', SendedAmount, SendedTotalPrice, StoreID, OrderID, OrderProductID)
+  }
   db.update('reserveorder', { Status: statusOf(lines), RemainEarnestMoney: depositLeft(books, OrderID) }, key)
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
+import { cents } from '#model/rounding.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { deliver } from '#server/reserve/deliveries.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
@@ -8,9 +9,13 @@ import { ownOnlyRole } from '#server/testing/testRoles.ts'
 
 vi.mock(import('#server/requests/roles.ts'), async original => (await import('#server/testing/testRoles.ts')).withOwnOnly(original))
 
-const [gift, paid] = [[2, 0], [10, 10]] as const
+type Goods = readonly [Amount: number, Price: number, Spec?: string, TotalPrice?: number]
+const [gift, paid, large, small]: [Goods, Goods, Goods, Goods] = [[2, 0], [10, 10], [3, 10, 'L'], [3, 10, 'XL']]
+const billed = ([Amount, Price, Spec = '', TotalPrice = cents(Amount * Price)]: Goods) => ({ ProductID: 1, Amount, Price, Spec, TotalPrice })
+const sentOf = (ordered: readonly Goods[], sold: readonly Goods[]) =>
+  deliver(ordered.map((line, place) => ({ ...billed(line), OrderProductID: place, SendedAmount: 0, SendedTotalPrice: 0 })), sold.map(billed))
 
-test.each([
+test.each<[string, Goods[], Goods[], number[]]>([
   ['a gift and some of the others', [gift, paid], [[1, 0], [5, 10]], [1, 5]],
   ['the others, and the gift later', [gift, paid], [[10, 10]], [0, 10]],
   ['the gift, entered last', [paid, gift], [[2, 0]], [0, 2]],
@@ -18,10 +23,16 @@ test.each([
   ['more than was ordered', [gift, paid], [[13, 10]], [2, 11]],
   ['in parts of a piece', [[0.8, 1]], [[0.7, 1], [0.1, 1]], [0.8]],
   ['at a price that went on', [[3, 3.333333], [3, 1]], [[2, 1], [3, 3.3333]], [3, 2]],
-])('delivered: %s', (_name, ordered, sold, sent) => {
-  const lines = ordered.map(([Amount, Price], place) => ({ OrderProductID: place, ProductID: 1, Amount: Amount ?? 0, Price: Price ?? 0, SendedAmount: 0 }))
-  expect(deliver(lines, sold.map(([Amount, Price]) => ({ ProductID: 1, Amount: Amount ?? 0, Price: Price ?? 0 }))).map(({ SendedAmount }) => SendedAmount)).toEqual(sent)
-})
+  ['in the second size', [large, small], [[3, 10, 'XL']], [0, 3]],
+  ['in the second size, cheaper', [large, small], [[3, 9, 'XL']], [0, 3]],
+  ['in a size that nobody ordered', [large, [3, 12, 'XL']], [[3, 12, 'M']], [0, 3]],
+])('delivered: %s', (_name, ordered, sold, sent) => expect(sentOf(ordered, sold).map(({ SendedAmount }) => SendedAmount)).toEqual(sent))
+
+test.each<[string, Goods[], Goods[], number[]]>([
+  ['odd cents and all', [[3, 33.3333, '', 100]], [[1, 33.3333, '', 33.34]], [33.34]],
+  ['whichever of two alike went out', [[2, 0.335], [2, 0.335]], [[1, 0.335, '', 0.34], [1, 0.335, '', 0.34], [1, 0.335, '', 0.34]], [0.67, 0.35]],
+  ['but not what some were cheaper', [paid], [[2, 10], [3, 8]], [50]],
+])('what was delivered is taken off the price of its line, %s', (_name, ordered, sold, asked) => expect(sentOf(ordered, sold).map(({ SendedTotalPrice }) => SendedTotalPrice)).toEqual(asked))
 
 test('two people deliver the same reservation: the second one has to look again, and what is all delivered takes no more', async () => {
   const { api, balances, customer, goods } = await openTestBooks()
@@ -102,6 +113,22 @@ test('a reservation of kilos is complete once all of them are delivered, also wh
   db.exec('update reserveorder set Status = 1; pragma user_version = 14')
   bringUpToDate(db)
   expect(await read()).toMatchObject(complete)
+})
+
+test('what went out is the size that went out, also in orders that had counted another one', async () => {
+  const { api, db, customer, goods } = await openTestBooks()
+  const line = (Spec: string, Amount: number, TotalPrice: number) => ({ ProductID: goods, Spec, Amount, Price: 33.3333, TotalPrice })
+  const read = async () => (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
+  await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer }, ReserveOrderProducts: [line('L', 3, 100), line('XL', 3, 100)] })
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 66.67 }, SaleOrderProducts: [line('XL', 2, 66.67)] })
+  const sent = { ReserveOrderProducts: [{ Spec: 'L', SendedAmount: 0 }, { Spec: 'XL', SendedAmount: 2, SendedTotalPrice: 66.67 }] }
+  const before = await read()
+  expect(before).toMatchObject(sent)
+
+  db.run('update reserveorderproduct set SendedTotalPrice = 0, SendedAmount = iif(Spec = \'L\', 2, 0)')
+  db.exec('pragma user_version = 22')
+  bringUpToDate(db)
+  expect(await read()).toMatchObject({ ...sent, ReserveOrder: { Version: (before?.ReserveOrder.Version ?? 0) + 1 } })
 })
 
 test('a reservation that is changed keeps its time on the same day', async () => {

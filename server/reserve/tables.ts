@@ -35,6 +35,7 @@ export const reserveTables = `
     Spec text not null default '',
     Amount real not null,
     SendedAmount real not null default 0,
+    SendedTotalPrice real not null default 0,
     Price real not null,
     PreferentialPrice real not null default 0,
     TotalPrice real not null,

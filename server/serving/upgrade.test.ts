@@ -16,6 +16,8 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   old.exec(readFileSync(new URL('oldest.sql', import.meta.url), 'utf8'))
   const tables = tablesOf(old)
   for (const table of tables) old.insert(table, Object.fromEntries(columnsOf(old, table).map(column => [column.split(' ')[0], 1])))
+  // The sale has delivered all that was reserved.
+  old.exec('update reserveorder set Status = 2')
   // Codes, attempts and the like live for minutes.
   const replaced = ['smsusage']
   const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))

@@ -1,11 +1,12 @@
 import { withoutMarks } from '#model/folding.ts'
+import type { Flag } from '#model/reply.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { plant, seedTable } from '#server/data/seeds.ts'
 import { renewCosts } from '#server/ledger/averages.ts'
 import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
 import { costTable } from '#server/ledger/tables.ts'
-import { renewReservation } from '#server/reserve/deliveries.ts'
+import { followDelivery, renewReservation } from '#server/reserve/deliveries.ts'
 import { domains, storeSeeds } from '#server/serving/domains.ts'
 import { withoutCosts } from '#server/templates/forms.ts'
 
@@ -148,6 +149,13 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: db => db.exec(`
     update posting set CounterpartyID = sold.CustomerID, CounterpartyName = sold.CustomerName
     from salesorder as sold where posting.Kind = 'KDD' and sold.StoreID = posting.StoreID and sold.OrderID = posting.OrderID`) },
+  // One size counted as delivered in place of another: whoever has such an order before him looks at it again.
+  { after: db => {
+    const begun = db.all<{ StoreID: number, OrderID: number, hasTwice: Flag }>(`
+      select StoreID, OrderID, count(*) > count(distinct ProductID) as hasTwice
+      from reserveorder join reserveorderproduct using (StoreID, OrderID) where Status = 1 group by StoreID, OrderID`)
+    for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? followDelivery : renewReservation)({ db, StoreID }, OrderID)
+  } },
 ]
 
 interface Column {

@@ -28,8 +28,8 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   OldAmount?: number
   /** What it came to when it was saved, and for what, with its remark and that of its goods. */
   saved?: { count: number, price: number, goodsMoney: number, Description?: string, copyDesc?: string }
-  /** How many of a reserved line went out before: all parts together come to what the line does. */
-  delivered?: number
+  /** What is left of a reserved line, and what that comes to: the parts in which it goes out share it. */
+  reserved?: { count: number, price: number, goodsMoney: number }
 }
 
 export interface CartSummary {

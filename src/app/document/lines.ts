@@ -11,9 +11,12 @@ import { billed, isMoneyWhole, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { BillLine } from './forms.ts'
 
-/** What a line comes to: what it did when it was saved, as long as quantity and price are those. A part takes what rounding has left over. */
-const amountOf = ({ count, price, saved, delivered = 0 }: Pick<CartLine, 'count' | 'price' | 'saved' | 'delivered'>) =>
-  saved?.count === count && saved.price === price ? saved.goodsMoney : sum([billed(price * sum([delivered, count])), -billed(price * delivered)])
+/** What a line comes to: what it did when it was saved, as long as quantity and price are those, or its share of what was reserved. */
+const amountOf = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 'price' | 'saved' | 'reserved'>) => {
+  if (saved?.count === count && saved.price === price) return saved.goodsMoney
+  if (reserved?.price !== price) return billed(price * count)
+  return reserved.count === count ? reserved.goodsMoney : billed(reserved.goodsMoney * count / reserved.count)
+}
 
 /** A line with its amount. The price keeps its fraction, so that an amount typed by hand comes out the same again. */
 export const withMoney = <T extends CartLine>(line: T): T & BillLine => {

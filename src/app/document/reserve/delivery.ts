@@ -8,6 +8,7 @@ import { currentPage, navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
+import { billed } from '#src/utils/numbers.ts'
 import type { Terms } from '#src/app/document/terms.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
@@ -57,10 +58,12 @@ export const reservedLine = (line: ReserveOrderProduct, count: number, units: Un
   })
 }
 
-/** All that is still to be delivered of a reserved line. */
+/** All that is still to be delivered of a reserved line. Whatever the parts, together they come to what was agreed for it. */
 export const pendingLine = (line: ReserveOrderProduct, units: Unit[]): ReservedLine => {
+  const { Amount, Price: price, TotalPrice, SendedTotalPrice = 0 } = line
   const waitSend = pendingOf(line)
-  return { ...withMoney({ ...reservedLine(line, waitSend, units), delivered: line.SendedAmount }), waitSend }
+  const left = waitSend ? { count: waitSend, goodsMoney: Math.max(0, sum([billed(TotalPrice), -SendedTotalPrice])) } : { count: Amount, goodsMoney: TotalPrice }
+  return { ...withMoney({ ...reservedLine(line, waitSend, units), reserved: { ...left, price } }), waitSend }
 }
 
 /** On what terms reserved goods are paid. The counter's customers pay them in full, whatever deposit they left. */

@@ -71,9 +71,10 @@ test('the sale names its reservation; its lines share the discount, but for a gi
 
 test('goods that go out piece by piece come to what was agreed for all of them', () => {
   const reserved = {
-    OrderProductID: 1, GroupID: 0, StoreID: 1, OrderID: 5, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', Amount: 3, Price: 33.3333, PreferentialPrice: 0,
+    OrderProductID: 1, GroupID: 0, StoreID: 1, OrderID: 5, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', Amount: 300, Price: 0.3333, PreferentialPrice: 0,
     TotalPrice: 100, TotalPriceFinal: 100, Created: '', Desc: '', Cost: 0, Profit: 0, TotalCost: 0,
   }
-  const parts = [0, 1, 2].map(SendedAmount => withMoney({ ...pendingLine({ ...reserved, SendedAmount }, []), count: 1 }).goodsMoney)
-  expect(parts).toEqual([33.33, 33.34, 33.33])
+  const part = (SendedAmount: number, SendedTotalPrice: number, count: number) => withMoney({ ...pendingLine({ ...reserved, SendedAmount, SendedTotalPrice }, []), count }).goodsMoney
+  expect([part(0, 0, 100), part(100, 33.33, 100), part(200, 66.67, 100), part(200, 66.66, 100)]).toEqual([33.33, 33.34, 33.33, 33.34])
+  expect(part(300, 100, 300)).toBe(100)
 })

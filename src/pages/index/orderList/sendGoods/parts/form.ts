@@ -51,7 +51,7 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
     const [before, now] = [lineOf(line, delivery.list), lineOf(line, today)]
     if (!before || !now) return []
     const count = line.count === before.waitSend ? now.waitSend : now.waitSend < before.waitSend ? Math.min(line.count, now.waitSend) : line.count
-    return count ? [withMoney({ ...line, count, delivered: now.delivered, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
+    return count ? [withMoney({ ...line, count, reserved: now.reserved, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
   })
   const added = today.filter(line => line.count && !lineOf(line, [...delivery.list, ...delivery.left]))
   const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
