@@ -51,6 +51,7 @@ test.each<[string, number, number[], number]>([
   ['what whole sums have left over goes with the last piece', 100_000, [33_333, 33_333], 33_334],
   ['with whatever is the last, once an earlier return is corrected', 100_000, [33_333, 33_334], 33_333],
   ['where cents are paid, nothing is left over', 100, [33.33, 33.34], 33.33],
+  ['but the odd cent of a return that was deleted', 100, [33.33, 33.33], 33.34],
   ['what was given back less for a broken piece stays with the store', 100, [33.33, 20], 33.33],
   ['where sums are whole too', 100_000, [33_333, 20_000], 33_333.66],
 ])('%s', (_, sum, given, last) => {

@@ -81,13 +81,19 @@ export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], t
 
 const brought = (lines: readonly SoldGoods[]) => lines.reduce((all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)), 0)
 
-/** What whole sums leave over is less than one each; what was given back less than that was meant to be less. */
+/**
+ * Whether a return is worth less or more by rounding alone: by less than one where sums are whole, else by odd cents, since one
+ * before it may be gone. What was given back less than that was meant to be less.
+ */
+const isRounding = (over: number, { Lines, TotalPriceFinal }: Traded) =>
+  Math.abs(over) <= Lines.length / 100 || over < 1 && TotalPriceFinal >= wholeFrom && Number.isInteger(TotalPriceFinal)
+
 const roundedOff = (lines: readonly SoldGoods[], returns: readonly Traded[]) => {
   let [rounded, before] = [0, brought(lines)]
-  for (const [place, { TotalPriceFinal }] of returns.entries()) {
+  for (const [place, back] of returns.entries()) {
     const after = brought(withoutGoods(lines, returns.slice(0, place + 1).flatMap(({ Lines }) => Lines)))
-    const over = cents(before - after - TotalPriceFinal)
-    if (over < 1 && TotalPriceFinal >= wholeFrom && Number.isInteger(TotalPriceFinal)) rounded = cents(rounded + over)
+    const over = cents(before - after - back.TotalPriceFinal)
+    if (isRounding(over, back)) rounded = cents(rounded + over)
     before = after
   }
   return rounded
