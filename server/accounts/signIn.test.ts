@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { hashPassword, passwordFits } from '#server/accounts/passwords.ts'
-import { accountByMobile } from '#server/accounts/users.ts'
+import { accountByMobile, addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -52,6 +52,13 @@ test('whoever registered with the 84 of his country signs in without it, and has
   await register('84912345678', digest('A'))
   expect((await signIn('0912345678', digest('A'))).Data?.User).toMatchObject({ Mobile: '84912345678' })
   expect(await register('0912345678', digest('B'))).toMatchObject({ ret: -1 })
+})
+
+test('who has two accounts under one number, the older with the 84 of his country, enters each by its own password', async () => {
+  const { db, signIn } = person()
+  for (const [UserName, Mobile, sign] of [['阿明', '84912345678', 'A'], ['阿兰', '0912345678', 'B']] as const) addUser(db, { UserName, Mobile, PasswordHash: await hashPassword(digest(sign)) })
+  const entered = async (Mobile: string, sign: string) => (await signIn(Mobile, digest(sign))).Data?.User?.UserName
+  expect([await entered('0912345678', 'A'), await entered('0912345678', 'B'), await entered('84912345678', 'B'), await entered('0912345678', 'C')]).toEqual(['阿明', '阿兰', '阿兰', undefined])
 })
 
 test('a proof is good once, for the number and the purpose that it was made for', async () => {

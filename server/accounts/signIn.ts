@@ -1,11 +1,12 @@
 import { z } from 'zod'
+import { atHome } from '#model/mobile.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountByMobile, addUser, goOn, handOver, signIn } from '#server/accounts/users.ts'
+import { accountByMobile, accountsByMobile, addUser, goOn, handOver, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -18,9 +19,9 @@ export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile
 
 /** The account behind a number and its password. */
 export const authenticate = async (call: Call, Mobile: string, Password: string) => {
-  const account = accountByMobile(call.db, Mobile)
-  const fits = await passwordFits(call, Mobile, Password, account)
-  return account && fits ? account : refuse('用户名或密码错误', 203)
+  const [account, other] = accountsByMobile(call.db, Mobile)
+  if (await passwordFits(call, atHome(Mobile), Password, account) && account) return account
+  return other && await passwordFits(call, other.Mobile, Password, other) ? other : refuse('用户名或密码错误', 203)
 }
 
 /** Links carry anything: a referrer that can't be read counts as none. */

@@ -1,3 +1,4 @@
+import { atHome } from '#model/mobile.ts'
 import type { LoginResult, User } from '#model/user.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endOtherSessions, enterStore, openSession } from '#server/accounts/sessions.ts'
@@ -51,9 +52,13 @@ const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, I
 
 export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
-/** Some registered with Vietnam's 84 in place of the 0, which phones leave out. */
-export const accountByMobile = (db: Db, Mobile: string) =>
-  Mobile ? db.get<Account>(`${account} where Mobile in (?1, ?2) order by Mobile = ?1 desc`, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84')) : undefined
+/** The accounts of a number, however it was typed. Some people have a second one, from when it was kept with Vietnam's 84 in place of the 0. */
+export const accountsByMobile = (db: Db, typed: string) => {
+  const Mobile = atHome(typed)
+  return typed ? db.all<Account>(`${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc`, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84'), typed) : []
+}
+
+export const accountByMobile = (db: Db, Mobile: string) => accountsByMobile(db, Mobile)[0]
 
 export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
 

@@ -118,6 +118,19 @@ test('what a sale cost the store stays off the debt of its customer, as far as i
   expect(db.all<{ ExpendTakenOff: number }>('select ExpendTakenOff from salesorder order by OrderID').map(sale => sale.ExpendTakenOff)).toEqual(sales.map(([,, takenOff]) => takenOff))
 })
 
+test('numbers lose the 84 and 86 that phones leave out, unless another account has the short one', () => {
+  const { db, row } = withRows()
+  for (const [Mobile, UserName] of [['84912345678', '84912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['8613900000001', '王店长'], ['84912345', '老店']]) row('user', { Mobile, UserName })
+  row('customer', { StoreID: 1, Name: '林姐', Mobile: '84912345678' })
+  row('supplier', { StoreID: 1, SupplierName: '瓷厂', Mobile: '84987654321', Tel: '840912345678' })
+  db.exec('pragma user_version = 23')
+  bringUpToDate(db)
+  expect(db.all<object>('select Mobile, UserName from user order by UserID').map(user => Object.values(user))).toEqual([
+    ['0912345678', '0912345678'], ['84987654321', '阿兰'], ['0987654321', '阿明'], ['13900000001', '王店长'], ['84912345', '老店'],
+  ])
+  expect(db.get('select customer.Mobile, supplier.Mobile as Other, supplier.Tel from customer, supplier')).toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
+})
+
 test('an older server leaves the data of a newer one alone', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)

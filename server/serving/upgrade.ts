@@ -1,4 +1,5 @@
 import { withoutMarks } from '#model/folding.ts'
+import { atHome } from '#model/mobile.ts'
 import type { Flag } from '#model/reply.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { plant, seedTable } from '#server/data/seeds.ts'
@@ -50,6 +51,21 @@ const unmarkInitials = (db: Db) => {
 const hashPhonesAlike = (db: Db) => {
   for (const { Phone } of db.all<{ Phone: string }>('select distinct Phone from phone')) {
     db.run('update phone set Phone = ? where Phone = ?', Buffer.from(Phone, 'base64').toString('hex'), Phone)
+  }
+}
+
+/** Phones send numbers without the country's 84 or 86, with which some were kept. Who has another account under the short one keeps both. */
+const shortenNumbers = (db: Db) => {
+  const places = [['user', 'Mobile'], ['customer', 'Mobile'], ['supplier', 'Mobile'], ['supplier', 'Tel'], ['smssetting', 'SmsWarningMobile'], ['smssetting', 'StockWarningMobile01'], ['smssetting', 'StockWarningMobile02']]
+  for (const [table, column] of places) {
+    for (const { Row, Long } of db.all<{ Row: number, Long: string }>(`select rowid as Row, ${column} as Long from ${table} where ${column} glob '8[46]*' or ${column} glob '00*'`)) {
+      // Suppliers are known by the number of their account.
+      if (table !== 'user' && db.get('select 1 from user where Mobile = ?', Long)) continue
+      const short = atHome(Long)
+      db.run(`update or ignore ${table} set ${column} = ? where rowid = ?`, short, Row)
+      // Whoever has typed no name is called by his number.
+      if (table === 'user') db.run('update user set UserName = Mobile where rowid = ? and UserName = ?', Row, Long)
+    }
   }
 }
 
@@ -156,6 +172,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
       from reserveorder join reserveorderproduct using (StoreID, OrderID) where Status = 1 group by StoreID, OrderID`)
     for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? followDelivery : renewReservation)({ db, StoreID }, OrderID)
   } },
+  { after: shortenNumbers },
 ]
 
 interface Column {

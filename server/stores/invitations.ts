@@ -59,7 +59,7 @@ export const invitationRoutes = [
       return 'now'
     })
     // Whose answer got lost still has to hear of the password.
-    const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and Mobile = ? and storeuser.Created = user.Created', store.StoreID, mobile) !== undefined
+    const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created', store.StoreID, accountByMobile(db, mobile)?.UserID) !== undefined
     if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: `【${services.company}】您已加入${nameInMessage(store.ShopName)}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` }, 'code')
     return created({ ReturnResult: isNew ? 1 : 0 })
   }, { open: true, waits: true }),

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { atHome } from '#model/mobile.ts'
 import type { Store, StoreListRow } from '#model/store.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
 import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
@@ -63,7 +64,7 @@ const mayTakeDown = (call: Call) => {
   if (IsDemo) refuse('体验店铺不能删除')
   // The proof may have been meant for something else, while somebody with a stolen token waits for it.
   if (!isFromItsPhone(call.db, call.token, call.phone)) refuse('请重新登录后再操作')
-  if (!spendAnyProof(call, Mobile, 'account')) refuse('请先用您账号的手机号通过短信验证')
+  if (!spendAnyProof(call, atHome(Mobile), 'account')) refuse('请先用您账号的手机号通过短信验证')
   return StoreID
 }
 

@@ -180,6 +180,18 @@ test('an invited person joins with a code, once and without rights', async () =>
   expect((await call(Token, 'GET', `/store/${StoreID}`)).ret).toBe(-403)
 })
 
+test('whose number is kept with the 84 of his country hears his password when he joins, and clears his own store', async () => {
+  const { db, owner, StoreID, api, call, join, sms, signIn } = shop()
+  addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: 99, IsProved: 0 })
+  await call('', 'GET', `/storeuser/acceptinvite/${owner}/0912345678`)
+  expect(await join('0912345678')).toMatchObject({ Data: { ReturnResult: 1 } })
+  expect(await signIn('0912345678', /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1])).toMatchObject({ User: { UserName: '阿明' } })
+
+  db.update('user', { Mobile: '84987654321' }, { UserID: owner })
+  prove({ db }, '0987654321', 'account')
+  expect((await api('DELETE', `/store/data/clear/${StoreID}`)).ret).toBe(200)
+})
+
 test('whoever has typed no name is called by his number, also by a new one', async () => {
   const { db, signInAs } = shop()
   const called = async (UserName: string, NewMobile: string) => {

@@ -1,4 +1,4 @@
-import { isMobile } from '#model/mobile.ts'
+import { atHome, isMobile } from '#model/mobile.ts'
 import { txt } from './written.ts'
 
 /** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
@@ -31,7 +31,7 @@ export const typedFigure = (typed: string, decimals: number, { signed = false, p
 export const limitInt = (text: string) => text.replace(/\D/g, '')
 
 /** A mobile number as it is dialled at home: without blanks, and without the country's 86 or 84, which phones fill in on their own. */
-export const localNumber = (text: string) => limitInt(text).replace(/^(00)?86(?=1\d{10}$)/, '').replace(/^(00)?840?(?=[35789]\d{8}$)/, '0')
+export const localNumber = (text: string) => atHome(limitInt(text))
 
 /** A text without white space and the invisible marks that come along when it is copied. */
 export const withoutBlanks = (text: string) => text.replace(/[\s\p{Cf}]/gu, '')

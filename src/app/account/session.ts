@@ -1,3 +1,4 @@
+import { atHome } from '#model/mobile.ts'
 import type { User } from '#model/user.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
@@ -30,7 +31,7 @@ export const setToken = (token: string) => {
 
 /** Drops what belonged to the person or store before, when `user` signs in. */
 export const clearStorage = (user: User) => {
-  const samePerson = user.Mobile === storage.get('Mobile')
+  const samePerson = atHome(user.Mobile) === atHome(storage.get('Mobile') ?? '')
   const sameStore = samePerson && user.StoreID === storage.get('loginInfo')?.StoreID
   storage.keepOnly([...ofPhone, ...samePerson ? ofPerson : [], ...sameStore ? ofStore : []])
   if (!sameStore || user.StoreID !== DataConfig.StoreID) Object.assign(DataConfig, { SettleAccountList: {}, MemberSetting: undefined })

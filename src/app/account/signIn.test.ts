@@ -36,6 +36,11 @@ test('a sign-in drops what belonged to the person before; what the same person u
   await signInWithPassword(user.Mobile, 'D')
   expect([storage.get('oftenGoods'), storage.get('warehouseList')]).toEqual([{ sales_sale_1: [61] }, []])
 
+  // The same number, as it was kept before.
+  storage.set('Mobile', '8613900000001')
+  await signInWithPassword(user.Mobile, 'D')
+  expect(storage.get('oftenGoods')).toEqual({ sales_sale_1: [61] })
+
   answer(200, { Token: 'T', User: { ...user, Mobile: '13900000002' } })
   await signInWithPassword('13900000002', 'D')
   expect([storage.get('guestSetting'), storage.get('oftenGoods')]).toEqual([undefined, undefined])

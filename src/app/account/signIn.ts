@@ -1,3 +1,4 @@
+import { atHome } from '#model/mobile.ts'
 import type { StoreListRow } from '#model/store.ts'
 import type { LoginResult, User } from '#model/user.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
@@ -134,7 +135,7 @@ export const signInWithWeChat = async ({ only, back, unbound, wanted }: WeChatOp
     unbound()
     return undefined
   }
-  if (only !== undefined && User.Mobile !== only) return undefined
+  if (only !== undefined && atHome(User.Mobile) !== atHome(only)) return undefined
   await keepSignIn(Token, User)
   if (User.StoreID && User.StoreID === back) return User
   const { Data: stores } = await httpStore.getStoreList()
