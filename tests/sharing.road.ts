@@ -94,9 +94,15 @@ test('a member reads what his card and points hold now', async () => {
   for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) openingBalance({ db: road.db, StoreID: store.StoreID }, account, MemberID, 0, amount)
   const tea = await store.addGoods({ ProductName: '茶叶', RetailPrice: 320, Amount: 5 })
   const orderID = await store.sell(tea, 1, 320, { CustomerID: MemberID, Pay: 0, CardPay: 300, PointPay: 40, PointTransPrice: 20 })
-  const { reads, screen } = hands(await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`))
+  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`)
+  const { reads, screen } = hands(page)
   await reads('余额:1081.00')
   expect(await screen.innerText()).toMatch(/剩余积分\s*1010\b/)
+
+  // What they paid is still named once the store has no members any more.
+  road.db.update('membersetting', { ISDiscount: 0, ISPoint: 0 }, { StoreID: store.StoreID })
+  await page.reload()
+  await expect.poll(() => screen.innerText()).toMatch(/会员卡扣款\s*300.00\s*积分抵扣\s*20.00/)
 })
 
 test('a long sale with long names becomes one picture on the phone', async () => {

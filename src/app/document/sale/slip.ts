@@ -34,5 +34,5 @@ export const totalRows = (slip: SaleSlip): SlipRow[] => [
 ]
 
 /** What card and points have paid. */
-export const paidByMember = ({ CardPay, PointTransPrice }: SaleSlip): SlipRow[] =>
+export const paidByMember = ({ CardPay, PointTransPrice }: Pick<SaleSlip, 'CardPay' | 'PointTransPrice'>): SlipRow[] =>
   [{ label: txt('会员卡扣款'), amount: CardPay }, { label: txt('积分抵扣'), amount: PointTransPrice }].flatMap(({ label, amount }) => amount ? [{ label, value: changeTwoDecimal(amount) }] : [])

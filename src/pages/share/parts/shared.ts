@@ -1,6 +1,6 @@
 import type { SaleSlip } from '#model/sales.ts'
 import type { SaleView } from '#src/app/document/sale/saleView.ts'
-import type { SlipRow } from '#src/app/document/sale/slip.ts'
+import { paidByMember, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
@@ -16,17 +16,18 @@ export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevanceP
   }
 }
 
-/** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and with its `colon`; nothing without one. */
+/** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and with its `colon`. */
 export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string, colon = ':'): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
-  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return []
+  // Who is no member any more has still paid so.
+  if (!customer.MemberLevel || !ISDiscount && !ISPoint) return paidByMember(order).map(({ label, value }) => ({ label: say(label), value }))
   return [
     { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: `${say('余额')}${colon}${changeTwoDecimal(customer.CardBalance ?? 0)}` },
-    ...ISPoint ? [
-      { label: say('剩余积分'), value: figureOf(customer.MemberPoints) },
+    ...ISPoint ? [{ label: say('剩余积分'), value: figureOf(customer.MemberPoints) }] : [],
+    ...ISPoint || order.PointTransPrice ? [
       { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: `${say('抵扣金额')}${colon}${figureOf(order.PointTransPrice)}` },
     ] : [],
-    ...ISDiscount ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
+    ...ISDiscount || order.CardPay ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
     ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : figureOf(order.Point) }] : [],
   ]
 }
