@@ -4,7 +4,7 @@ import type { ExpressSms } from './sales.ts'
  * A name that people typed, as messages hold it: whoever gets one may know neither shop nor sender, so it leads nowhere and tells no
  * story. Signs that nobody sees would hide an address from here, not from the phone that gets it.
  */
-export const nameInMessage = (name: string) => [...name.replace(/\p{Cf}/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' ')].slice(0, 20).join('')
+export const nameInMessage = (name: string) => [...name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' ')].slice(0, 20).join('')
 
 const numberInMessage = (number: string) => number.replace(/[^\w+-]/g, '').slice(0, 40)
 

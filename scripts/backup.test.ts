@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
@@ -28,6 +28,8 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
     while (selling) replies.add((await ask(`/salesorderinfo/${Token}`, sale)).ret)
   })
   const file = join(testFolder(), 'store.tgz')
+  // Somebody else who may write there waits for the books.
+  symlinkSync(rest, `${file}.part`)
   const backup = spawn(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder }, stdio: 'inherit' })
   expect(await once(backup, 'exit')).toEqual([0, null])
   selling = false

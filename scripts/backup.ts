@@ -1,6 +1,7 @@
-import { globSync, renameSync, rmSync, statSync } from 'node:fs'
+import { createWriteStream, globSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { pipeline } from 'node:stream/promises'
 import { create } from 'tar'
 import { dataDir } from '#server/settings.ts'
 
@@ -11,13 +12,13 @@ const backUp = async (file: string) => {
     if (Date.now() - statSync(join(dataDir, rest)).mtimeMs > 86_400_000) rmSync(join(dataDir, rest))
   }
   const copy = `backup-${process.pid}.db`
+  // What lies there is a rest, or was laid there to catch the books.
+  rmSync(`${file}.part`, { force: true })
   try {
     new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
     // The pictures come second: what the records name is there already.
-    await create({
-      file: `${file}.part`, gzip: true, cwd: dataDir,
-      onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' },
-    }, [copy, 'uploadfile'])
+    const packed = create({ gzip: true, cwd: dataDir, onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' } }, [copy, 'uploadfile'])
+    await pipeline(packed, createWriteStream(`${file}.part`, { flags: 'wx' }))
     renameSync(`${file}.part`, file)
   } finally {
     for (const rest of [join(dataDir, copy), `${file}.part`]) rmSync(rest, { force: true })
