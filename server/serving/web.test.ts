@@ -29,6 +29,7 @@ test.each([
   ['shop.example', 'http://shop.example/icon-512.png'],
   ['shop.example/"><script>', 'http://shop.example/%22%3E%3Cscript%3E/icon-512.png'],
   ['"><script>', 'icon-512.png'],
+  ['shop"onload=alert(1)', 'http://shop&quot;onload=alert(1)/icon-512.png'],
 ])('the card of a link to %s shows the picture %s', async (host, picture) => {
   const folder = testFolder()
   copyFileSync('checkOrder.html', join(folder, 'checkOrder.html'))

@@ -11,7 +11,7 @@ export const withSettings = (html: string, settings: Partial<AppSettings>) =>
 /** Chats that draw a card for a link ask for its picture by a whole address. */
 const withPicture = (html: string, { protocol, host }: FastifyRequest) => {
   const origin = `${protocol}://${host}/`
-  return URL.canParse(origin) ? html.replace(/(?<=og:image" content=")(?=icon)/, () => new URL(origin).href) : html
+  return URL.canParse(origin) ? html.replace(/(?<=og:image" content=")(?=icon)/, () => new URL(origin).href.replaceAll('"', '&quot;')) : html
 }
 
 /** The page runs only what comes with it, speaks only to its store server, and stands in nobody else's frame. Photographs are read from their own `data:` addresses. */
