@@ -64,7 +64,7 @@ export const signInRoutes = [
     return call.db.transaction(() => {
       const account = accountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
-      handOver(call.db, account, { PasswordHash })
+      handOver(call, account, { PasswordHash })
       forgiveGuesses(call.db, Mobile)
       rememberPhone(call, account.UserID)
       return saved()

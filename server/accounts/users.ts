@@ -28,6 +28,7 @@ export const userTables = `
     IsDemo integer not null default 0,
     Maker integer not null default 0,
     IsProved integer not null default 1,
+    Proved text not null default '',
     IsClosed integer not null default 0,
     Created text not null
   );
@@ -75,9 +76,12 @@ interface NewUser extends Partial<Account> {
 
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
 
-/** Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's. */
-export const handOver = (db: Db, { UserID, IsProved }: Account, change: { PasswordHash: string, Status?: number, DefaultStoreID?: number, Created?: string }) => {
-  db.update('user', { ...change, IsProved: 1, ...!IsProved && { WxAppOpenID: '', WxNickName: '' } }, { UserID })
+/**
+ * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
+ * may all that was entered in its name: `Proved` tells until when.
+ */
+export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, { UserID, IsProved }: Account, change: { PasswordHash: string, Status?: number, DefaultStoreID?: number, Created?: string }) => {
+  db.update('user', { ...change, IsProved: 1, ...!IsProved && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 

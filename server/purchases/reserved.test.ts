@@ -98,7 +98,11 @@ test('whoever took a supplier\'s number without having it reserves for nobody, u
 
   db.update('user', { Mobile: '13900000005', IsProved: 0 }, { UserID })
   const reset = { GUID: prove({ db }, '13900000005', 'account'), Mobile: '13900000005', Password: digestOf('own123') }
-  expect([(await call('', 'PUT', '/user/password/reset', reset)).ret, await listed()]).toMatchObject([204, [{ SupplierName: '瓷厂', TotalPriceFinal: 9000 }]])
+  // What was reserved in his name until then may be a stranger's.
+  db.update('reserveorder', { Created: '2024-05-06T09:00:00' }, { StoreID: seller })
+  expect([(await call('', 'PUT', '/user/password/reset', reset)).ret, await listed()]).toEqual([204, []])
+  await reserve(goods, 10, 800)
+  expect(await listed()).toMatchObject([{ SupplierName: '瓷厂', TotalPriceFinal: 8000 }])
 })
 
 const taken = '客户已将该订单转为采购单，不能修改或删除'

@@ -28,12 +28,13 @@ const paid = 'Pay + EarnestPay'
  * A supplier that keeps its own store in the system reserves goods for this one, its customer.
  * Until all of them were taken in, such a reservation stands among this store's purchases, under the
  * supplier's number and store. Any shop may take any name: a supplier is known by the mobile number
- * that its owner has proved, and that this store keeps with it. He stays known when he changes that number.
+ * that its owner has proved, and that this store keeps with it: what was reserved before that may be somebody else's. He stays known when
+ * he changes that number.
  */
 const reserved = `
   from customer cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = customer.StoreID
   cross join store on store.StoreID = reserveorder.StoreID
-  cross join user as owner on owner.UserID = Creator and owner.Mobile <> '' and owner.IsProved = 1
+  cross join user as owner on owner.UserID = Creator and owner.Mobile <> '' and owner.IsProved = 1 and reserveorder.Created >= owner.Proved
   join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))
   where store.Status = 1 and CustomerStoreID > 0 and CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
 

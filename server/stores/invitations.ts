@@ -53,7 +53,7 @@ export const invitationRoutes = [
       const known = accountByMobile(db, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // Another owner knows the password that he has chosen: whoever has the number begins anew, and here.
-      if (known && !known.IsProved && known.Maker !== inviter) handOver(db, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
+      if (known && !known.IsProved && known.Maker !== inviter) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'

@@ -31,15 +31,16 @@ const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
   return member.Role === 1 ? refuse('老板的资料请在“账户与安全”中修改') : member
 }
 
-/**
- * Why a number can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer, nor is
- * one whose owner has listed a number that nobody has proved.
- */
+/** Whoever lists a number is no employer of its holder: not before that one has proved it, nor afterwards, unless he works there. */
+const isEmployer = `IsProved = 1 and (storeuser.Created >= Proved
+  or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
+
+/** Why a number can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
 export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
   const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
-    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (IsProved = 1 or same)`, StoreID, accountByMobile(db, Mobile)?.UserID)
+    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (same or ${isEmployer})`, StoreID, accountByMobile(db, Mobile)?.UserID)
   const here = places.find(place => place.StoreID === StoreID)
   if (here) return here.IsValid ? -2011 : refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', -2013)
   return places.some(place => !place.same && place.IsValid) ? -2012 : undefined

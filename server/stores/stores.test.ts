@@ -152,6 +152,23 @@ test('who lists a number that he doesn\'t have keeps it neither from another sho
   expect(await signIn('13900000001', password)).toMatchObject({ User: { StoreID } })
 })
 
+test('who has proved his number may be taken on, whoever had listed it before, but not by two for whom he works', async () => {
+  const { db, owner, call, api, invite, member, signIn } = shop()
+  const rival = addUser(db, { UserName: '别人' })
+  createStore(db, rival, { ShopName: '对门' }, storeSeeds)
+  await invite('13900000001', 1)
+  const { UserID = 0 } = await member('13900000001') ?? {}
+  db.update('storeuser', { Created: '2024-05-06T09:00:00' }, { UserID })
+  await call('', 'PUT', '/user/password/reset', { GUID: prove({ db }, '13900000001', 'account'), Mobile: '13900000001', Password: digestOf('own123') })
+  const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000001`)).ret
+  expect([await ask(owner), await ask(rival)]).toEqual([-2011, 201])
+
+  const { Token = '' } = await signIn('13900000001', 'own123') ?? {}
+  const [account] = (await api<{ SettleAccountID: number }[]>('GET', '/settleaccounts')).Data ?? []
+  expect((await call(Token, 'POST', '/otherincome', { Pay: 5, SettleAccountID: account?.SettleAccountID })).ret).toBe(201)
+  expect(await ask(rival)).toBe(-2012)
+})
+
 test('an invitation leads to the store that it names, and who has left hears why he can\'t join', async () => {
   const { db, owner, call, api, invite, member, smsCode, StoreID } = shop()
   const second = createStore(db, owner, { ShopName: '分店' }, storeSeeds)
