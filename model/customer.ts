@@ -1,5 +1,5 @@
 import type { Product } from './goods.ts'
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, PageQuery, WholeQuery } from './reply.ts'
 
 /** The fixed customers of the counter. They are never stored and may not carry debts. */
 export const WalkInRetailCustomerID = 1
@@ -55,7 +55,7 @@ export interface Customer {
   FollowUpContent?: string
 }
 
-export interface CustomerPageQuery extends PageQuery {
+export interface CustomerPageQuery extends WholeQuery {
   CustomerName: string
   /** 1 = only those who owe something, 2 = only members. */
   type: Flag | 2

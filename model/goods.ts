@@ -1,4 +1,4 @@
-import type { Flag, PageQuery } from './reply.ts'
+import type { Changes, Flag, PageQuery, WholeQuery } from './reply.ts'
 
 export interface Product {
   ProductID: number
@@ -54,7 +54,7 @@ export interface Product {
   CheckInventoryDate?: number
 }
 
-export interface ProductPageQuery extends PageQuery {
+export interface ProductPageQuery extends WholeQuery {
   /** 0 = all. */
   WarehouseID?: number
   /** Name, initials, number or barcode. */
@@ -72,12 +72,14 @@ export interface ProductPageQuery extends PageQuery {
   ProductIDs?: string
   /** 1 = `Amount` is what is there for new documents, without the goods that wait to leave. */
   Free?: Flag
+  /** 1 = nobody is shown how many match, and what they come to. */
+  RowsOnly?: Flag
 }
 
-export interface ProductPage {
+export interface ProductPage extends Changes {
   Products: Product[]
-  /** Over everything that matches, not only this page. */
-  Stat: { TotalCost: number, StockAmount: number }
+  /** Over everything that matches, with the first page of it. */
+  Stat?: { TotalCost: number, StockAmount: number }
 }
 
 export interface ProductIntroduction {

@@ -50,6 +50,21 @@ export interface PageQuery {
   PageSize: number
 }
 
+/** How a phone reads a list that it holds whole: the newest records first, each page behind the last record of the one before. */
+export interface WholeQuery extends PageQuery {
+  /** That record's number. */
+  After?: number
+  /** Only what has changed since an answer gave this version; everything where the server can't tell. */
+  Since?: number
+}
+
+/** What the answer says besides, where the server knows what changes. */
+export interface Changes {
+  Version?: number
+  /** The numbers of all records that have changed; those that aren't among the rows are gone. */
+  Changed?: number[]
+}
+
 /** What saving a document answers: its number, or the reason of a refusal. */
 export type SavedID = number | string
 

@@ -1,4 +1,4 @@
-import type { Flag, PageQuery } from './reply.ts'
+import type { Flag, WholeQuery } from './reply.ts'
 
 /** The fixed supplier of the counter. It is never stored and may not carry debts. */
 export const WalkInSupplierID = 1
@@ -23,7 +23,7 @@ export interface Supplier {
   InitalPayables: number
 }
 
-export interface SupplierPageQuery extends PageQuery {
+export interface SupplierPageQuery extends WholeQuery {
   SupplierName: string
   /** 1 = only those that are owed something. */
   Payables: Flag

@@ -1,5 +1,6 @@
 import { measureLists } from './bench/lists.ts'
 import { measurePages } from './bench/pages.ts'
+import { measurePickers } from './bench/pickers.ts'
 import { measureServer } from './bench/server.ts'
 import { measureSize } from './bench/size.ts'
 import { startSlowPhone } from './bench/slowPhone.ts'
@@ -15,7 +16,7 @@ const measurePhone = async () => {
 
 /** Prints what is to be fast beside what is; it is no test and fails nothing. */
 // First: a build leaves so much behind in this process that tidying it up would stop the clock of whoever sells.
-const server = await measureServer()
+const server = [...await measureServer(), ...await measurePickers()]
 const rows = [await measureSize(), ...server, ...await measurePhone()]
 
 const width = Math.max(...rows.map(({ what }) => what.length))

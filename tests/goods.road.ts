@@ -13,7 +13,7 @@ const openGoods = async (query: string) => {
 }
 
 const goodsOf = (ProductID: number) => store.ask<Product>('GET', `/product/${ProductID}`)
-const stockValue = async () => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat
+const stockValue = async () => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { ProductTypeID: -1 })).Stat ?? { StockAmount: 0, TotalCost: 0 }
 const found = async (Name: string) => (await store.ask<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1 })).Products
 
 test('new goods bring their opening stock; a copy of them has a number of its own and no stock', async () => {

@@ -50,6 +50,26 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   await reads('￥132.00')
 })
 
+test('goods that are sold out, come in, or get another price stand so in a picker that is opened again', async () => {
+  const stock = { InitialStock: 3, Amount: 3 }
+  const [sprite, fanta] = [await store.addGoods({ ProductName: '雪碧', RetailPrice: 3, ...stock }), await store.addGoods({ ProductName: '芬达', RetailPrice: 3 })]
+  await store.addGoods({ ProductName: '可乐', RetailPrice: 3, ...stock })
+  const { tap, row } = await openBill(1)
+  await tap('选择货品')
+  await row('雪碧').waitFor()
+  expect(await row('芬达').count()).toBe(0)
+  await tap('返回')
+
+  await store.sell(sprite, 3, 3)
+  await store.ask('POST', '/purchaseorder', { PurchaseOrder: { TotalPriceFinal: 20, Pay: 20, SettleAccountID: 1 }, PurchaseOrderProducts: [{ ProductID: fanta.ProductID, Amount: 10, Price: 2, TotalPrice: 20, TotalPriceFinal: 20 }] })
+  road.db.update('product', { RetailPrice: 3.5 }, { ProductID: fanta.ProductID })
+  await store.addGoods({ ProductName: '酸梅汤', RetailPrice: 4, ...stock })
+  await tap('选择货品')
+  await row('芬达').getByText('￥3.50').waitFor()
+  await row('酸梅汤').waitFor()
+  expect([await row('雪碧').count(), await row('可乐').count()]).toEqual([0, 1])
+})
+
 test('a buyer corrects price and quantity of what he has picked, and buys it once', async () => {
   await store.addGoods({ ProductName: '一次性纸杯', PurchaseCost: 3.9, BarCode: '6901234567892' })
   const { page, screen, tap, reads, row } = await openBill(1, { hover: 1, person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOf(3).join(',') } })

@@ -42,10 +42,10 @@ const searches: [path: string, asked: object][] = [
 ]
 
 /** Starts the server just as `npm start` does, with the same limits to its memory. */
-const startServer = (folder: string) => {
+export const startServer = (folder: string, settings: Record<string, string> = {}) => {
   const { scripts } = JSON.parse(readFileSync('package.json', 'utf8'))
   const [, options = ''] = /&& node (.+)$/.exec(scripts.start) ?? []
-  return spawn(process.execPath, options.split(' '), { env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off' }, stdio: ['ignore', 'pipe', 'inherit'] })
+  return spawn(process.execPath, options.split(' '), { env: { ...process.env, DATA_DIR: folder, PORT: '0', DEMO: 'off', ...settings }, stdio: ['ignore', 'pipe', 'inherit'] })
 }
 
 /** Writes the very rows that the server wrote for its last sales once more, under new numbers and with nothing around it. Milliseconds for each sale. */

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
@@ -28,7 +28,7 @@ export const slowdown = 4
 export const password = 'abc123'
 
 /** A store with as many goods as customers; answers what a phone keeps of its owner. */
-const openWideStore = async (db: Db) => {
+export const openWideStore = async (db: Db, rows: number) => {
   const Mobile = '13800000001'
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
   const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 }, storeSeeds)
@@ -43,6 +43,11 @@ const openWideStore = async (db: Db) => {
       select ${StoreID}, i, strftime('%Y-%m-%dT%H:%M:%S', unixepoch('now', 'localtime') - (${sales} - i) * 60, 'unixepoch'), '', ${owner}, 0, 1, '农夫山泉矿泉水,红富士苹果', 2, 20, 20, 20, 0, 1, '零售客户', 10, 10, ',1,6' from n;`)
   return { token: openSession(db, owner, StoreID), loginInfo: userRecord(db, owner, StoreID), userId: owner, Mobile, autoLogin: false }
 }
+
+/** Puts a phone in the hand of somebody who has signed in. */
+export const handTo = (phone: BrowserContext, person: object) => phone.addInitScript(stored => {
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
+}, person)
 
 const watchFrames = () => {
   globalThis.nextFrame = () => new Promise(done => {
@@ -62,14 +67,12 @@ export const startSlowPhone = async () => {
   const db = openDb(join(folder, 'store.db'))
   const app = buildApp(db, testServices({ uploads: folder }).services)
   serveWeb(app, dist, folder, {})
-  const owner = await openWideStore(db)
+  const owner = await openWideStore(db, rows)
   const url = await app.listen({ port: 0, host: '127.0.0.1' })
   const browser = await chromium.launch(withBrowser)
   const context = await browser.newContext({ viewport: { width: 375, height: 667 }, deviceScaleFactor: 2, isMobile: true, hasTouch: true })
   await context.addInitScript(watchFrames)
-  await context.addInitScript(stored => {
-    for (const [key, value] of Object.entries(stored)) localStorage.setItem(`vantrel.${key}`, JSON.stringify(value))
-  }, owner)
+  await handTo(context, owner)
 
   return {
     /** Opens a page, and measures on it once it has all that it asked for. */

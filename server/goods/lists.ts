@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
-import type { Product, ProductPage, ProductPriceRow } from '#model/goods.ts'
+import type { ProductPage, ProductPriceRow } from '#model/goods.ts'
 import type { Flag } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { StockWarningRow } from '#model/stat.ts'
+import { changesSince } from '#server/goods/changes.ts'
 import { asProduct, bears, found, freeStock, listColumns, stock, subtree, worthOnRoad, type ProductRow } from '#server/goods/records.ts'
 import { everyone, may } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
@@ -28,36 +29,44 @@ const orders: Record<number, string> = {
 
 const sought = `${found('?2')}
     and (?3 = -1 or ProductTypeID in ${subtree('?3')})
-    and (?4 = -1 or Status = 1)
-    and (?7 = '[]' or ProductID in (select value from json_each(?7)))`
+    and (?4 = -1 or Status = 1)`
 
 /** `Zero` hides goods that keep no stock (1), those that have none (2), or both (3). */
-const matching = (hasNone: string, stockIn = stock) => `
+const matching = (hasNone: string, stockIn: typeof stock, which: string) => `
   select ${listColumns}, ${stockIn('?5 in (0, PlaceID)')} as Amount
   from product
-  where StoreID = ?1 and ${sought}
+  where StoreID = ?1 and ${which} and ${sought}
     and not (?6 & 1 and IsZeroStock = 1)
     and not (?6 & 2 and IsZeroStock = 0 and Amount ${hasNone})`
 
-const query = z.object({ ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids, Free: flag })
+const query = z.object({
+  ...paging, WarehouseID: int, Name: text, OrderBy: int, Zero: int, ProductTypeID: int, ProductStatus: text, ProductIDs: ids, Free: flag,
+  RowsOnly: flag, After: int,
+})
 
 /** What the stock is worth is for the owner and store masters. */
 const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 
-/** One page of the goods that match, and totals over all of them. */
-const page = (call: Call, asked: z.infer<typeof query>, hasNone: '= 0' | '<= 0') => {
+type Asked = z.infer<typeof query>
+
+/** One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`; and totals over all of them, where a list begins that shows any. */
+const page = (call: Call, asked: Asked, hasNone: '= 0' | '<= 0', more = '', those = asked.ProductIDs.length ? asked.ProductIDs : undefined) => {
   const { db, StoreID } = call
-  const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, ProductIDs } = asked
-  const values = [StoreID, folded(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, JSON.stringify(ProductIDs)]
-  const goods = matching(hasNone, asked.Free ? freeStock : stock)
+  const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, Free, RowsOnly, After } = asked
+  const [which, by] = those ? ['ProductID in (select value from json_each(?7))', JSON.stringify(those)] : ['ProductID < iif(?7, ?7, 9e18)', After]
+  const values = [StoreID, folded(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, by]
+  const goods = matching(hasNone, Free ? freeStock : stock, which)
   const { limit, offset } = limits(asked)
   const order = orders[OrderBy]
-  const Products = db.all<ProductRow>(`${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?8 offset ?9`, ...values, limit, offset).map(asProduct)
-  const stat = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
-    select count(*) as Rows, round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${sought}`)}, 4) as TotalCost, round(total(Amount), 4) as StockAmount
-    from (${goods})`, ...values)
-  const { Rows = 0, TotalCost = 0, StockAmount = 0 } = stat ?? {}
-  const Data: ProductPage = { Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }
+  const Products = db.all<ProductRow>(`
+    select * ${more} from (${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
+  if (RowsOnly) return { ret: 200, Data: { Products } satisfies ProductPage }
+
+  const isFirst = asked.Page <= 1
+  const sums = `, round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${which} and ${sought}`)}, 4) as TotalCost, round(total(Amount), 4) as StockAmount`
+  const { Rows = 0, TotalCost = 0, StockAmount = 0 } = db.get<{ Rows: number, TotalCost?: number, StockAmount?: number }>(`
+    select count(*) as Rows ${isFirst ? sums : ''} from (${goods})`, ...values) ?? {}
+  const Data: ProductPage = { Products, Stat: isFirst ? { TotalCost: stockValue(call, TotalCost), StockAmount } : undefined }
   return { ret: 200, Data, Amount: Rows }
 }
 
@@ -68,16 +77,19 @@ const warned = `
   where StoreID = ?1 and Status = 1 and IsZeroStock = 0
     and ((?2 <> 2 and MaxStock > 0 and Amount > MaxStock) or (?2 <> 1 and MinStock > 0 and Amount < MinStock))`
 
-/** When goods were last counted in a warehouse, or in any (0), in Unix seconds; 0 = never. */
-const lastChecked = ({ db, StoreID }: Call, ProductID: number, WarehouseID: number) => db.get<{ Moment: number }>(`
-  select coalesce(max(unixepoch(OrderDate, 'utc')), 0) as Moment
-  from productcheckstockdetail join productcheckstock using (StoreID, OrderID)
-  where StoreID = ? and ProductID = ? and ? in (0, WarehouseID)`, StoreID, ProductID, WarehouseID)?.Moment ?? 0
+/** When goods were last counted in a warehouse, or in any (?5 = 0), in Unix seconds; 0 = never. */
+const lastChecked = (goods: string) => `coalesce((
+  select max(unixepoch(OrderDate, 'utc')) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
+  where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID and ?5 in (0, productcheckstock.WarehouseID)
+), 0)`
 
 /** What was paid last for goods without a purchase price of their own: the next purchase begins with it. */
-const lastPaid = ({ db, StoreID }: Call, { ProductID, PurchaseCost }: Pick<Product, 'ProductID' | 'PurchaseCost'>) => PurchaseCost ? 0 : db.get<{ Price: number }>(`
-  select Price from purchaseorderproduct join purchaseorder using (StoreID, OrderID)
-  where StoreID = ? and ProductID = ? and Price > 0 order by OrderDate desc, OrderID desc limit 1`, StoreID, ProductID)?.Price ?? 0
+const lastPaid = (goods: string) => `iif(PurchaseCost, 0, coalesce((
+  select Price from purchaseorderproduct as bought join purchaseorder using (StoreID, OrderID)
+  where bought.StoreID = ${goods}.StoreID and bought.ProductID = ${goods}.ProductID and Price > 0 order by OrderDate desc, OrderID desc limit 1
+), 0))`
+
+const goodsIn = (call: Call, asked: Asked, those?: number[]) => page(call, asked, '<= 0', `, ${lastChecked('listed')} as CheckInventoryDate, ${lastPaid('listed')} as LastPaid`, those)
 
 /** Whether goods go for nothing or for less than their purchase price. */
 const isBelowCost = ({ db, StoreID }: Call, lines: readonly { ProductID: number, Price: number }[]) => lines.some(({ ProductID, Price }) =>
@@ -90,13 +102,14 @@ export const goodsLists = [
     return page(call, { ...body, Zero }, '= 0')
   }, everyone),
 
-  post('/product/warehouse/list/page', query, (call, body) => {
-    const { Data, ...reply } = page(call, body, '<= 0')
-    const Products = Data.Products.map(product => ({
-      ...product, CheckInventoryDate: lastChecked(call, product.ProductID, body.WarehouseID), LastPaid: lastPaid(call, product),
-    }))
-    return { ...reply, Data: { ...Data, Products } }
+  post('/product/warehouse/list/page', query.extend({ Since: int.optional() }), (call, { Since, ...asked }) => {
+    const changes = Since === undefined ? undefined : changesSince(call, Since, asked.PageSize)
+    const { Data, ...reply } = goodsIn(call, asked, changes?.Changed)
+    return { ...reply, Data: { ...Data, ...changes } }
   }, everyone),
+
+  /** The same for phones that go on reading all goods, so that nobody at the counter waits for them. */
+  post('/product/warehouse/list/rest', query, (call, asked) => goodsIn(call, asked), { ...everyone, reads: true }),
 
   get('/products', ({ db, StoreID }) =>
     done(db.all<ProductRow>(`select ${listColumns}, ${stock()} as Amount from product where StoreID = ? order by ProductID desc`, StoreID).map(asProduct)), { ...everyone, reads: true }),
@@ -110,9 +123,9 @@ export const goodsLists = [
 
   post('/productbybarcode', text, (call, code) => {
     const row = call.db.get<ProductRow>(`
-      select ${listColumns}, ${freeStock()} as Amount from product where StoreID = ?1 and ${bears('?2')}
+      select ${listColumns}, ${freeStock()} as Amount, ${lastPaid('product')} as LastPaid from product where StoreID = ?1 and ${bears('?2')}
       order by BarCode = ?2 desc, Status desc`, call.StoreID, code.trim())
-    return row ? done({ ...asProduct(row), LastPaid: lastPaid(call, row) }) : refuse('没有找到该条码的货品', 404)
+    return row ? done(asProduct(row)) : refuse('没有找到该条码的货品', 404)
   }, everyone),
 
   post('/ProductPrice', ids, ({ db, StoreID }, wanted) => {

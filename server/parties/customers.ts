@@ -37,7 +37,7 @@ export const customerOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, Custom
 
 const query = z.object({
   ...paging, CustomerName: text, type: int, CustomerType: z.preprocess(type => type ?? -1, int), OperatorID: int, LabelID: ids, Mobile: text,
-  Orderby: text, UpDown: int,
+  Orderby: text, UpDown: int, After: int,
 })
 
 /** `type` 1 asks for debtors, 2 for members. Who holds several labels must have them all. */
@@ -66,7 +66,7 @@ const page = (call: Call, asked: z.infer<typeof query>, condition = 'true') => {
   const values = [call.StoreID, folded(asked.CustomerName), folded(asked.Mobile), asked.CustomerType, operatorSeen(call, Right.seeAllCustomers, asked.OperatorID), JSON.stringify(asked.LabelID), asked.type]
   const order = asked.Orderby === 'Receivables' ? `Receivables ${asked.UpDown === 1 ? 'desc' : 'asc'},` : ''
   return pageOf<Customer>(call, {
-    columns: `${columns}, coalesce((${notes}), '') as FollowUpContent`, from: 'customer', where: [[matching, ...values], [condition]], order: `${order} CustomerID desc`,
+    columns: `${columns}, coalesce((${notes}), '') as FollowUpContent`, from: 'customer', where: [[matching, ...values], [condition], asked.After !== 0 && ['CustomerID < ?', asked.After]], order: `${order} CustomerID desc`,
   }, asked)
 }
 

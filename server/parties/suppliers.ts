@@ -49,13 +49,14 @@ export const keepKnown = ({ db, UserID }: Pick<Call, 'db' | 'UserID'>) => db.run
 export const supplierRoutes = [
   get('/suppliers', ({ db, StoreID }) => done(db.all<Supplier>(`select ${columns} from supplier where StoreID = ? order by SupplierID desc`, StoreID)), { right: [Right.seeSuppliers, Right.editGoods] }),
 
-  post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text }), (call, asked) => {
+  post('/suppliers/page', z.object({ ...paging, SupplierName: text, Payables: int, UpDown: int, Orderby: text, After: int }), (call, asked) => {
     // Whom the store owes nothing tells no list to those who aren't shown debts.
     const seesDebts = may(call, Right.seeSuppliers)
     // The other way round than for customers: 1 ascends.
     const order = seesDebts && asked.Orderby === 'Payables' ? `Payables ${asked.UpDown === 1 ? 'asc' : 'desc'},` : ''
     return pageOf<Supplier>(call, {
-      columns, from: 'supplier', where: [[matching, call.StoreID, folded(asked.SupplierName), seesDebts && asked.Payables]], order: `${order} SupplierID desc`,
+      columns, from: 'supplier', order: `${order} SupplierID desc`,
+      where: [[matching, call.StoreID, folded(asked.SupplierName), seesDebts && asked.Payables], asked.After !== 0 && ['SupplierID < ?', asked.After]],
     }, asked)
   }, { right: [Right.seeSuppliers, Right.editGoods] }),
 

@@ -2,6 +2,7 @@ import { accounts } from '#server/accounts/domain.ts'
 import { claims } from '#server/claims/domain.ts'
 import { finance } from '#server/finance/domain.ts'
 import { settleAccounts } from '#server/finance/settleAccounts.ts'
+import { goodsChanges } from '#server/goods/changes.ts'
 import { goods } from '#server/goods/domain.ts'
 import { ledger } from '#server/ledger/domain.ts'
 import { mall } from '#server/mall/domain.ts'
@@ -46,6 +47,8 @@ export const domains: Domain[] = [
   stockDocuments,
   stat,
   print,
+  // Last: it looks at the tables of others.
+  goodsChanges,
 ]
 
 export const storeSeeds = Object.fromEntries(domains.flatMap(({ seeds = {} }) => Object.entries(seeds)))

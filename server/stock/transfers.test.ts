@@ -95,7 +95,7 @@ test('goods on the road between two warehouses count in the average cost, and in
   const figures = async () => {
     const listed = async (WarehouseID: number) => {
       const { Data } = await api<ProductPage>('POST', '/product/warehouse/list/page', { Name: '水泥', ProductTypeID: -1, ProductStatus: -1, WarehouseID })
-      return [round(Data?.Products[0]?.UnitCost ?? 0, 4), Data?.Stat.StockAmount, Math.round(Data?.Stat.TotalCost ?? 0)]
+      return [round(Data?.Products[0]?.UnitCost ?? 0, 4), Data?.Stat?.StockAmount, Math.round(Data?.Stat?.TotalCost ?? 0)]
     }
     const totals = [await api<{ TotalCost: number }>('GET', '/storesetting'), await api<{ TotalCost: number }>('POST', '/ProductDataSummarizingGet', { Name: '' })]
     return [await listed(0), await listed(branch), totals.map(({ Data }) => Math.round((Data?.TotalCost ?? 0) - 400))]

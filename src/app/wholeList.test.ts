@@ -1,5 +1,6 @@
 import { effectScope, ref } from 'vue'
 import { beforeEach, expect, test } from 'vitest'
+import type { Changes, Reply, WholeQuery } from '#model/reply.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { textIndex, wholeList } from './wholeList.ts'
 
@@ -7,9 +8,12 @@ interface Thing { id: number, name: string }
 
 fakeStorage()
 
-/** A server with 1,500 things: two pages. Its answers wait until they are let through. */
+/** A server with 1,500 things: two pages. Its answers wait until they are let through. With a `version` it names what changed since. */
 let things: Thing[]
+let version: number | undefined
+let changed: number[]
 let isAway: boolean
+let asked: (WholeQuery & { search?: string })[]
 let waiting: (() => void)[]
 const settled = () => new Promise(done => { setTimeout(done) })
 const answer = async (...questions: (() => void)[]) => {
@@ -17,14 +21,22 @@ const answer = async (...questions: (() => void)[]) => {
   await settled()
 }
 const answerAll = async () => { while (waiting.length) await answer(...waiting.splice(0)) }
-const read = ({ Page, PageSize }: { Page: number, PageSize: number }, search: string) => new Promise<{ ret: number, Data?: Thing[] }>(resolve => {
-  const Data = things.filter(({ name }) => name.includes(search)).slice((Page - 1) * PageSize, Page * PageSize)
-  waiting.push(() => resolve(isAway ? { ret: 0 } : { ret: 200, Data }))
+const read = ({ Page, ...page }: WholeQuery, search?: string) => new Promise<Reply<Thing[]> & Changes>(resolve => {
+  asked.push({ Page, ...page, search })
+  const { PageSize, After = Infinity, Since } = page
+  const Changed = version && Since === version ? changed : undefined
+  const Data = things.filter(({ id, name }) => name.includes(search ?? '') && id < After && (Changed?.includes(id) ?? true)).slice(0, PageSize)
+  waiting.push(() => resolve(isAway ? { ret: 0 } : { ret: 200, Data, Version: version, Changed }))
 })
 
+const thingsUpTo = (last: number) => Array.from({ length: last }, (_, place) => ({ id: last - place, name: `No ${last - place}` }))
+
 beforeEach(() => {
-  things = Array.from({ length: 1500 }, (_, place) => ({ id: 1500 - place, name: `No ${1500 - place}` }))
+  things = thingsUpTo(1500)
+  version = undefined
+  changed = []
   isAway = false
+  asked = []
   waiting = []
 })
 
@@ -32,9 +44,10 @@ const names = textIndex(({ name }: Thing) => [name])
 const useThings = wholeList(({ id }: Thing) => id, names)
 const open = (query: string) => {
   const search = ref('')
-  const list = effectScope().run(() => useThings(query, read, () => search.value))
+  const page = effectScope()
+  const list = page.run(() => useThings(query, read, () => search.value))
   if (!list) throw new Error('no list')
-  return { list, search, ids: () => names.find(list.rows, search.value).map(({ id }) => id) }
+  return { list, search, close: () => page.stop(), ids: () => names.find(list.rows, search.value).map(({ id }) => id) }
 }
 
 test('a search finds what the phone has not read yet, and the whole list ends up complete', async () => {
@@ -69,4 +82,33 @@ test('the last list stands at once, survives a lost connection, and is read agai
   expect([list.state, list.rows[0]?.id]).toEqual(['end', 1499])
 
   expect(open('another warehouse').list.rows).toHaveLength(0)
+})
+
+test('all pages share one reading, which ends with them, goes on with the next, and isn\'t begun anew as long as the server names what changed', async () => {
+  version = 1
+  things = thingsUpTo(2500)
+  const [first, second] = [open('shared'), open('shared')]
+  for (const { list } of [first, second]) void list.refresh()
+  await answer(...waiting.splice(0))
+  first.close()
+  second.close()
+  await answerAll()
+  expect(asked.filter(({ search }) => search === undefined)).toMatchObject([{ Since: 0 }, { Since: 0 }, { After: 1501 }])
+
+  /** Opens the list once more, and answers what it asked for. */
+  const openAgain = async () => {
+    asked = []
+    const { list, close } = open('shared')
+    void list.refresh()
+    await answerAll()
+    close()
+    return list
+  }
+  expect(await openAgain()).toMatchObject({ state: 'end', rows: { length: 2500 } })
+  expect(asked).toMatchObject([{ Since: 1 }, { After: 501 }])
+
+  things = [{ id: 2501, name: 'new' }, ...things.filter(({ id }) => id !== 700).map(thing => thing.id === 3 ? { id: 3, name: 'sold out' } : thing)]
+  changed = [2501, 700, 3]
+  expect((await openAgain()).rows).toEqual(things)
+  expect(asked).toMatchObject([{ Since: 1 }])
 })

@@ -1,6 +1,6 @@
-import { shallowReactive, watch } from 'vue'
+import { onScopeDispose, shallowReactive, watch } from 'vue'
 import { folded } from '#model/folding.ts'
-import type { PageQuery, Reply } from '#model/reply.ts'
+import type { Changes, Reply, WholeQuery } from '#model/reply.ts'
 import { stateWithout, type ListState } from '#src/app/pagedList.ts'
 import { MaxPageSize } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -28,80 +28,124 @@ export const textIndex = <Row extends object>(namesOf: (row: Row) => (string | u
   }
 }
 
-/** Reads one page of what a text finds on the server; an empty text finds everything. */
-type Read<Row> = (page: PageQuery, search: string) => Promise<Reply<Row[]>>
+/** Reads what a text finds on the server, or all that the phone holds where there is none; an empty text finds all that is shown. */
+type Read<Row> = (page: WholeQuery, search?: string) => Promise<Reply<Row[]> & Changes>
 
 const firstRows = 50
 
+/** What the phone holds of one selection, for all pages that show it. */
+interface Held<Row> {
+  readonly query: string
+  readonly list: { rows: readonly Row[], state: ListState }
+  /** What this reading has brought, and the last row to which it came. */
+  read: readonly Row[]
+  last: number
+  isWhole: boolean
+  /** What an earlier reading or a search has brought: it stands there until this one is through. */
+  seen: readonly Row[]
+  /** What it is as old as, where the server names that. */
+  version?: number
+  /** How many open pages show it. */
+  pages: number
+  /** Who asked last goes on reading. */
+  run: number
+}
+
+/** Selections that a phone has room for: each may be all goods of a large shop. */
+const mostHeld = 3
+
 /**
- * A list that the phone holds whole, the newest records first: searching and scrolling in it wait for nobody.
- * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells
- * one selection from another: the one that was read last shows at once when a page opens again.
+ * Lists that the phone holds whole, the newest records first: searching and scrolling in them wait for nobody.
+ * Called once for each kind of record; what it gives is called by the pages that show them. `query` tells one selection from
+ * another. What one page has read is there for the next, which only asks for the changes where the server can name them.
  */
 export const wholeList = <Row extends object>(id: (row: Row) => number, ...indexes: { learn: (rows: readonly Row[]) => void }[]) => {
-  let kept: { query: string, rows: readonly Row[] } = { query: '', rows: [] }
+  let held: readonly Held<Row>[] = []
 
-  const merged = (rows: readonly Row[]) => [...new Map(rows.map(row => [id(row), row])).values()].sort((a, b) => id(b) - id(a))
+  const hold = (query: string) => {
+    const own: Held<Row> = held.find(each => each.query === query) ?? {
+      query, list: shallowReactive({ rows: [], state: 'first' }), read: [], last: 0, isWhole: false, seen: [], pages: 0, run: 0,
+    }
+    held = [own, ...held.filter(each => each !== own)].slice(0, mostHeld)
+    return own
+  }
 
   return (query: string, read: Read<Row>, search: () => string) => {
     const { StoreID, UserID } = storage.get('loginInfo') ?? {}
-    const own = `${StoreID} ${UserID} ${query}`
-    const list: { rows: readonly Row[], state: ListState } = shallowReactive({ rows: kept.query === own ? kept.rows : [], state: 'first' })
-    let run = 0
-    let failure: ListState = 'failed'
-    let isWhole = false
+    const own = hold(`${StoreID} ${UserID} ${storage.get('roleStr')} ${query}`)
+    const { list } = own
+    // Until it is known what has changed since the last page closed, a search asks the server too.
+    if (list.state === 'end') list.state = 'more'
+    own.pages++
+    onScopeDispose(() => { own.pages-- })
 
-    const ask = async (page: PageQuery, text: string) => {
+    const ask: Read<Row> = async (page, text) => {
       const { Data, ...reply } = await read(page, text)
-      if (reply.ret !== 200 || !Data) {
-        failure = stateWithout(reply)
-        return undefined
-      }
+      if (reply.ret !== 200 || !Data) return reply
       for (const index of indexes) index.learn(Data)
-      return Data
+      return { ...reply, Data }
     }
 
-    const show = (rows: readonly Row[]) => {
-      list.rows = merged(rows)
-      list.state = isWhole ? 'end' : 'more'
-      kept = { query: own, rows: list.rows }
+    const show = () => {
+      list.rows = [...new Map([...own.seen, ...own.read].map(row => [id(row), row])).values()].sort((a, b) => id(b) - id(a))
     }
+
+    const isThere = () => list.state === 'end'
 
     /** Until everything is here, the server finds what the phone doesn't know yet. An answer after a failure lets the reading go on. */
-    const look = async () => {
-      if (isWhole) return
-      const found = await ask({ Page: 1, PageSize: firstRows }, search())
-      if (!found || isWhole) return
-      const hadFailed = list.state === failure
-      show([...list.rows, ...found])
+    const look = async (text: string) => {
+      if (isThere()) return
+      const { Data } = await ask({ Page: 1, PageSize: firstRows }, text)
+      if (!Data || isThere()) return
+      const hadFailed = list.state !== 'first' && list.state !== 'more'
+      own.seen = [...own.seen, ...Data]
+      show()
+      list.state = 'more'
       if (hadFailed) void refresh()
     }
     watch(search, look)
 
-    /** Reads everything anew, while the rows that are known stay. */
-    const refresh = async () => {
-      const mine = ++run
-      const fresh: Row[] = []
-      if (!isWhole) {
-        list.state = list.rows.length ? 'more' : 'first'
-        if (!list.rows.length) void look()
+    /** Takes over what has changed, or the next rows of all. */
+    const take = (rows: readonly Row[], isFirst: boolean, Changed?: readonly number[]) => {
+      if (Changed) {
+        const changed = new Set(Changed)
+        const others = (known: readonly Row[]) => known.filter(row => !changed.has(id(row)))
+        own.seen = others(own.seen)
+        own.read = [...others(own.read), ...rows]
+      } else {
+        if (isFirst) own.seen = list.rows
+        own.read = isFirst ? rows : [...own.read, ...rows]
+        own.last = Math.min(...rows.map(id))
+        own.isWhole = rows.length < MaxPageSize
       }
-      for (let Page = 1, isLast = false; !isLast; Page++) {
-        const rows = await ask({ Page, PageSize: MaxPageSize }, '')
-        if (mine !== run) return
-        if (!rows) {
-          isWhole = false
-          list.state = failure
+      if (own.isWhole) own.seen = []
+      if (own.isWhole || isFirst) show()
+    }
+
+    /**
+     * Brings the list up to date, while the rows that are known stay: asks what has changed, and then for what is missing, as long as
+     * a page shows it.
+     */
+    const refresh = async () => {
+      const run = ++own.run
+      if (!isThere()) {
+        list.state = list.rows.length ? 'more' : 'first'
+        if (!list.rows.length) void look(search())
+      }
+      for (let isFirst = true; own.pages && (isFirst || !own.isWhole); isFirst = false) {
+        const { Data, Version, Changed, ...reply } = await ask({ Page: 1, PageSize: MaxPageSize, ...isFirst ? { Since: own.version ?? 0 } : { After: own.last } })
+        if (run !== own.run) return
+        if (!Data) {
+          list.state = stateWithout(reply)
           return
         }
-        fresh.push(...rows)
-        isLast = rows.length < MaxPageSize
-        isWhole ||= isLast
-        if (isLast) show(fresh)
-        else if (Page === 1) show([...list.rows, ...fresh])
+        if (isFirst) own.version = Version
+        if (Changed?.length !== 0) take(Data, isFirst, Changed)
+        if (own.isWhole) list.state = 'end'
+        else if (!isThere()) list.state = 'more'
       }
     }
 
-    return Object.assign(list, { refresh })
+    return { get rows() { return list.rows }, get state() { return list.state }, look, refresh }
   }
 }

@@ -26,6 +26,8 @@ declare module '#src/runtime/storageKeys.ts' {
 export const httpProduct = {
   getProductListPageV2: (query: ProductPageQuery) => post<ProductPage>('/product/list/page/v2', query),
   getWarehouseGoodsList: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/page', query),
+  /** The same beside the counter, for what takes long. */
+  getWarehouseGoodsRest: (query: ProductPageQuery) => post<ProductPage>('/product/warehouse/list/rest', query),
   getProducts: cachedRead('productList', '/products', 'getProductListTime'),
   getProductById: (productID: number) => get<Product>(`/product/${productID}`),
   createProduct: (product: Product) => dropping('productList', post<number>('/product', product)),

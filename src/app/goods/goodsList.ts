@@ -1,9 +1,9 @@
+import { computed } from 'vue'
 import { readAs } from '#model/barCodes.ts'
 import type { Product, ProductType } from '#model/goods.ts'
 import { searched } from '#model/searched.ts'
 import { allGoods, byInitials, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { translateTxt } from '#src/app/language.ts'
-import type { ListState } from '#src/app/pagedList.ts'
 import { unanswered } from '#src/app/readCode.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -15,32 +15,37 @@ const names = textIndex((goods: Product) => searched.goods.map(column => goods[c
 
 interface Selection {
   warehouseID: number
-  /** As in the query. */
-  zero: number
+  /** 0 all goods, 1 only those that keep stock, 2 only those that keep none or have some. */
+  zero: 0 | 1 | 2
   /** What is chosen leaves the warehouse: only what is free there counts. */
   takesStock?: boolean
   /** Also what is no longer sold. */
   withStopped?: boolean
 }
 
-const goodsList = () => {
-  const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
-  return ({ warehouseID, zero, takesStock = false, withStopped = false }: Selection, search: () => string) => useGoods(`${warehouseID} ${zero} ${takesStock} ${withStopped}`, async (page, Name) => {
-    const reply = await httpProduct.getWarehouseGoodsList({
-      WarehouseID: warehouseID, Name, OrderBy: Name ? 4 : 5, Warning: 0, Zero: zero, ProductTypeID: -1, ProductStatus: withStopped ? -1 : 1, Free: takesStock ? 1 : 0, ...page,
+const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
+
+/** The goods of one warehouse that are on sale. One reading serves all that show them, whatever these leave out. */
+export const useGoodsList = ({ warehouseID, zero, takesStock = false, withStopped = false }: Selection, search: () => string) => {
+  const list = useGoods(`${warehouseID} ${takesStock}`, async (page, Name) => {
+    const ask = page.After ? httpProduct.getWarehouseGoodsRest : httpProduct.getWarehouseGoodsList
+    const { Data, ...reply } = await ask({
+      WarehouseID: warehouseID, Name: Name ?? '', OrderBy: Name ? 4 : 5, Warning: 0, Zero: Name === undefined ? 0 : zero, ProductTypeID: -1,
+      ProductStatus: withStopped || Name === undefined ? -1 : 1, Free: takesStock ? 1 : 0, RowsOnly: 1, ...page,
     })
-    return { ...reply, Data: reply.Data?.Products }
+    return { ...reply, ...Data, Data: Data?.Products }
   }, search)
+  const onSale = computed(() => withStopped ? list.rows : list.rows.filter(({ Status }) => Status))
+  const rows = computed(() => zero ? onSale.value.filter(({ IsZeroStock, Amount }) => IsZeroStock ? zero === 2 : zero === 1 || Amount > 0) : onSale.value)
+  return {
+    get rows() { return rows.value },
+    /** Also what the selection leaves out for its stock. */
+    get everything() { return onSale.value },
+    get state() { return list.state },
+    refresh: list.refresh,
+    look: list.look,
+  }
 }
-
-/** The goods of one warehouse that are on sale. */
-export const useGoodsList = goodsList()
-
-const useAllGoods = goodsList()
-/** The same whatever their stock: among them are those that are billed often. */
-export const useOftenGoods = ({ warehouseID, takesStock }: Selection, search: () => string) => useAllGoods({ warehouseID, takesStock, zero: 0 }, search)
-
-const useCatalogue = goodsList()
 
 /** Milliseconds for which the catalogue answers the keys of a search without being read again. */
 const trusted = 10 * 60 * 1000
@@ -55,7 +60,7 @@ let catalogue: { of: string, since: number, goods: readonly Product[] } = { of: 
 export const useKnownGoods = () => {
   const { StoreID, UserID } = storage.get('loginInfo') ?? {}
   const own = `${StoreID} ${UserID}`
-  const list = useCatalogue({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
+  const list = useGoodsList({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
   const known = () => catalogue.of === own ? catalogue.goods : []
   return {
     /** Reads them, unless that was done a moment ago. */
@@ -100,7 +105,9 @@ export const withCode = (goods: readonly Product[], code: string) =>
   readAs(code).map(each => goods.filter(({ BarCode }) => BarCode === each)).find(found => found.length) ?? []
 
 /** The goods that bear a scanned code, as soon as the list holds them; otherwise why it gives none. Where several bear it, the person chooses. */
-export const scannedGoods = async (list: { rows: readonly Product[], state: ListState }, code: string) => {
+export const scannedGoods = async (list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look'>, code: string) => {
+  // A large shop's list takes a while to come.
+  if (!withCode(list.rows, code).length) void list.look(code)
   await until(() => withCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
   const [hit, another] = withCode(list.rows, code)
   if (!hit) return list.state === 'end' ? `${translateTxt('无记录')}\n${notTaken(code)}` : unanswered(code)

@@ -41,7 +41,7 @@ export const customerPhones = textIndex((customer: ChosenCustomer) => searched.p
 const customers = wholeList(({ CustomerID }: Customer) => CustomerID, customerNames, customerPhones)
 
 export const useCustomers = (type: CustomerPageQuery['type'], search: () => string, field: () => 'CustomerName' | 'Mobile') =>
-  customers(String(type), (page, text) => httpCustomer.getCustomerPageList({
+  customers(String(type), (page, text = '') => httpCustomer.getCustomerPageList({
     CustomerName: '', Mobile: '', [field()]: text, type, CustomerID: 0, CustomerType: -1, LabelID: '',
     OperatorID: operatorSeen(), ...page,
   }), search)
@@ -51,7 +51,7 @@ export const supplierNames = textIndex((supplier: Supplier) => searched.supplier
 const suppliers = wholeList(({ SupplierID }: Supplier) => SupplierID, supplierNames)
 
 export const useSuppliers = (search: () => string) =>
-  suppliers('', (page, SupplierName) => httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }), search)
+  suppliers('', (page, SupplierName = '') => httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }), search)
 
 /** A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an answer, which the person hears of. */
 export const pickedCustomer = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {

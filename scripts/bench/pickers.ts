@@ -1,0 +1,74 @@
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { openSession } from '#server/accounts/sessions.ts'
+import { addUser, userRecord } from '#server/accounts/users.ts'
+import { openDb } from '#server/data/db.ts'
+import { rightsOf } from '#server/requests/roles.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { bringUpToDate } from '#server/serving/upgrade.ts'
+import { joinStore } from '#server/stores/staff.ts'
+import { withBrowser } from '../../tests/browser.ts'
+import { within, type Row } from './row.ts'
+import { startServer } from './server.ts'
+import { handTo, openWideStore } from './slowPhone.ts'
+
+const goods = 50_000
+const phones = 3
+const sales = 100
+const salesperson = 4
+
+/** How long the slowest sale takes while salespeople open the picker of a large shop on their phones, which know no goods yet. */
+export const measurePickers = async (): Promise<Row[]> => {
+  const folder = mkdtempSync(join(tmpdir(), 'vantrel-bench-'))
+  const dist = join(folder, 'dist')
+  // Apart from this process, whose clock goes on while it sells.
+  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn', '--outDir', dist])
+  const db = openDb(join(folder, 'store.db'))
+  bringUpToDate(db)
+  const owner = await openWideStore(db, goods)
+  const { StoreID = 0 } = owner.loginInfo ?? {}
+  db.exec(`insert into balance select StoreID, 'stock', ProductID, (select WarehouseID from warehouse where warehouse.StoreID = product.StoreID), 1000000 from product`)
+  const staff = Array.from({ length: phones }, (_, at) => {
+    const userId = addUser(db, { UserName: `小李${at}` })
+    joinStore(db, StoreID, userId, salesperson, new Date())
+    return { token: openSession(db, userId, StoreID), loginInfo: userRecord(db, userId, StoreID), userId, roleStr: rightsOf(salesperson).join() }
+  })
+  db.close()
+
+  const server = startServer(folder, { DIST: dist })
+  const browser = await chromium.launch(withBrowser)
+  try {
+    const [greeting] = await once(server.stdout, 'data')
+    const url = /http:\S+\d/.exec(String(greeting))?.[0]
+    const sell = async () => {
+      const ProductID = 1 + Math.floor(Math.random() * goods)
+      const body = JSON.stringify({ SalesOrder: { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }] })
+      const start = performance.now()
+      const { ret, Msg } = await (await fetch(`${url}${apiRoot}/salesorderinfo/${owner.token}`, { method: 'POST', body })).json()
+      if (ret !== 201) throw new Error(Msg)
+      return performance.now() - start
+    }
+    for (let warm = 0; warm < 50; warm++) await sell()
+    const opened = staff.map(async person => {
+      const phone = await browser.newContext()
+      await handTo(phone, person)
+      const page = await phone.newPage()
+      await page.goto(`${url}/#/pages/index/billing/selectGoods/selectGoods?from=sales_sale`)
+      await page.locator('.entry').first().waitFor()
+    })
+    await Promise.race(opened)
+    const times: number[] = []
+    while (times.length < sales) times.push(await sell())
+    await Promise.all(opened)
+    return [within(`the slowest of ${sales} sales while ${phones} phones open the picker of ${goods} goods`, Math.max(...times), 100)]
+  } finally {
+    await browser.close()
+    server.kill()
+    await once(server, 'exit')
+    rmSync(folder, { recursive: true })
+  }
+}
