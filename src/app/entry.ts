@@ -3,7 +3,7 @@ import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
 import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
-import { whileSaving } from '#src/runtime/dialogs.ts'
+import { whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, pages, pageState, usePage } from '#src/runtime/pages.ts'
 import type { TapOnNotice } from '#src/runtime/reading.ts'
 import { beginSent, deliver, newSent, resumeSent, type Sent } from '#src/runtime/sent.ts'
@@ -15,6 +15,20 @@ export const mayChange = (right: number) => {
   if (may(right)) return true
   showNoPermission()
   return false
+}
+
+/** What speaks against something. */
+export interface Passing {
+  /** It goes by what others may have changed since the page has read it. */
+  mayPass?: boolean
+}
+
+/** What speaks against something today: `renew` reads anew what others may have changed before anybody is refused for it. */
+export const refusalToday = async <Refusal extends Passing>(find: () => Refusal | undefined | Promise<Refusal | undefined>, renew: () => Promise<unknown>) => {
+  const refusal = await find()
+  if (!refusal?.mayPass) return refusal
+  await whileLoading(translateTxt('加载中'), renew)
+  return find()
 }
 
 /** Sends something and answers the reply. */

@@ -1,6 +1,7 @@
 import type { OrderLine } from '#model/document.ts'
 import { askedFor } from '#model/openAmount.ts'
 import { excessOf } from '#model/returns.ts'
+import type { Passing } from '#src/app/entry.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer, isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
@@ -13,7 +14,7 @@ import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms
 import { changeOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
 
 /** What speaks against saving. */
-export interface Refusal {
+export interface Refusal extends Passing {
   text: string
   /** The goods of which there are too few: all named with their stock, to be acknowledged. */
   short?: BillLine[]
@@ -24,9 +25,8 @@ const newPoints = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分�
 /** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
 export const memberRefusal = (form: GoodsForm, terms: Terms, words = newPoints): Refusal | undefined => {
   const { card, points, pointsAtOnce } = limitsOf(form, terms)
-  if (form.pointDebit > pointsAtOnce) return { text: words.most }
-  if (form.pointDebit > points) return { text: words.left }
-  return form.memberDebit > card ? { text: txt('siml_会员扣款大于余额') } : undefined
+  const text = form.pointDebit > pointsAtOnce ? words.most : form.pointDebit > points ? words.left : form.memberDebit > card && txt('siml_会员扣款大于余额')
+  return text ? { text, mayPass: true } : undefined
 }
 
 /** Whether more was paid, however, than is due. */
@@ -44,7 +44,7 @@ export const withoutStock = <Line extends { Amount?: number }>(items: readonly L
 
 export const stockRefusal = ({ items, isUnanswered }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   const short = isUnanswered ? [] : goodsShort(items, before)
-  return short.length ? { text: txt('库存数量不足，当前库存为'), short } : undefined
+  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
 }
 
 /** What each line is sold for, once the bill's discount is off its price. */
@@ -87,8 +87,8 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
 /** Points that goods had earned go with them; without their sale, a customer can lose no more than he has. */
 export const returnedPointsRefusal = ({ Point, returnable, isUnanswered }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
   if (isUnanswered) return undefined
-  if (returnable) return Point > returnable.Point ? { text: txt('扣回积分不能大于该单获得的积分') } : undefined
-  return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分') } : undefined
+  if (returnable) return Point > returnable.Point ? { text: txt('扣回积分不能大于该单获得的积分'), mayPass: true } : undefined
+  return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayPass: true } : undefined
 }
 
 const excess = txt({ worth: '退货金额不能大于这些货品原来的成交金额', paid: '退回的金额不能大于退货金额', money: '会员卡和积分支付的部分不能退现金' })
@@ -104,7 +104,7 @@ export const givenBack = ({ saved, items, ...form }: GoodsForm, before: readonly
 export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable || form.isUnanswered) return undefined
   const found = excessOf(form.returnable, ...givenBack(form, before))
-  return found && { text: excess[found] }
+  return found && { text: excess[found], mayPass: true }
 }
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
@@ -126,7 +126,7 @@ export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable, is
   if (isOwing && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (realIncome > amountReceivable && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
   const short = isReturn && !isUnanswered ? goodsShort(items, before) : []
-  return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })) } : undefined
+  return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true } : undefined
 }
 
 type Linked = Pick<SettleForm, 'relevanceOrderList' | 'owed'>

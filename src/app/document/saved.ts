@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import type { Flag, Reply, SavedID } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { refusalToday } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
@@ -95,6 +96,7 @@ export const writeBack = (changes: ListedDocument) => {
 
 /** What `useSaved` has to know of a record, as `useRecord` gives it. */
 interface SavedRecord {
+  load: () => Promise<unknown>
   isEditing: boolean
   hasChanges: () => boolean
   refusal: () => string | undefined
@@ -134,10 +136,10 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked
     return obstacles.find(each => stands[each])
   }
 
-  /** Whether the person may change the document now; says why not. */
-  const mayChange = (how: keyof SavedKind) => {
+  /** Whether the person may change the document now; says why not. The document that had settled it may be gone. */
+  const mayChange = async (how: keyof SavedKind) => {
     const { linked = '' } = kind[how]
-    const obstacle = obstacleTo(how)
+    const { obstacle } = await refusalToday(() => ({ obstacle: obstacleTo(how), mayPass: obstacleTo(how) === 'link' }), record.load) ?? {}
     if (obstacle === 'right') showNoPermission()
     if (obstacle === 'link') void entry.tell(linked)
     if (obstacle === 'stockInOut') showToast(translateTxt(inOut[how]))
@@ -160,7 +162,7 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {
-    if (!mayChange('remove')) return false
+    if (!await mayChange('remove')) return false
     // A deletion that got no answer may have taken them out already.
     const goods = entry.mayBeSaved() ? undefined : brought?.()
     const content = goods && await shortAfterDeletion(goods) || translateTxt(question)

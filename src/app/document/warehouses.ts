@@ -35,6 +35,15 @@ export const stocksIn = async (WarehouseID: number, goods: readonly Pick<Product
   return today && (({ ProductID }: Pick<Product, 'ProductID'>) => today.get(ProductID)?.Amount ?? 0)
 }
 
+/** Reads the same of lines. Answers what puts it on them, as they stand by then; nothing without an answer. */
+export const restocking = async (WarehouseID: number, lines: readonly Pick<Product, 'ProductID'>[], free = false) => {
+  const { Data: today } = await readGoodsToday(lines, WarehouseID, free)
+  return today && (<Line extends Pick<Product, 'ProductID'>>(line: Line) => {
+    const goods = today.get(line.ProductID)
+    return goods ? { ...line, Amount: goods.Amount, IsZeroStock: goods.IsZeroStock } : line
+  })
+}
+
 /** The warehouses in use, with what lies of some goods in each; nothing without an answer. */
 export const placesOf = async (goods: Pick<Product, 'ProductID'>) => {
   const warehouses = await readWarehouses()

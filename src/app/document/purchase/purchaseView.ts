@@ -21,7 +21,7 @@ import { purchaseOrderInfo } from './purchaseRecords.ts'
 import { changedDate } from '#src/app/document/records.ts'
 import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
 import { accountOf, placeOf } from '#src/app/document/storeLists.ts'
-import { stocksIn } from '#src/app/document/warehouses.ts'
+import { restocking, stocksIn } from '#src/app/document/warehouses.ts'
 
 /** A saved purchase, or a purchase return, that is looked at or edited. */
 export interface PurchaseView {
@@ -82,6 +82,14 @@ export const readPurchase = async (orderID: number) => {
 }
 
 export const readPurchaseReturn = async (orderID: number) => view(await httpPurchaseOrder.getPurchaseReturnOrderInfo(orderID), true)
+
+/** Reads what others may have changed since: the stock, and what can go back. Goods and prices stay as they were entered. */
+export const readStanding = async (purchase: PurchaseView) => {
+  const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
+  const [restock, order] = await Promise.all([restocking(placeOf(WarehouseID), items, isReturn), isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : undefined])
+  if (restock) purchase.saleShipment.items = purchase.saleShipment.items.map(restock)
+  if (order?.Data?.Returnable) purchase.saleShipment.returnable = order.Data.Returnable
+}
 
 export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Terms => ({ isReturn, defaultReceive: false })
 

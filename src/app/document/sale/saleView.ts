@@ -9,7 +9,8 @@ import { customerOf } from '#src/app/document/parties.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { mergedForm } from '#src/app/document/savedForm.ts'
 import { changedSale, customerBefore, saleForm } from './savedSale.ts'
-import { accountOf } from '#src/app/document/storeLists.ts'
+import { accountOf, placeOf } from '#src/app/document/storeLists.ts'
+import { restocking } from '#src/app/document/warehouses.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { may } from '#src/app/rights.ts'
@@ -67,6 +68,18 @@ export const saleTerms = ({ isReturn, customer, stored: { SalesOrder: before }, 
   exactPoints: true,
   deposit: before.ReserveOrderID ? before.EarnestPay ?? 0 : undefined,
 } satisfies Terms)
+
+/** Reads what others may have changed since: card, points and what these are worth, the stock, what can come back. Goods and prices stay as they were entered. */
+export const readStanding = async (sale: SaleView) => {
+  const { isReturn, stored: { SalesOrder: { OrderID } }, customer: { CustomerID, Name: CustomerName }, saleShipment: { items, WarehouseID } } = sale
+  const [today, setting, restock, order] = await Promise.all([
+    customerOf({ CustomerID, CustomerName }), httpCustomer.memberSettingList(), restocking(placeOf(WarehouseID), items, !isReturn), isReturn ? httpSalesOrder.getSaleReturnOrderInfo(OrderID) : undefined,
+  ])
+  if (today) sale.customer = today
+  if (setting.ret === 200) sale.memberSetting = setting.Data
+  if (restock) sale.saleShipment.items = sale.saleShipment.items.map(restock)
+  if (order?.Data?.Returnable) sale.saleShipment.returnable = order.Data.Returnable
+}
 
 /** After a refusal: the customer was served elsewhere, and pays with what card and points hold now. */
 export const meetCustomer = async (sale: SaleView) => {

@@ -54,7 +54,7 @@ export const assemblyRefusal = ({ used, made }: Pick<AssemblyForm, Side>): Refus
   if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) return { text: txt('siml_不能是相同的货品') }
   if ([...used, ...made].some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = goodsShort(used.map(withMoney))
-  return short.length ? { text: txt('库存数量不足，当前库存为'), short } : undefined
+  return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
 }
 
 const itemOf = (Type: AssembleItem['Type']) => ({ ProductID, ProductName, UnitID, count, price }: CartLine): AssembleItem =>

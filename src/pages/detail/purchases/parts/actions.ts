@@ -2,11 +2,12 @@ import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import { mayLower } from '#src/app/document/lowered.ts'
 import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
-import { changedPurchaseRefusal, purchaseTerms, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
+import { changedPurchaseRefusal, purchaseTerms, readStanding, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
 import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { refusalToday } from '#src/app/entry.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { txt } from '#src/utils/written.ts'
 import type { PurchaseKind } from './kinds.ts'
@@ -24,7 +25,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     isUnderway: () => record.item?.stored.PurchaseOrder.IsArrival === 0,
   })
 
-  const edit = () => { if (saved.mayChange('edit')) record.edit() }
+  const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
 
   const rowOf = (order: PurchaseOrder): ListedDocument => {
     const { Pay, SettleAccountID, SupplierID, SupplierName, OrderDate } = order
@@ -45,7 +46,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
     if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
-    const refusal = record.isEditing ? changedPurchaseRefusal(purchase) : undefined
+    const refusal = record.isEditing ? await refusalToday(() => changedPurchaseRefusal(purchase), () => readStanding(purchase)) : undefined
     if (refusal) return void saved.refuse(refusal)
     if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(purchase), purchase.saleShipment.items)) return
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return

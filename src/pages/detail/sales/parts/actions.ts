@@ -1,13 +1,14 @@
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import { mayLower } from '#src/app/document/lowered.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { meetCustomer, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { meetCustomer, readStanding, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
 import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
+import { refusalToday } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -38,13 +39,14 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     refused: async () => { if (record.item) await meetCustomer(record.item) },
   })
 
-  const edit = () => { if (saved.mayChange('edit')) record.edit() }
+  const edit = async () => { if (await saved.mayChange('edit')) record.edit() }
 
   /** Answers whether the sale is saved as it stands on the screen; says why not. */
   const send = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
     // What only goes to the printer stays as it was taken.
-    const refusal = record.isEditing ? await kind.refusal(sale) : undefined
+    const refusal = record.isEditing ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale)) : undefined
+    if (refusal?.mayPass) void meetCustomer(sale)
     if (refusal) void saved.refuse(refusal)
     const question = refusal ? undefined : kind.question?.(sale)
     const isAccepted = !refusal && (!question || await showModal({ content: question })) && (!record.isEditing || saved.mayBeSaved() || await mayLower(broughtBy(sale), sale.saleShipment.items))
@@ -65,7 +67,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   }
 
   const save = async (sale: SaleView, next?: () => void) => {
-    if (record.isEditing && !saved.mayChange('edit') || !await send(sale)) return
+    if (record.isEditing && !await saved.mayChange('edit') || !await send(sale)) return
     await saved.finishSale(sale.saleShipment, sale.stored.SalesOrder.OrderID, next)
   }
 

@@ -8,7 +8,7 @@ test.each([
   [13.01, 1, '报损数量不能大于库存数量'],
   [13, 1, undefined],
 ])('of 13 pieces, %s are lost for reason %i', (count, ScrapTypeID, refusal) => {
-  expect(lossRefusal({ count, ScrapTypeID, OptionalDate: '', WarehouseID: 0 }, { Amount: 13 })).toBe(refusal)
+  expect(lossRefusal({ count, ScrapTypeID, OptionalDate: '', WarehouseID: 0 }, { Amount: 13 })?.text).toBe(refusal)
 })
 
 test.each([

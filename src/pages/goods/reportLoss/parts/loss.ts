@@ -25,11 +25,11 @@ export const likelyPlace = (places: readonly Place[], usual: number, person?: nu
 }
 
 /** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
-export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>) => {
-  if (count === undefined) return txt('请输入报损数量')
-  if (!count) return txt('报损数量不能为0')
-  if (!ScrapTypeID) return txt('请选择报损理由')
-  return count > Amount ? txt('报损数量不能大于库存数量') : undefined
+export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>): { text: string, mayPass?: boolean } | undefined => {
+  if (count === undefined) return { text: txt('请输入报损数量') }
+  if (!count) return { text: txt('报损数量不能为0') }
+  if (!ScrapTypeID) return { text: txt('请选择报损理由') }
+  return count > Amount ? { text: txt('报损数量不能大于库存数量'), mayPass: true } : undefined
 }
 
 /** What is written off, and what it cost. */

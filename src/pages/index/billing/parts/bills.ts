@@ -1,16 +1,13 @@
 import { Right } from '#model/rights.ts'
-import { withinBalances } from '#src/app/document/amounts.ts'
 import type { Hover } from '#src/app/document/billingWays.ts'
-import { meetDebts } from '#src/app/document/settle/unpaid.ts'
 import { partyToday } from '#src/app/document/parties.ts'
 import { isSameParty, isStoredParty } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
-import { settles, type Kind } from './kinds/kind.ts'
+import type { Kind } from './kinds/kind.ts'
 import { kindOf, kinds } from './kinds/kinds.ts'
-import { billTerms } from './kinds/terms.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 import { asSent } from './unanswered.ts'
 
@@ -44,15 +41,6 @@ export const readParty = async (bill: Billing, { form }: Kind) => {
   const today = party && isStoredParty(party) ? await partyToday(party) : undefined
   if (!today) return
   for (const each of Object.values(bill.forms)) if (each.party && isSameParty(each.party, today)) Object.assign(each, { party: asSent(each, today) })
-}
-
-/** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */
-export const meetParty = async (bill: Billing, kind: Kind) => {
-  await readParty(bill, kind)
-  const form = bill.forms[kind.form]
-  if (form.isUnanswered) return
-  if (settles(kind)) await meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
-  else if (kind.form === 'saleShipment') Object.assign(form, withinBalances(bill.forms[kind.form], billTerms(bill, kind)))
 }
 
 export const currentKind = (bill: Billing) => kindOf(bill.hover, bill.hover === 1 ? bill.purchaseButtonTag : bill.saleButtonTag)

@@ -6,8 +6,10 @@ import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
+import { meetDebts } from '#src/app/document/settle/unpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, operatorsFor, placeOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
+import { refusalToday } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { askWhich } from '#src/components/askWhich.ts'
@@ -20,10 +22,11 @@ import { resumeSent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
-import { begunKinds, clearForm, meetParty, openKind, readParty } from './bills.ts'
+import { begunKinds, clearForm, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
 import { billTerms } from './kinds/terms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
+import { meetParty, readStanding } from './standing.ts'
 import { beginNext, mayBeNext, sentNow } from './unanswered.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -59,7 +62,10 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const isAccepted = async (kind: Kind) => {
     if (!await isMeant(kind)) return false
-    const refusal = await kind.refusal(bill)
+    const refusal = await refusalToday(() => kind.refusal(bill), () => readStanding(bill, kind))
+    // The debts that it settles may be others by now: that is said instead.
+    if (refusal && settles(kind) && await meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)) return false
+    if (refusal?.mayPass) void meetParty(bill, kind)
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
     const question = await kind.question?.(bill)
@@ -68,7 +74,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
       await readParty(bill, kind)
       if (!await mayOverpay(bill.forms[kind.form], bill.forms[kind.form].party)) return false
     }
-    const owing = kind.balanceRefusal?.(bill)
+    const owing = await refusalToday(() => kind.balanceRefusal?.(bill), () => readStanding(bill, kind))
     return owing ? refuse(owing) : true
   }
 

@@ -35,13 +35,13 @@ export const withEnd = (ends: Ends, end: keyof Ends, chosen: number, warehouses:
 }
 
 /** What speaks against saving; goods that run short are named. */
-export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: TransferForm) => {
+export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: TransferForm): { text: string, goods?: string, mayPass?: boolean } | undefined => {
   if (!OutWarehouseID) return { text: txt('请选择调出仓库') }
   if (!InWarehouseID) return { text: txt('请选择仓库') }
   if (!lines.length) return { text: txt('请至少添加一件货品') }
   if (lines.some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = goodsShort(lines.map(withMoney))
-  return short.length ? { text: txt('库存不足！'), goods: short.map(line => `【${goodsName(line)}】`).join('') } : undefined
+  return short.length ? { text: txt('库存不足！'), goods: short.map(line => `【${goodsName(line)}】`).join(''), mayPass: true } : undefined
 }
 
 export const transferInfo = ({ date, lines, ...head }: TransferForm): StockTransferInfo => ({

@@ -56,9 +56,9 @@ export const withLess = (line: ChosenLine) => {
 export const withMore = (line: ChosenLine) => ({ ...withCount(line, Math.min(line.waitSend, sum([line.count, 1]))), isChecked: line.isChecked || !line.count })
 
 /** Why no more can go out by a tap. */
-export const moreRefusal = ({ count, waitSend }: ChosenLine) => {
-  if (!waitSend) return txt('此货品已发货完毕')
-  return count >= waitSend ? txt('不能大于待发数量') : undefined
+export const moreRefusal = ({ count, waitSend }: Pick<ChosenLine, 'count' | 'waitSend'> = { count: 0, waitSend: 0 }) => {
+  if (!waitSend) return { text: txt('此货品已发货完毕'), mayPass: true }
+  return count >= waitSend ? { text: txt('不能大于待发数量'), mayPass: true } : undefined
 }
 
 /** The lines as they are printed: what is still to be delivered; of a completed reservation, what was ordered. */

@@ -12,4 +12,4 @@ test.each([
   [0, cash, bank, '转账金额必须大于0！'],
   [400.01, cash, bank, '转出账号余额不足！'],
   [400, cash, bank, undefined],
-])('%d from %o to %o', (Amount, from, target, refusal) => expect(transferRefusal(Amount, from, target)).toBe(refusal))
+])('%d from %o to %o', (Amount, from, target, refusal) => expect(transferRefusal(Amount, from, target)?.text).toBe(refusal))

@@ -4,12 +4,12 @@ import { txt } from '#src/utils/written.ts'
 type Account = Pick<SettleAccount, 'SettleAccountID' | 'Balance'>
 
 /** Why money can't go from one account to another, as far as the phone knows what lies there. */
-export const transferRefusal = (Amount: number, from?: Account, target?: Account) => {
-  if (!from) return txt('请选择转出账户！')
-  if (!target) return txt('请选择转入账户！')
-  if (from.SettleAccountID === target.SettleAccountID) return txt('siml_转出转入相同')
+export const transferRefusal = (Amount: number, from?: Account, target?: Account): { text: string, mayPass?: boolean } | undefined => {
+  if (!from) return { text: txt('请选择转出账户！') }
+  if (!target) return { text: txt('请选择转入账户！') }
+  if (from.SettleAccountID === target.SettleAccountID) return { text: txt('siml_转出转入相同') }
   const { Balance = 0 } = from
-  if (Balance <= 0) return txt('转出账户金额必须大于0！')
-  if (Amount <= 0) return txt('转账金额必须大于0！')
-  return Balance < Amount ? txt('转出账号余额不足！') : undefined
+  if (Balance <= 0) return { text: txt('转出账户金额必须大于0！'), mayPass: true }
+  if (Amount <= 0) return { text: txt('转账金额必须大于0！') }
+  return Balance < Amount ? { text: txt('转出账号余额不足！'), mayPass: true } : undefined
 }
