@@ -41,6 +41,10 @@ const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
 type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | undefined }>
 
+/** The document or record that a deletion is about, which stands in the address or in what was sent; never the digest of a password. */
+const numberIn = ({ params, body }: Request) =>
+  Number(/"OrderID":(\d+)/.exec(String(body ?? ''))?.[1] ?? Object.values(params).find(value => /^\d{1,15}$/.test(value)) ?? 0)
+
 /** Answers the requests of a route: who calls, whether he may, and what comes of it. */
 export const answering = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
@@ -64,7 +68,10 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     /** Nothing more is read of what a stranger sends to an address that isn't open. */
     onRequest: async ({ raw, ip }: FastifyRequest, reply: FastifyReply) => {
       const caller = callerOf(db, tokens.get(raw) ?? '')
-      const name = callerName({ ...caller ?? nobody, address: ip })
+      const { UserID, StoreID } = caller ?? nobody
+      // The line about the finished request tells who wanted what.
+      reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
+      const name = callerName({ UserID, address: ip })
       if (!(caller ? mayWait : strangersMayWait)(name, reply.raw)) return reply.send(tooOften)
       if (caller) callers.set(raw, caller)
       else if (!('open' in route)) return reply.send(expired)
@@ -98,6 +105,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
           return { answer: once(call, route, sent, (entry, asked) => withinAllowance(call, () => route.run({ ...call, entry }, asked))) }
         })
         const answer = await turn.answer
+        if (route.method === 'DELETE' && [200, 204].includes(answer.ret)) reply.log = reply.log.child({ deleted: numberIn(request) })
         // The answer doesn't wait for them, nor do they change it.
         for (const task of tasks) Promise.try(task).catch(error => request.log.error(error))
         return answer
