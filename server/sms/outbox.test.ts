@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { appendFileSync, chmodSync, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -18,6 +18,12 @@ test('messages go to the program or the address that takes them on; else they wa
   await send()
   expect(JSON.parse(readFileSync(join(dataDir, 'outbox/sms.jsonl'), 'utf8'))).toMatchObject(message)
   expect(printed.mock.calls.join()).not.toMatch(/123456|13900000001/)
+  // Where they wait for years, the last ones stay.
+  for (let day = 0; day < 3; day++) {
+    appendFileSync(join(dataDir, 'outbox/sms.jsonl'), ' '.repeat(2e6))
+    await send()
+  }
+  expect(readdirSync(join(dataDir, 'outbox')).map(file => statSync(join(dataDir, 'outbox', file)).size < 3e6)).toEqual([true, true])
 
   const program = join(dataDir, 'carrier')
   writeFileSync(program, `#!/bin/sh\ncat > ${dataDir}/taken\n`)

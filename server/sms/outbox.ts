@@ -1,10 +1,13 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { appendFileSync, mkdirSync } from 'node:fs'
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { refuse } from '#server/requests/answers.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import type { SendSms } from '#server/requests/services.ts'
+
+/** Bytes after which the waiting messages make way for new ones: as many as may be sent in a day. */
+const mostWaiting = 2 ** 20
 
 /** While nobody takes messages on, they wait in a file; the terminal shows no codes. */
 const keepIn = (dataDir: string): SendSms => {
@@ -12,6 +15,7 @@ const keepIn = (dataDir: string): SendSms => {
   const file = join(folder, 'sms.jsonl')
   mkdirSync(folder, { recursive: true })
   return message => {
+    if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > mostWaiting) renameSync(file, join(folder, 'sms.old.jsonl'))
     appendFileSync(file, `${JSON.stringify({ ...message, At: new Date().toISOString() })}\n`)
     console.log(`A message to ${message.To.slice(0, 3)}…${message.To.slice(-2)} waits in ${file}`)
   }
