@@ -117,6 +117,16 @@ test('the categories stay beside the goods, however many there are, and only tho
   expect(await screen.getByRole('button', { name: '全部类别' }).evaluate(button => button.getBoundingClientRect().top)).toBeGreaterThan(0)
 })
 
+test('three taps at one spot on + are three pieces, though minus and figure come with the first and more than there is with the last', async () => {
+  await store.addGoods({ ProductName: '空调', RetailPrice: 128_888.5, Amount: 2, Spec: 'XL', BarCode: '6974101200012' })
+  const page = await store.phone('/pages/index/billing/selectGoods/selectGoods?from=sales_sale&barCode=空调', store.owner, { viewport: { width: 360, height: 740 } })
+  await page.evaluate(() => { document.documentElement.style.fontSize = '130%' })
+  const row = handsAtTill(page).row('空调').first()
+  const plus = await row.getByRole('button').last().boundingBox()
+  for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(plus?.x) + 18, Number(plus?.y) + 22)
+  expect(await row.getByRole('textbox').inputValue()).toBe('3')
+})
+
 test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '李记饭店', CustomerType: 0 })
   const salt = await store.addGoods({ ProductName: '食盐', RetailPrice: 3, InitialStock: 100, Amount: 100 })
