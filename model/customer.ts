@@ -55,6 +55,14 @@ export interface Customer {
   FollowUpContent?: string
 }
 
+const idsIn = (list: string) => list.split(',').filter(Boolean)
+
+/** The tags of today with those that a person put on, and without those that he took off, in the list that he was shown. */
+export const withLabels = (today: string, shown: string, typed: string) => {
+  const [now, before, wanted] = [idsIn(today), idsIn(shown), idsIn(typed)]
+  return [...now.filter(id => wanted.includes(id) || !before.includes(id)), ...wanted.filter(id => !now.includes(id) && !before.includes(id))].join()
+}
+
 export interface CustomerPageQuery extends WholeQuery {
   CustomerName: string
   /** 1 = only those who owe something, 2 = only members. */

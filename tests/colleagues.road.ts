@@ -98,3 +98,45 @@ test('a card is paid out once, though owner and manager press in the same second
   await hears(owner.page, '退款成功')
   expect(await balance()).toBe(-900)
 })
+
+type Phone = Awaited<ReturnType<typeof open>>
+/** Types into a field of the page, or of the sheet above it. */
+const typed = (name: string, text: string) => ({ page }: Phone) => page.getByRole('textbox', { name }).and(page.locator(':visible')).fill(text)
+const labelled = (label: string) => async ({ tap }: Phone) => {
+  for (const name of ['标签', label, '确认']) await tap(name)
+}
+const below = (parent: string) => async ({ page, tap }: Phone) => {
+  await tap(/^上级分类/)
+  await page.getByRole('dialog').getByRole('button', { name: parent, exact: true }).tap()
+}
+const unticked = (name: string) => ({ screen }: Phone) => screen.getByRole('checkbox', { name }).tap()
+
+await store.ask('POST', '/product/brand', { BrandName: '宜兴' })
+for (const ProductTypeName of ['茶具', '紫砂']) await store.ask('POST', '/producttype', { ProductTypeName })
+for (const LabelName of ['老客户', '月结']) await store.ask('POST', '/customer/customerlabelpost', { LabelName })
+const shelf = await store.ask<number>('POST', '/warehouse', { WarehouseName: '后仓', Status: 1, Rank: 2 })
+
+test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], string, object]>([
+  ['the labels of a customer', `/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, ['编辑'], [labelled('老客户'), labelled('月结')],
+    `select LabelID from customer where CustomerID = ${CustomerID}`, { LabelID: '1,2' }],
+  ['a brand', '/pages/goods/select/brand', ['编辑', '编辑 宜兴'], [typed('名称', '宜兴紫砂'), typed('网址', 'www.example.com')],
+    'select BrandName, BrandUrl from brand', { BrandName: '宜兴紫砂', BrandUrl: 'www.example.com' }],
+  ['a category', '/pages/goods/select/selectType?isSetting=1', ['编辑', '编辑 紫砂'], [typed('名称', '紫砂壶'), below('茶具')],
+    'select ProductTypeName, ParentID from producttype where ProductTypeID = 2', { ProductTypeName: '紫砂壶', ParentID: 1 }],
+  ['a warehouse', `/pages/warehouse/newWarehouse/newWarehouse?warehouseID=${shelf}`, [], [typed('仓库名称', '东仓'), typed('备注', '钥匙在前台')],
+    `select WarehouseName, Desc from warehouse where WarehouseID = ${shelf}`, { WarehouseName: '东仓', Desc: '钥匙在前台' }],
+  ['the receipt', '/pages/print/printSetting?printModeType=SaleOrder', [], [unticked('折扣率'), unticked('打印时间')],
+    "select Template ->> '$.printContent[1].selected' as rate, Template ->> '$.printContent[10].selected' as time from printtemplate", { rate: 0, time: 0 }],
+])('of two people who change %s, each keeps what he has changed', async (_, url, ways, changes, stored, expected) => {
+  const phones = [await open(url), await open(url)]
+  for (const { tap } of phones) for (const way of ways) await tap(way)
+  for (const [place, change] of changes.entries()) {
+    const phone = phones[place]
+    if (!phone) continue
+    await change(phone)
+    await phone.page.getByRole('button', { name: '保存', exact: true }).last().tap()
+    if (url.includes('guest')) await phone.confirm()
+    await hears(phone.page, '成功')
+  }
+  expect(road.db.get(stored)).toEqual(expected)
+})

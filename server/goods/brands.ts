@@ -4,6 +4,7 @@ import type { Brand } from '#model/goods.ts'
 import { holds } from '#server/data/search.ts'
 import { everyone } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
+import { edited, oldValues } from '#server/requests/edits.ts'
 import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
 import { int, paging, text } from '#server/requests/fields.ts'
 import { del, post, put, type Call } from '#server/requests/http.ts'
@@ -27,8 +28,12 @@ export const brandRoutes = [
     return done(keepRecord(call, 'brand', { BrandID }, checked(call, { ...body, BrandID })))
   }, everyone),
 
-  put('/product/brand', fields, (call, body) =>
-    call.db.update('brand', checked(call, body), { BrandID: body.BrandID, StoreID: call.StoreID }) ? done() : refuse('该记录不存在或已被删除'), everyone),
+  put('/product/brand', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
+    const key = { BrandID: sent.BrandID, StoreID: call.StoreID }
+    const stored = call.db.get<Brand>('select * from brand where BrandID = ? and StoreID = ?', key.BrandID, key.StoreID) ?? refuse('该记录不存在或已被删除')
+    call.db.update('brand', checked(call, edited(sent, stored, Before)), key)
+    return done()
+  }, everyone),
 
   del('/product/brand/:brand', ({ db, StoreID, params }) => {
     const id = Number(params.brand)

@@ -3,6 +3,7 @@ import { categoryLevels, type ProductType } from '#model/goods.ts'
 import { initials } from '#server/data/initials.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { edited, oldValues } from '#server/requests/edits.ts'
 import { keepRecord, madeBefore } from '#server/requests/entries.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
@@ -52,9 +53,10 @@ export const categoryRoutes = [
     return created(ProductTypeID)
   }, everyone),
 
-  put('/producttype', fields, (call, body) => {
-    const { ProductTypeID } = body
-    if (!call.db.update('producttype', checked(call, body), { ProductTypeID, StoreID: call.StoreID })) refuse('该记录不存在或已被删除')
+  put('/producttype', fields.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
+    const { ProductTypeID } = sent
+    const stored = all(call).find(one => one.ProductTypeID === ProductTypeID) ?? refuse('该记录不存在或已被删除')
+    call.db.update('producttype', checked(call, edited(sent, stored, Before)), { ProductTypeID, StoreID: call.StoreID })
     renewPaths(call)
     return saved()
   }, everyone),

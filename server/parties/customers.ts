@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID, type Customer } from '#model/customer.ts'
+import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID, withLabels, type Customer } from '#model/customer.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -127,7 +127,8 @@ export const customerRoutes = [
     const stored = seenCustomer(call, CustomerID)
     const change = changeOf(sent.InitalReceivables, Before?.InitalReceivables)
     const asked = edited(sent, stored, Before)
-    const customer = { ...asked, InitalReceivables: cents(stored.InitalReceivables + change), OperatorID: salesperson(call, asked.OperatorID, stored.OperatorID) }
+    const LabelID = typeof Before?.LabelID === 'string' ? withLabels(stored.LabelID, Before.LabelID, sent.LabelID) : asked.LabelID
+    const customer = { ...asked, LabelID, InitalReceivables: cents(stored.InitalReceivables + change), OperatorID: salesperson(call, asked.OperatorID, stored.OperatorID) }
     if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
     addOpening(call, 'customer', CustomerID, change)
     if (!stored.MemberLevel) welcome(call, customer)

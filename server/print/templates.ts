@@ -36,12 +36,23 @@ const templateOf = ({ db, StoreID }: Call, PrintType: PrintType) =>
   db.get<PrintTemplate>('select * from printtemplate where StoreID = ? and PrintType = ?', StoreID, PrintType)
   ?? { PrintTemplateID: 0, StoreID, GroupID: 0, PrintType, PrintTemplateName: '', PrintFormat: 'txt', Template: usual(PrintType), Created: 0 }
 
+const read = (json: string) => receipt.parse(readJson(json))
+
+/** What somebody has changed in a receipt since he read it, and all else as it stands. */
+const withChanges = (Template: string, before: string, stored: string) => {
+  const [sent, { printContent: then, printFoot }, now] = [read(Template), read(before), read(stored)]
+  const printContent = sent.printContent.map((entry, place) => entry.selected === then[place]?.selected ? { ...entry, selected: now.printContent[place]?.selected ?? entry.selected } : entry)
+  return JSON.stringify({ ...sent, printContent, printFoot: sent.printFoot === printFoot ? now.printFoot : sent.printFoot })
+}
+
 /** The words on a receipt can name an account to pay to: labels and foot stay as owner and masters left them, whoever saves the rest. */
 const withWordsOf = (Template: string, stored: string) => {
-  const [sent, { printContent, printFoot }] = [receipt.parse(readJson(Template)), receipt.parse(readJson(stored))]
+  const [sent, { printContent, printFoot }] = [read(Template), read(stored)]
   const nameAt = (place: number) => (printContent[place] ?? usualReceipt.printContent[place])?.name ?? ''
   return JSON.stringify({ ...sent, printContent: sent.printContent.map((entry, place) => ({ ...entry, name: nameAt(place) })), printFoot })
 }
+
+const sentTemplate = z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template, Before: z.object({ Template: template }).partial().optional() })
 
 export const templateRoutes = [
   get('/print/template/:printType', call => {
@@ -49,9 +60,11 @@ export const templateRoutes = [
     return done<PrintTemplate>(templateOf(call, PrintType))
   }, everyone),
 
-  post('/print/template', z.object({ PrintType: z.enum(types), PrintTemplateName: text, PrintFormat: text, Template: template }), (call, { PrintType, ...body }) => {
+  post('/print/template', sentTemplate, (call, { PrintType, Before, ...body }) => {
     const { db, StoreID, now } = call
-    const Template = may(call) ? body.Template : withWordsOf(body.Template, templateOf(call, PrintType).Template)
+    const stored = templateOf(call, PrintType).Template
+    const sent = Before?.Template ? withChanges(body.Template, Before.Template, stored) : body.Template
+    const Template = may(call) ? sent : withWordsOf(sent, stored)
     const fields = { ...body, Template, Created: seconds(now) }
     if (!db.update('printtemplate', fields, { StoreID, PrintType })) db.insert('printtemplate', { ...fields, StoreID, PrintType })
     return created()

@@ -8,6 +8,7 @@ import { referencesTo, isStocked } from '#server/ledger/references.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
+import { edited, oldValues } from '#server/requests/edits.ts'
 import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
@@ -42,7 +43,7 @@ export const checkKeeper = (call: Call, ...WarehouseIDs: number[]) => {
   forbid()
 }
 
-const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, Status: flag, Rank: int, Desc: text })
+const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, Status: flag, Rank: int, Desc: text, Before: oldValues })
 
 export const warehouses: Domain = {
   tables,
@@ -51,15 +52,15 @@ export const warehouses: Domain = {
     get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
 
     // Saves a new warehouse and one that comes back changed.
-    post('/warehouse', record, (call, { WarehouseID: sentID, ...body }) => {
+    post('/warehouse', record, (call, { WarehouseID: sentID, Before, ...sent }) => {
       const { db, StoreID } = call
       const WarehouseID = sentID || madeBefore(call, 'warehouse')
-      const WarehouseName = body.WarehouseName.trim() || refuse('请输入仓库名称')
+      const stored = WarehouseID ? db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除') : undefined
+      const warehouse = stored ? edited(sent, stored, Before) : sent
+      const WarehouseName = warehouse.WarehouseName.trim() || refuse('请输入仓库名称')
       checkName(call, 'warehouse', 'WarehouseName', WarehouseName, WarehouseID, () => refuse('仓库名称已存在', 202))
-      if (!WarehouseID) return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...body, WarehouseName }))
-      const { IsMain } = db.get<Warehouse>('select * from warehouse where StoreID = ? and WarehouseID = ?', StoreID, WarehouseID) ?? refuse('该仓库不存在或已被删除')
       // The main warehouse is always in use: documents that name none mean it.
-      return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...body, WarehouseName, Status: IsMain || body.Status }))
+      return created(keepRecord(call, 'warehouse', { WarehouseID }, { ...warehouse, WarehouseName, Status: stored?.IsMain || warehouse.Status }))
     }, { only: 'owner' }),
 
     del('/warehouse/:warehouse', call => {

@@ -46,7 +46,7 @@ export const httpProduct = {
   getProductTypes: () => keeping('productTypes', get('/producttypes')),
   /** -201: the level has a category of that name, as in an update. */
   createProductType: (type: ProductType) => post('/producttype', type),
-  updateProductType: (type: ProductType) => put('/producttype', type),
+  updateProductType: (type: Edited<ProductType>) => put('/producttype', type),
   delProductType: (typeID: number) => del(`/producttype/${typeID}`),
 
   /** Read anew each time: a unit that a colleague adds, or names otherwise, stands on the next document. */
@@ -57,7 +57,7 @@ export const httpProduct = {
 
   getProductBrandPage: (query: BrandQuery) => post<Brand[]>('/product/brand/page', query),
   creatProductBrand: (brand: Omit<Brand, 'BrandID'>) => post<number>('/product/brand', brand),
-  updateProductBrand: (brand: Brand) => put<number>('/product/brand', brand),
+  updateProductBrand: (brand: Edited<Brand>) => put<number>('/product/brand', brand),
   delProductBrand: (brandID: number) => del(`/product/brand/${brandID}`),
 
   getProductcomponents: (productID: number) => get<ProductComponent[]>(`/productcomponents/${productID}`),

@@ -1,3 +1,4 @@
+import type { Edited } from '#model/reply.ts'
 import type {
   ProductLossStat, ReasonLossStat, ScrapOrder, ScrapStatQuery, ScrapType, StockInOut,
   StockInOutInfo, StockInOutQuery, StockTransfer, StockTransferInfo, StockTransferQuery, WaitingStock, Warehouse,
@@ -14,7 +15,7 @@ declare module '#src/runtime/storageKeys.ts' {
 export const httpStock = {
   getWarehousesList: () => get<Warehouse[]>('/warehouses'),
   /** Also saves a warehouse that exists. */
-  createWarehouse: (warehouse: Omit<Warehouse, 'WarehouseID' | 'IsMain'> & Partial<Warehouse>) => post('/warehouse', warehouse),
+  createWarehouse: (warehouse: Edited<Warehouse>) => post('/warehouse', warehouse),
   delWarehouse: (warehouseID: number) => del(`/warehouse/${warehouseID}`),
 
   createAllocationOrder: (transfer: StockTransferInfo) => dropping('productList', post('/stocktransfer', transfer)),

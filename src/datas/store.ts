@@ -76,6 +76,6 @@ export const httpStore = {
   postSettleAccountOrdersByPage: (query: SettleAccountOrderQuery) => post<SettleAccountOrder[]>('/settleaccountorders', query),
 
   getPrintTemplate: (printType: PrintType) => get<PrintTemplate>(`/print/template/${printType}`),
-  postPrintTemplate: (template: PrintTemplate) => post('/print/template', template),
+  postPrintTemplate: (template: Edited<PrintTemplate>) => post('/print/template', template),
   checkPrinter: () => get<number>('/print/warn'),
 }

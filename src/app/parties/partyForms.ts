@@ -1,4 +1,4 @@
-import type { Customer } from '#model/customer.ts'
+import { withLabels, type Customer } from '#model/customer.ts'
 import type { Edited, Reply, SavedID } from '#model/reply.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { joinTxt } from '#src/app/language.ts'
@@ -34,6 +34,8 @@ export interface PartyForm<T extends PartyRecord> {
   /** What is owed now, and what of it is from the beginning. */
   debt: (party: T) => Debt
   owing: (debt: Debt) => Partial<T>
+  /** What of it two people may change side by side, as both have left it. */
+  merged?: (today: T, typed: Typed<T>) => Partial<T>
 
   /** What speaks against a new one, beside its name. */
   check?: (party: T) => string | undefined
@@ -66,6 +68,7 @@ export const customerForm: PartyForm<Customer> = {
   named: Name => ({ Name }),
   debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
   owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
+  merged: (today, { loaded, typed }) => ({ LabelID: withLabels(today.LabelID, loaded.LabelID, typed.LabelID) }),
   refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : joinTxt('添加失败:', reasonOf(reply)),
   length: { Tel: 20 },
   texts: txt({
@@ -105,5 +108,5 @@ export const typedDebt = <T extends PartyRecord>({ debt, owing }: PartyForm<T>, 
 /** The party as it stands today, with what the person typed into an older copy. A debt that was typed differs from today's by as much as from the one that stood there. */
 export const mergedParty = <T extends PartyRecord>(form: PartyForm<T>, today: T, typed: Typed<T>): T => {
   const change = sum([form.debt(typed.typed).now, -form.debt(typed.loaded).now])
-  return { ...withChanges(today, typed), ...typedDebt(form, today, sum([form.debt(today).now, change])) }
+  return { ...withChanges(today, typed), ...form.merged?.(today, typed), ...typedDebt(form, today, sum([form.debt(today).now, change])) }
 }

@@ -1,6 +1,7 @@
 import type { Brand } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { unitTxt } from '#src/app/language.ts'
+import { edited } from '#src/app/record.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
@@ -19,7 +20,7 @@ export interface NamedKind {
   read: () => Promise<Reply<Named[]>>
   pick: (chosen: Named) => void
   /** Answers the number of a new one. */
-  save: (typed: Named) => Promise<Reply<number>>
+  save: (typed: Named, start: Named) => Promise<Reply<number>>
   remove: (id: number) => Promise<Reply>
   /** They stand under their first letters. */
   letters?: boolean
@@ -65,7 +66,7 @@ export const brands: NamedKind = {
     ({ BrandID: id, BrandName: name, BrandUrl: url }) => ({ id, name, url }),
   ),
   pick: chosen => storage.set('selectBrandItem', brandOf(chosen)),
-  save: typed => typed.id ? httpProduct.updateProductBrand(brandOf(typed)) : httpProduct.creatProductBrand(brandOf(typed)),
+  save: (typed, start) => typed.id ? httpProduct.updateProductBrand(edited({ loaded: brandOf(start), item: brandOf(typed) })) : httpProduct.creatProductBrand(brandOf(typed)),
   remove: httpProduct.delProductBrand,
   editable: true,
   mostLetters: 21,

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { withLabels } from './customer.ts'
+
+test.each([
+  ['1,2', '1', '1,3', '1,2,3'],
+  ['1,2', '1', '', '2'],
+  // Both took the same one off, or put it on.
+  ['', '1', '', ''],
+  ['1,2', '1', '2,1', '1,2'],
+  ['3', '1', '1', '3'],
+])('of the labels %o, which one person saw as %o and left as %o, %o stay', (today, shown, typed, both) => expect(withLabels(today, shown, typed)).toBe(both))
