@@ -1,12 +1,19 @@
-import { copyFileSync, globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, globSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { withSettings } from '#server/serving/web.ts'
 import { appSettings, chosenZone } from '#server/settings.ts'
+import { Version } from '#src/runtime/settings.ts'
+import { languageMap as english } from '#src/static/lang/en_US.ts'
+import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
+import { languageMap as traditional } from '#src/static/lang/zh_TW.ts'
+import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
+import { txt } from '#src/utils/written.ts'
 
 /*
- * Finishes a phone shell each time that the app is copied into it: what it may use, its icons, and where its store server is.
+ * Finishes a phone shell each time that the app is copied into it: its version, what it may use, its icons, and where its store server is.
  * Permissions that stand there already stay as they are, so that their texts can be changed by hand.
  */
 
+const version = Version.replace('v', '')
 const brand = '#1eb6a7'
 /** One pixel in this colour. */
 const plain = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR42mOQ27YcAAJxAXymG0j9AAAAAElFTkSuQmCC', 'base64')
@@ -36,6 +43,8 @@ const finishAndroid = () => {
   // A copy in the owner's cloud would hold his sign-in.
   change(`${main}/AndroidManifest.xml`, text => text.replace('android:allowBackup="true"', 'android:allowBackup="false"'))
 
+  change('android/app/build.gradle', text => text.replace(/(?<=versionName )"[^"]*"/, `"${version}"`))
+
   const res = `${main}/res`
   mkdirSync(`${res}/drawable-nodpi`, { recursive: true })
   copyFileSync('public/icon-full.png', `${res}/drawable-nodpi/icon.png`)
@@ -52,17 +61,48 @@ const finishAndroid = () => {
   return `${main}/assets/public`
 }
 
+/** Why an iPhone is asked for something. */
+const reasons = txt({
+  NSCameraUsageDescription: '用于扫描货品条码，拍摄头像、货品和单据图片',
+  NSPhotoLibraryUsageDescription: '用于从相册选择头像、货品和单据图片',
+  NSPhotoLibraryAddUsageDescription: '用于把单据和推广图片保存到相册',
+  NSBluetoothAlwaysUsageDescription: '用于连接蓝牙打印机，打印单据和标签',
+})
+
+/** Where an iPhone looks these up in its own language. */
+const catalogue = 'InfoPlist.xcstrings'
+const packs: Record<string, Readonly<Record<string, string>>> = { 'zh-Hans': {}, 'zh-Hant': traditional, 'en': english, 'vi': vietnamese, 'ug': uyghur }
+
+/** In simplified Chinese they say what stands in the project: it may have been changed by hand. */
+const translated = (plist: string) => Object.fromEntries(Object.entries(reasons).map(([name, text]) => {
+  const written = new RegExp(`<key>${name}</key>\\s*<string>([^<]*)`).exec(plist)?.[1]
+  const localizations = Object.entries(packs).map(([tag, pack]) => [tag, { stringUnit: { state: 'translated', value: pack[text] ?? written } }])
+  return [name, { localizations: Object.fromEntries(localizations) }]
+}))
+
+/** A file of the project is named four times in it. */
+const addToProject = (project: string) => {
+  const [used, file] = ['56414E5452454C0000000001', '56414E5452454C0000000002']
+  return project
+    .replace('/* End PBXBuildFile section */', `\t\t${used} /* ${catalogue} in Resources */ = {isa = PBXBuildFile; fileRef = ${file} /* ${catalogue} */; };\n$&`)
+    .replace('/* End PBXFileReference section */', `\t\t${file} /* ${catalogue} */ = {isa = PBXFileReference; lastKnownFileType = text.json.xcstrings; path = ${catalogue}; sourceTree = "<group>"; };\n$&`)
+    .replace(/^\t+\w+ \/\* Info\.plist \*\/,\n/m, `$&\t\t\t\t${file} /* ${catalogue} */,\n`)
+    .replace(/^\t+\w+ \/\* Assets\.xcassets in Resources \*\/,\n/m, `$&\t\t\t\t${used} /* ${catalogue} in Resources */,\n`)
+    .replace(/^\t+Base,\n/m, `$&${Object.keys(packs).filter(tag => tag !== 'en').map(tag => `\t\t\t\t"${tag}",\n`).join('')}`)
+}
+
 const finishIos = () => {
   const main = 'ios/App/App'
-  const say = (name: string, text: string) => ({ [name]: `\t<key>${name}</key>\n\t<string>${text}</string>` })
+  change(`${main}.xcodeproj/project.pbxproj`, text =>
+    (text.includes(catalogue) ? text : addToProject(text)).replace(/(?<=MARKETING_VERSION = )[^;]*/g, version))
   addTo(`${main}/Info.plist`, '</dict>', {
-    ...say('NSCameraUsageDescription', '用于扫描货品条码，拍摄头像、货品和单据图片'),
-    ...say('NSPhotoLibraryUsageDescription', '用于从相册选择头像、货品和单据图片'),
-    ...say('NSPhotoLibraryAddUsageDescription', '用于把单据和推广图片保存到相册'),
-    ...say('NSBluetoothAlwaysUsageDescription', '用于连接蓝牙打印机，打印单据和标签'),
+    ...Object.fromEntries(Object.entries(reasons).map(([name, text]) => [name, `\t<key>${name}</key>\n\t<string>${text}</string>`])),
     // The phone's own menus speak these languages.
-    CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n\t<array>${['zh-Hans', 'zh-Hant', 'en', 'vi', 'ug'].map(tag => `<string>${tag}</string>`).join('')}</array>`,
+    CFBundleLocalizations: `\t<key>CFBundleLocalizations</key>\n\t<array>${Object.keys(packs).map(tag => `<string>${tag}</string>`).join('')}</array>`,
   })
+  if (!existsSync(`${main}/${catalogue}`)) {
+    writeFileSync(`${main}/${catalogue}`, JSON.stringify({ sourceLanguage: 'en', strings: translated(readFileSync(`${main}/Info.plist`, 'utf8')), version: '1.0' }, null, 2))
+  }
   const pictures = `${main}/Assets.xcassets`
   copyFileSync('public/icon-full.png', `${pictures}/AppIcon.appiconset/AppIcon-512@2x.png`)
   for (const splash of globSync(`${pictures}/Splash.imageset/*.png`)) writeFileSync(splash, plain)

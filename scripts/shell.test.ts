@@ -1,0 +1,38 @@
+import { spawnSync } from 'node:child_process'
+import { copyFileSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { extract } from 'tar'
+import { expect, test } from 'vitest'
+import { testFolder } from '#server/testing/testProcess.ts'
+import { Version } from '#src/runtime/settings.ts'
+
+/** A new project for a phone, finished twice, as each copy of the app does it; answers how its files read. */
+const finished = async (platform: 'android' | 'ios', template: string, web: string) => {
+  const folder = testFolder()
+  mkdirSync(join(folder, platform, web), { recursive: true })
+  await extract({ file: `node_modules/@capacitor/cli/assets/${template}.tar.gz`, cwd: join(folder, platform) })
+  copyFileSync('index.html', join(folder, platform, web, 'index.html'))
+  symlinkSync(resolve('public'), join(folder, 'public'))
+  for (let time = 0; time < 2; time++) {
+    const { status, stderr } = spawnSync(process.execPath, [resolve('scripts/shell.ts')], {
+      cwd: folder, env: { ...process.env, CAPACITOR_PLATFORM_NAME: platform, API_URL: 'https://shop.example/salesapi/' }, encoding: 'utf8',
+    })
+    expect([status, stderr]).toEqual([0, ''])
+  }
+  return (file: string) => readFileSync(join(folder, platform, file), 'utf8')
+}
+
+test('a phone shell has the app\'s version, and an iPhone asks for its camera in its own language', async () => {
+  const android = await finished('android', 'android-template', 'app/src/main/assets/public')
+  expect(android('app/build.gradle')).toContain(`versionName "${Version.slice(1)}"`)
+
+  const ios = await finished('ios', 'ios-spm-template', 'App/App/public')
+  const project = ios('App/App.xcodeproj/project.pbxproj')
+  expect(project.match(/(?<=MARKETING_VERSION = ).*(?=;)/g)).toEqual([Version.slice(1), Version.slice(1)])
+  // Named, used, and each of these in a list.
+  expect(project.match(/^.*InfoPlist\.xcstrings/gm)).toHaveLength(4)
+  const { localizations } = JSON.parse(ios('App/App/InfoPlist.xcstrings')).strings.NSCameraUsageDescription
+  expect(Object.entries<{ stringUnit: { value: string } }>(localizations).map(([tag, { stringUnit }]) => [tag, stringUnit.value.slice(0, 10)])).toEqual([
+    ['zh-Hans', '用于扫描货品条码，拍'], ['zh-Hant', '用於掃描貨品條碼，拍'], ['en', 'To scan ba'], ['vi', 'Để quét mã'], ['ug', 'مال تاياقچ'],
+  ])
+})
