@@ -11,10 +11,13 @@ const address = (url: string) => `#${url.startsWith('/') ? '' : '/'}${url}`
 
 const currentDepth = (): number => history.state?.depth ?? 0
 
-/** Ends when the step has arrived, however busy the phone is: a second one meanwhile would lead too far, or out of the app. */
-const go = (by: number, patience?: number) => new Promise<void>(done => {
+/**
+ * Ends when the step has arrived: a second one meanwhile would lead too far, or out of the app. Where the browser takes none, what waits
+ * for it goes on once `patience` ends.
+ */
+const go = (by: number, patience: number) => new Promise<void>(done => {
   const end = () => { arrived = undefined; clearTimeout(late); done() }
-  const late = patience && setTimeout(end, patience)
+  const late = setTimeout(end, patience)
   arrived = end
   history.go(by)
 })
@@ -25,11 +28,11 @@ export const browserHistory = {
   step: (by: number) => {
     if (by === 0) return
     // Links that were followed inside a page's frame have entries of their own on the way: of a step to one of these nothing tells.
-    const patience = frames.length ? 500 : undefined
+    const mayEndEarly = frames.length > 0
     inTurn(async () => {
       const depth = currentDepth() + by
-      do await go(depth - currentDepth(), patience)
-      while (patience && currentDepth() !== depth)
+      do await go(depth - currentDepth(), mayEndEarly ? 500 : 10_000)
+      while (mayEndEarly && currentDepth() !== depth)
     })
   },
   /** Puts a second entry above the first page's own, so that one step back stays within the app. */
