@@ -131,6 +131,19 @@ test('a page whose file is missing starts the app anew once, not for ever, and l
   await page.locator(top).getByPlaceholder('请确认密码').waitFor()
 })
 
+test('a page for which the app had to start anew opens with what was handed to it', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '茉莉花茶', RetailPrice: 12 })
+  const page = await store.phone(`/pages/goods/crud/detail?id=${ProductID}`)
+  const { tap, at, field } = hands(page)
+  await page.route('**/assets/add-*.js', file => file.abort())
+  const isAnew = page.waitForRequest(request => request.isNavigationRequest())
+  await tap('复制添加')
+  await isAnew
+  await page.unroute('**/assets/add-*.js')
+  await at('goods/crud/add')
+  await expect.poll(() => field('货品名称').inputValue()).toBe('茉莉花茶')
+})
+
 test('a language that did not arrive is asked for again with the next tap', async () => {
   const page = await road.phone()
   await page.goto(road.url)

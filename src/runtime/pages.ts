@@ -170,6 +170,7 @@ export const keepFresh = (read: () => unknown) => {
 export const pageState = <T extends object>(initial: T, name = 'state') => {
   const page = usePage()
   const state = reactive(Object.assign({}, initial, page.saved[name]))
-  page.kept.set(name, state)
+  // What stands in for a page that is still to come has nothing of it.
+  if (page.isThere) page.kept.set(name, state)
   return state
 }
