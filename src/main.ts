@@ -7,6 +7,8 @@ import { showStoredStore } from '#src/app/account/loginInfo.ts'
 import { keepCodes } from '#src/device/codes.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
 import { awaitFirstTap } from '#src/runtime/bring.ts'
+import { keepCursorOnTop } from '#src/runtime/covers.ts'
+import { holdKeys } from '#src/runtime/dialogs.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { leaveFieldsByTaps } from '#src/runtime/leftFields.ts'
 import { startOffline } from '#src/runtime/offline.ts'
@@ -28,6 +30,8 @@ awaitFirstTap()
 showStoredStore()
 followKeyboard()
 leaveFieldsByTaps()
+keepCursorOnTop()
+holdKeys()
 followHandScanner()
 await initLanguage(isLed())
 createApp(App).mount('#app')

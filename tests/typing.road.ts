@@ -61,6 +61,56 @@ test('who types into the same field for one customer after the other has a docum
   expect(road.db.all('select Pay from otherexpenditure order by OrderID')).toEqual([{ Pay: 30 }, { Pay: 45 }])
 })
 
+test('keys change nothing of what a sheet covers, or of what is being saved', async () => {
+  await store.addGoods({ ProductName: '肥皂', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pick, tap, field, screen } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pick('肥皂', '2')
+  const typeAround = async () => {
+    for (let place = 0; place < 30; place++) {
+      await page.keyboard.press('Tab')
+      await page.keyboard.type('5')
+    }
+  }
+  const typed = () => screen.locator(':is(input, textarea):not(.sheet *)').evaluateAll(fields => fields.map(each => each instanceof HTMLInputElement && each.value))
+  const before = await typed()
+  await tap(/^肥皂/)
+  const sheet = page.getByRole('dialog', { name: '肥皂' })
+  await sheet.getByRole('textbox', { name: '数量' }).focus()
+  await typeAround()
+  await sheet.getByRole('button', { name: '关闭' }).tap()
+  await sheet.waitFor({ state: 'hidden' })
+  expect(await typed()).toEqual(before)
+
+  const isLost = Promise.withResolvers<void>()
+  await page.route('**/salesorderinfo/*', async call => {
+    await isLost.promise
+    await call.abort()
+  }, { times: 1 })
+  await tap('再记一笔')
+  await page.getByText('保存中').waitFor()
+  await field('折后应收').focus()
+  await typeAround()
+  const { compose } = await composingKeyboard(page)
+  await compose('56')
+  isLost.resolve()
+  await hears(page, '可能已保存')
+  expect(await typed()).toEqual(before)
+})
+
+test('who sends one note after the other keeps the cursor, and what he wrote if no answer came', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周记茶楼' })
+  const { page, field, reads } = handsAtTill(await store.phone(`/pages/personal/pages/personal/followCustomer/followRecord?id=${CustomerID}&name=周记茶楼`))
+  await field('添加新跟进记录').focus()
+  await page.route('**/customer/followuplogpost/*', call => call.abort(), { times: 1 })
+  await page.keyboard.type('周五送\n')
+  await hears(page, '网络异常')
+  await page.keyboard.type('样品\n')
+  await reads('周五送样品')
+  await expect.poll(() => field('添加新跟进记录').inputValue()).toBe('')
+  await page.keyboard.type('周六收款\n')
+  await reads('周六收款')
+})
+
 test('a remark shows all of its lines', async () => {
   const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await field('备注').fill('周二送货\n'.repeat(12))

@@ -113,7 +113,7 @@ export const pictures: Pictures = {
         closeOnPopstate: false,
         onClose: () => { uncover(); resolve() },
       })
-      const uncover = coverPage(() => view?.close(), 'question')
+      const uncover = coverPage(() => view?.close(), 'question', undefined, () => document.querySelector<HTMLElement>('.van-image-preview'))
     })
   },
 

@@ -11,14 +11,16 @@ interface Cover {
   kind: CoverKind
   /** Without one it stands over every page. */
   page?: Page
+  /** Where the keyboard and screen readers go on meanwhile. */
+  panel?: () => HTMLElement | null
 }
 
 /** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
 const covers = new Set<Cover>()
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
-export const coverPage = (close: () => void, kind: CoverKind, page?: Page) => {
-  const cover = { page, close, kind }
+export const coverPage = (close: () => void, kind: CoverKind, page?: Page, panel?: Cover['panel']) => {
+  const cover = { page, close, kind, panel }
   covers.add(cover)
   const [first, ...others] = pages
   if (first && !others.length) browserHistory.guard(first.url)
@@ -39,13 +41,13 @@ export const holdPage = () => {
 }
 
 /** `coverPage` for a panel that a page opens and closes by a flag. */
-export const backCloses = (open: Ref<boolean>, kind: CoverKind = 'open') => {
+export const backCloses = (open: Ref<boolean>, kind: CoverKind = 'open', panel?: Cover['panel']) => {
   const page = inject(pageKey, undefined)
   let uncover: (() => void) | undefined
   const release = () => { uncover?.(); uncover = undefined }
   watch(open, isOpen => {
     release()
-    if (isOpen) uncover = coverPage(() => { open.value = false }, kind, page)
+    if (isOpen) uncover = coverPage(() => { open.value = false }, kind, page, panel)
   }, { immediate: true })
   onUnmounted(release)
 }
@@ -57,8 +59,19 @@ const topCover = () => coversInSight().at(-1)
 
 export const isCovered = () => topCover() !== undefined
 
+const questions = () => coversInSight().filter(({ kind }) => kind === 'question')
+
 /** Whether a dialog or a sheet waits for the person. */
-export const isAsked = () => coversInSight().some(({ kind }) => kind === 'question')
+export const isAsked = () => questions().length > 0
+
+/** What a dialog or a sheet covers takes no keys: the cursor comes back from there. Tab leads to it, and so does the key of phones for the next field. */
+export const keepCursorOnTop = () => {
+  addEventListener('focusin', ({ target }) => {
+    const panel = questions().at(-1)?.panel?.()
+    const isBelow = panel && target instanceof Element && target.closest('#app') && !panel.closest('.van-popup')?.contains(target)
+    if (isBelow) panel.focus({ preventScroll: true })
+  })
+}
 
 /** Whether something stands open, or is being saved: a reload would break it off. */
 export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind === 'question' || kind === 'open')

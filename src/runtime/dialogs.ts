@@ -68,10 +68,30 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
   }
 }
 
+/** The indicator that holds back keys as well. */
+let saving: ToastWrapperInstance | undefined
+
 /** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
 export const whileSaving = <T>(work: () => Promise<T>) => {
   const release = holdPage()
-  return whileLoading(say(txt('保存中')), work).finally(release)
+  const saved = whileLoading(say(txt('保存中')), work)
+  saving = holding
+  return saved.finally(release)
+}
+
+/**
+ * What is being saved takes no keys; a scanner's are heard all the same. The cursor stays where it is, and with it the phone's keyboard:
+ * whoever sends one note after the other goes on in their field. Words that a keyboard puts together can't be held back: elsewhere they end it.
+ */
+export const holdKeys = () => {
+  const hold = (event: Event) => {
+    if (!saving || saving !== holding) return
+    event.preventDefault()
+    event.stopPropagation()
+    const { target } = event
+    if (event.type === 'compositionstart' && target instanceof HTMLElement && !target.closest('form')) target.blur()
+  }
+  for (const kind of ['keydown', 'beforeinput', 'compositionstart']) addEventListener(kind, hold, { capture: true })
 }
 
 /** The app holds back taps while it saves or loads. */
@@ -90,18 +110,22 @@ interface ModalOptions {
 
 let turn: Promise<unknown> = Promise.resolve()
 
+/** Screen readers stay in it too. */
+const modal = { 'aria-modal': 'true' }
+
 /** Asks and resolves to whether the person agreed. Questions wait for one another. */
 export const showModal = ({ content, title = say(txt('提示')), cancel = true, confirmText = say(txt('确定')), cancelText = say(txt('取消')), danger = false }: ModalOptions) => {
   const ask = () => new Promise<boolean>(resolve => {
     const uncover = coverPage(() => {
       closeDialog()
       resolve(!cancel)
-    }, 'question')
+    }, 'question', undefined, () => document.querySelector<HTMLElement>('.van-dialog'))
     const answer = (agreed: boolean) => {
       uncover()
       resolve(agreed)
     }
     showConfirmDialog({
+      ...modal,
       title,
       message: content,
       showCancelButton: cancel,
