@@ -70,6 +70,7 @@ export interface ReserveOrderProduct {
   /** Of the goods, as they are today. */
   RetailPrice?: number
   WholesalePrice?: number
+  AgentPrice?: number
   PurchaseCost?: number
   IsZeroStock?: Flag
 }

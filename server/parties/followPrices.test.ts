@@ -20,7 +20,8 @@ const shop = async () => {
   const order = (Price: number, more = {}) => ({ ReserveOrder: { CustomerID: customer, ...more }, ReserveOrderProducts: [{ ...line(goods, 1, Price), OrderProductID: 0 }] })
   return {
     quote: (WholesalePrice: number) => send('POST', '/customer/offer', { ProductID: goods, TargetID: customer, WholesalePrice }),
-    list: (RetailPrice: number) => send('PUT', '/product', { ProductID: goods, ProductName: '茶杯', RetailPrice, Status: 1 }),
+    list: (RetailPrice: number, AgentPrice = 0) => send('PUT', '/product', { ProductID: goods, ProductName: '茶杯', RetailPrice, AgentPrice, Status: 1 }),
+    makeAgent: () => send('PUT', '/customer', { CustomerID: customer, CustomerType: 2, Before: { CustomerType: 0 } }),
     sell: (Price: number, more = {}) => send('POST', '/salesorderinfo', sale(Price, more)),
     correct: (OrderID: number, Price: number, more = {}) => send('PUT', '/salesorderinfo', sale(Price, { OrderID, ...more })),
     remove: (OrderID: number) => send('DELETE', '/salesorder', { SalesOrder: { OrderID } }),
@@ -45,6 +46,7 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   ['what was billed since the sale stays', async ({ sell, correct }) => { const order = await sell(8); await sell(8); await correct(order, 7) }, 8],
   ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => { await quote(8); await list(8); await sell(8); await list(12) }, 8],
   ['the list price is no promise', async ({ quote, sell }) => { await quote(8); await sell(10) }, undefined],
+  ['nor is that of agents, on an order', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(8) }, undefined],
   ['a delivery brings no price of yesterday: the list has changed', async ({ reserve, list, sell }) => { const ReserveOrderID = await reserve(10); await list(11); await sell(10, { ReserveOrderID }) }, undefined],
   ['nor does it undo what was quoted since', async ({ quote, reserve, sell }) => { await quote(8); const ReserveOrderID = await reserve(8); await quote(9); await sell(8, { ReserveOrderID }) }, 9],
   ['a price that is changed on the delivery counts', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],

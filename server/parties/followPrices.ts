@@ -64,8 +64,6 @@ export const followPrices = (call: Call, now: Priced, before?: Priced, reserved?
   const { CustomerID: TargetID, lines } = now
   if (atCounter(TargetID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
   const { CustomerType } = customerOf(call, TargetID)
-  // Reservations know retail and wholesale prices only.
-  const ownType = (now.Kind === 'XSDD' || reserved) && CustomerType ? 1 : CustomerType
   const Source = nameOf(now)
   // Who gets the order of somebody else was billed nothing yet: his quotes go on.
   const isTakenOver = now.Kind === 'XSDD' && before && before.CustomerID !== TargetID
@@ -74,7 +72,7 @@ export const followPrices = (call: Call, now: Priced, before?: Priced, reserved?
     if (known.get(ProductID) === WholesalePrice || reserved?.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)) continue
     // Once others on a bill were quoted, it stands at wholesale.
     const isMoved = lines.some(line => line.ProductID !== ProductID && known.get(line.ProductID))
-    if ([ownType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))) {
+    if ([CustomerType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))) {
       if (isTakenOver) continue
       db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
     } else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })

@@ -57,7 +57,7 @@ export const reserve: Domain = {
       const { db, StoreID } = call
       const ReserveOrder = known(call, Number(call.params.order))
       const ReserveOrderProducts = db.all<ReserveOrderProduct>(`
-        select line.*, RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock
+        select line.*, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock
         from reserveorderproduct as line left join product using (StoreID, ProductID)
         where line.StoreID = ? and line.OrderID = ? order by OrderProductID`, StoreID, ReserveOrder.OrderID)
       return done<ReserveOrderInfo>({ ReserveOrder, ReserveOrderProducts })

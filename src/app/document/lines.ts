@@ -76,11 +76,8 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
   })
 }
 
-/** A customer as reservations price their goods: they know retail and wholesale only, and wholesale until it is known whose they are. */
-export const reserving = (customer: ChosenCustomer): ChosenCustomer => {
-  if (!isStoredCustomer(customer)) return { CustomerID: 0, Name: '', CustomerType: 1 }
-  return customer.CustomerType === 0 ? customer : { ...customer, CustomerType: 1 }
-}
+/** A customer as reservations price their goods: at wholesale until it is known whose they are. */
+export const reserving = (customer: ChosenCustomer): ChosenCustomer => isStoredCustomer(customer) ? customer : { CustomerID: 0, Name: '', CustomerType: 1 }
 
 /** Only goods that were quoted change their price: the others keep what a template gave them. */
 export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[]) => {

@@ -51,10 +51,10 @@ export const pendingOf = ({ Amount, SendedAmount = 0 }: Pick<ReserveOrderProduct
 
 /** So many of a reserved line, as a bill has it. */
 export const reservedLine = (line: ReserveOrderProduct, count: number, units: Unit[]): BillLine => {
-  const { OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0, Price, RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock, Desc } = line
+  const { OrderProductID, ProductID, ProductName, ProductPic, Spec = '', UnitID = 0, Price, RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, Desc } = line
   return withMoney({
     OrderProductID, ProductID, ProductName, ProductPic, BarCode: '', Spec, UnitID, unitName: getUnitName(UnitID, units),
-    RetailPrice, WholesalePrice, PurchaseCost, IsZeroStock, count, price: Price, Description: Desc,
+    RetailPrice, WholesalePrice, AgentPrice, PurchaseCost, IsZeroStock, count, price: Price, Description: Desc,
   })
 }
 

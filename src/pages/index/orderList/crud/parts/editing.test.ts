@@ -10,7 +10,7 @@ import { editedForm, withCustomer, type EditedReservation } from './editing.ts'
 const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
   OrderProductID, OrderID: 5, GroupID: 0, StoreID: 1, ProductID: OrderProductID, ProductName: '啤酒', ProductPic: '', Spec: '', UnitID: 1,
   Amount: 2, Price, TotalPrice: 2 * Price, TotalPriceFinal: 2 * Price, PreferentialPrice: 0, Created: '', Cost: 0, Profit: 0, TotalCost: 0,
-  Desc: '冷藏', RetailPrice: 100, WholesalePrice: 90,
+  Desc: '冷藏', RetailPrice: 100, WholesalePrice: 90, AgentPrice: 85,
 })
 const ReserveOrder: ReserveOrder = {
   OrderID: 5, GroupID: 0, StoreID: 1, CustomerID: 3, CustomerName: '周建华', Status: 0, Count: 4, OrderDate: '', DeliveryDate: '', OperatorID: 1,
@@ -31,7 +31,7 @@ const typed = (): EditedReservation => {
 test.each<[string, ChosenCustomer[], number[]]>([
   ['who is picked again keeps what he was promised', [customer], [70, 0]],
   ['another one brings his prices, but a gift stays one', [wholesale], [90, 0]],
-  ['an agent reserves at wholesale', [agent], [90, 0]],
+  ['an agent brings his own', [agent], [85, 0]],
   ['back at its own customer it costs what it did', [wholesale, agent, customer], [80, 0]],
 ])('a customer of an order: %s', (_, chosen, prices) => {
   const { pageItem } = chosen.reduce((order, each) => withCustomer(order, each), typed())
