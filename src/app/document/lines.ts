@@ -14,7 +14,7 @@ import type { BillLine } from './forms.ts'
 /** What a line comes to: what it did when it was saved, as long as quantity and price are those, or its share of what was reserved. */
 const amountOf = ({ count, price, saved, reserved }: Pick<CartLine, 'count' | 'price' | 'saved' | 'reserved'>) => {
   if (saved?.count === count && saved.price === price) return saved.goodsMoney
-  if (reserved?.price !== price) return billed(price * count)
+  if (reserved?.price !== price || count > reserved.count) return billed(price * count)
   return reserved.count === count ? reserved.goodsMoney : billed(reserved.goodsMoney * count / reserved.count)
 }
 
