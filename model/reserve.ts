@@ -141,6 +141,7 @@ export interface ReserveStatLine {
   OrderProductID: number
   OrderID: number
   CustomerName: string
+  Spec?: string
   Amount: number
   SendedAmount: number
   Created: string

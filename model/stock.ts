@@ -125,6 +125,8 @@ export interface StockInOutItem {
   UnitID: number
   ProductPic?: string
   Spec?: string
+  /** In which sizes the document has them, where these are several. */
+  Sizes?: { Spec: string, Amount: number }[]
 }
 
 export interface ProductCheckStockInfo {

@@ -114,7 +114,7 @@ export const reserve: Domain = {
     }, asked), { right: Right.seeReservations }),
 
     post('/sales/reserveorder/stat/list/status', statQuery, (call, asked) => pageOf<ReserveStatLine>(call, {
-      ...pendingLines(call, asked), columns: 'OrderID, OrderProductID, CustomerName, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
+      ...pendingLines(call, asked), columns: 'OrderID, OrderProductID, CustomerName, Spec, Amount, SendedAmount, line.Created, DeliveryDate', order: 'DeliveryDate, OrderID',
     }, asked), { right: Right.seeReservations }),
 
     // The page cuts the last character off the names.

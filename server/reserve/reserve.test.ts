@@ -168,13 +168,13 @@ test('the reports tell what is still to be delivered', async () => {
     ReserveOrder: { CustomerID: customer, SettleAccountID: cash, OrderDate: '2024-05-01 08:00:00', DeliveryDate }, ReserveOrderProducts: lines,
   })
   await reserve('2024-05-10', line(goods, 4), line(service, 1))
-  await reserve('2024-05-12', line(goods, 6))
+  await reserve('2024-05-12', { ...line(goods, 6), Spec: 'L' })
   await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 1, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 3)] })
 
   expect(await api('GET', '/sales/reserveorder/report/1/list')).toMatchObject({ Data: [{ ProductID: goods, Amount: 10, SendAmount: 3, StoreAmount: 97, DeliveryDate: '' }, { Amount: 1 }] })
   expect(await api('GET', '/sales/reserveorder/report/2/list')).toMatchObject({ Data: [{ Amount: 6, DeliveryDate: '2024-05-12 00:00:00' }, { Amount: 4, SendAmount: 3 }, { Amount: 1 }] })
   expect(await api('POST', '/sales/reserveorder/stat/status', { Status: 1, Page: 1, PageSize: 10 })).toMatchObject({ Data: [{ ProductID: goods, TotalAmount: 4, SendedAmount: 3, TotalCount: 1 }, { TotalAmount: 1 }] })
-  expect(await api('POST', '/sales/reserveorder/stat/list/status', { Status: 0, ID: goods, Page: 1, PageSize: 20 })).toMatchObject({ Data: [{ OrderID: 2, Amount: 6 }], Amount: 1 })
+  expect(await api('POST', '/sales/reserveorder/stat/list/status', { Status: 0, ID: goods, Page: 1, PageSize: 20 })).toMatchObject({ Data: [{ OrderID: 2, Spec: 'L', Amount: 6 }], Amount: 1 })
   const listed = async (Type: number, day: string) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', { Type, Status: -1, StartDate: `${day} 00:00:00`, EndDate: `${day} 23:59:59` })).Data?.length
   expect([await listed(1, '2024-05-01'), await listed(2, '2024-05-12'), await listed(2, '2024-05-11')]).toEqual([2, 1, 0])
 })

@@ -132,19 +132,34 @@ interface WaitingRow extends StockInOut {
   CounterpartyName?: string
 }
 
+/** Where the document of goods keeps them; transfers know no party and no sizes. */
+const tradeOf = (Source: string) => [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
+
+/** The goods in the sizes that their document names: the warehouse hands out those. */
+const inSizes = ({ db, StoreID }: Call, { Source, ROrderID }: Pick<StockInOut, 'Source' | 'ROrderID'>, items: readonly StockInOutItem[]): StockInOutItem[] => {
+  const trade = tradeOf(Source)
+  if (!trade) return [...items]
+  const lines = db.all<{ ProductID: number, Spec: string, Amount: number }>(`
+    select ProductID, Spec, round(sum(Amount), 4) as Amount from ${trade.lines} where StoreID = ? and OrderID = ? group by ProductID, Spec order by min(OrderProductID)`, StoreID, ROrderID)
+  return items.map(item => {
+    const sizes = lines.filter(({ ProductID }) => ProductID === item.ProductID)
+    return sizes.length > 1 ? { ...item, Spec: '', Sizes: sizes.map(({ Spec, Amount }) => ({ Spec, Amount })) } : { ...item, Spec: sizes[0]?.Spec || item.Spec }
+  })
+}
+
 /** Whose goods they are learns only who may open their document. */
 const seesParty = (call: Call, { Source, OperatorID }: WaitingRow) => {
-  const trade = [sale, salesReturn, purchase, purchaseReturn].find(({ Kind }) => Kind === Source)
+  const trade = tradeOf(Source)
   return trade?.read.some(right => may(call, right)) && (OperatorID === call.UserID || may(call, trade.seeAll))
 }
 
 const withGoods = (call: Call, sign: number, { WarehouseID, CounterpartyName, ...row }: WaitingRow): WaitingStock => ({
   ...row,
   CounterpartyName: seesParty(call, { ...row, WarehouseID }) ? CounterpartyName : undefined,
-  StockInOuItems: call.db.all<StockInOutItem>(`
+  StockInOuItems: inSizes(call, row, call.db.all<StockInOutItem>(`
     select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, ProductName, UnitID, ProductPic, Spec, abs(Rest) / 10000.0 as Amount
     from waitinggoods join product using (StoreID, ProductID)
-    where StoreID = ? and Source = ? and ROrderID = ? and waitinggoods.WarehouseID = ? and Rest * ? > 0 order by ProductID`, call.StoreID, row.Source, row.ROrderID, WarehouseID, sign),
+    where StoreID = ? and Source = ? and ROrderID = ? and waitinggoods.WarehouseID = ? and Rest * ? > 0 order by ProductID`, call.StoreID, row.Source, row.ROrderID, WarehouseID, sign)),
 })
 
 const query = z.object({ ...paging, OrderID: sought, WarehouseID: preset(-1, int), Source: text, OperatorID: int, StartDate: moment, EndDate: moment })
@@ -187,7 +202,8 @@ const routes = (way: Way) => {
       return created(sign > 0 ? [OrderID] : OrderID)
     }, everyone),
 
-    get(`${paths.read}/:orderNumber`, ({ db, StoreID, params }) => {
+    get(`${paths.read}/:orderNumber`, call => {
+      const { db, StoreID, params } = call
       const OrderID = Number(params.orderNumber)
       const StockInOut = db.get<StockInOut>(`
         select ${columns} from stockinout where StoreID = ? and Kind = ? and OrderID = ?`,
@@ -195,7 +211,7 @@ const routes = (way: Way) => {
       const StockInOuItems = db.all<StockInOutItem>(`
         select row_number() over (order by ProductID) - 1 as ItemID, 0 as GroupID, ProductID, ProductName, Spec, UnitID, abs(Units) / 10000.0 as Amount
         from stockinoutitem join product using (StoreID, ProductID) where StoreID = ? and Kind = ? and OrderID = ? order by ProductID`, StoreID, Kind, OrderID)
-      return done<StockInOutInfo>({ StockInOut, StockInOuItems })
+      return done<StockInOutInfo>({ StockInOut, StockInOuItems: inSizes(call, StockInOut, StockInOuItems) })
     }, everyone),
 
     /** Voids a confirmation; 203 says that it was voided before, 205 that its goods have arrived elsewhere. */

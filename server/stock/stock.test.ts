@@ -183,6 +183,18 @@ test('what is left of a document counts as a part, also when other goods of it m
   expect(await api('POST', '/stockins', {})).toMatchObject({ Data: [{ Status: 2, StockInOuItems: [{ ProductID: goods, Amount: 2 }] }] })
 })
 
+test('the warehouse reads which sizes were typed into the lines of a document', async () => {
+  const { api, goods } = await openTestBooks()
+  const other = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 5, Spec: 'M', Status: 1 })).Data)
+  await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })
+  const sold = (ProductID: number, Spec: string, Amount: number) => ({ ProductID, Spec, Amount })
+  await api('POST', '/salesorderinfo', { SalesOrder: {}, SaleOrderProducts: [sold(goods, 'L', 3), sold(goods, 'XL', 4), sold(goods, 'XL', 1), sold(other, 'S', 1)] })
+  const StockInOuItems = [{ ProductID: goods, Amount: 8, Sizes: [{ Spec: 'L', Amount: 3 }, { Spec: 'XL', Amount: 5 }] }, { ProductID: other, Spec: 'S' }]
+  expect(await api('POST', '/stockouts', {})).toMatchObject({ Data: [{ StockInOuItems }] })
+  await api('POST', '/stockinout/out', { StockInOut: { ROrderID: 1, Source: 'XSD' }, StockInOuItems: [{ ProductID: goods, Amount: 8 }, { ProductID: other, Amount: 1 }] })
+  expect(await api('GET', '/stockin/out/1')).toMatchObject({ Data: { StockInOuItems } })
+})
+
 test('a confirmation can be taken back after its goods stopped keeping stock', async () => {
   const { api, db, goods } = await openTestBooks()
   await api('POST', '/store/configitem', { ConfigItem: 'StockInOut', ConfigItemValue: 1 })

@@ -1,6 +1,8 @@
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
-import type { ScrapOrder } from '#model/stock.ts'
+import type { ScrapOrder, StockInOutItem } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
+import { factsTxt } from '#src/app/language.ts'
+import { figureOf } from '#src/utils/numbers.ts'
 
 /** Goods as their pages hand them on. */
 export interface HandedProduct extends Product {
@@ -22,6 +24,10 @@ export interface CountedLine extends CartLine {
 /** Goods by name and size: some are sold in several. */
 export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
   Spec ? `${ProductName} ${Spec}` : ProductName
+
+/** The size of goods that move; of several, how many in each. */
+export const sizesTxt = ({ Spec, Sizes }: Pick<StockInOutItem, 'Spec' | 'Sizes'>) =>
+  Sizes ? factsTxt(...Sizes.map(size => `${size.Spec || '-'} ×\u00a0${figureOf(size.Amount)}`)) : Spec
 
 /** Whether the stock has left the bounds that were set for it. */
 export const isOutside = ({ Amount, MinStock, MaxStock, IsZeroStock }: Product) =>
