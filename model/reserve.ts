@@ -101,6 +101,8 @@ export interface ReserveOrderQuery {
   EndDate: string
   /** -1 = all. */
   Status: -1 | ReserveOrderStatus
+  /** 1 = also the open ones of any other day. */
+  WithOpen: Flag
 }
 
 /** What the open reservations need of one goods. */

@@ -30,10 +30,11 @@ test('the list shows what is wanted when, and how many goods are missing for it'
   const [zhou, lin] = [await addCustomer('周建华'), await addCustomer('林小姐')]
   const first = await reserve({ CustomerID: zhou, EarnestMoney: 20 }, lineOf(tea, 6))
   await reserve({ CustomerID: lin, DeliveryDate: formatTime(tomorrow) }, lineOf(tea, 20))
+  await reserve({ CustomerID: await addCustomer('陈老板'), OrderDate: '2020-05-01 08:00:00', DeliveryDate: '2020-05-03 08:00:00' }, lineOf(await store.addGoods({ ProductName: '茶盘' }), 1))
 
   const { screen, tap, reads } = await open('/pages/index/orderList/orderList')
   const rows = () => screen.locator('.list-row').allTextContents()
-  for (const name of ['周建华', '林小姐']) await reads(name)
+  for (const name of ['周建华', '林小姐', '陈老板', /筛选.2020-05-03 ~ /]) await reads(name)
   await tap('筛选')
   await screen.getByRole('radio', { name: '本日' }).tap()
   await screen.getByRole('tab', { name: '下单日期' }).tap()

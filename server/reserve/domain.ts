@@ -10,7 +10,7 @@ import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { mayCorrect } from '#server/requests/entries.ts'
-import { int, moment, paging } from '#server/requests/fields.ts'
+import { flag, int, moment, paging } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { allOf, pageOf, within, type Condition } from '#server/requests/paged.ts'
 import { openingReservations, ownerSeen, seesOwn } from '#server/reserve/deliveries.ts'
@@ -77,15 +77,17 @@ export const reserve: Domain = {
       return done()
     }, { right: Right.deleteReservation }),
 
-    post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int }), (call, asked) => {
+    post('/sales/reserveorder/list', z.object({ Type: int, OperatorID: int, StartDate: moment, EndDate: moment, Status: int, WithOpen: flag }), (call, asked) => {
       const OperatorID = ownerSeen(call) || asked.OperatorID
+      const [days, ...ends] = within(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate')
       return done(allOf<ReserveOrder>(call, {
         // People look for a customer by the name that he has today.
         columns: `reserveorder.*, coalesce((select Name from customer where customer.StoreID = reserveorder.StoreID and customer.CustomerID = reserveorder.CustomerID), CustomerName) as CustomerName`,
         from: 'reserveorder',
         where: [
           ['StoreID = ?', call.StoreID],
-          within(asked.StartDate, asked.EndDate, asked.Type === 2 ? 'DeliveryDate' : 'OrderDate'),
+          // The home screen counts all that are open.
+          [`${days} or ? and Status < 2`, ...ends, asked.WithOpen],
           OperatorID !== 0 && ['OperatorID = ?', OperatorID],
           asked.Status !== -1 && ['Status = ?', asked.Status],
         ],

@@ -152,13 +152,21 @@ test('who took a reservation reads its customer, and what he gets as a member', 
 })
 
 test('the home screen counts the customers and reservations that the lists behind it show', async () => {
-  const { api, customer, goods, staff } = await openTestBooks()
+  const { api, db, customer, goods, staff } = await openTestBooks()
   const { UserID: seller, api: own } = staff(ownOnlyRole)
   for (const OperatorID of [0, seller]) await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, OperatorID }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
   await api('POST', '/customer', { Name: '李四', OperatorID: seller })
   await api('POST', '/customer', { Name: '王五' })
   expect(await api('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 3, ReserveOrderCount: 2 } })
   expect(await own('GET', '/storesetting')).toMatchObject({ Data: { CustomerCount: 1, ReserveOrderCount: 1 } })
+
+  // Those that are still open stand there whatever their day.
+  for (const Status of [0, 2]) {
+    await api('POST', '/sales/reserveorder', { ReserveOrder: { CustomerID: customer, DeliveryDate: '2020-05-01' }, ReserveOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+    db.update('reserveorder', { Status }, { OrderID: 3 + Status / 2 })
+  }
+  const listed = async (asked = {}) => (await api<{ OrderID: number }[]>('POST', '/sales/reserveorder/list', { Type: 2, Status: -1, StartDate: '2021-01-01', EndDate: '2999-01-01', ...asked })).Data?.map(({ OrderID }) => OrderID)
+  expect([await listed(), await listed({ WithOpen: 1 })]).toEqual([[2, 1], [3, 2, 1]])
 })
 
 test('the reports tell what is still to be delivered', async () => {

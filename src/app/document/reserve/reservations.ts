@@ -47,7 +47,8 @@ const thisMonth = (): DateRange => {
   return { startDate: calculateDate(1), endDate: calculateDate(getMonthDays(year, month - 1)) }
 }
 
-const all = -1
+/** All that are open, and what else is due from a year ago to a year ahead. */
+export const all = -1
 export const byHand = -2
 export const reservationRanges: readonly { value: number, text: string, days?: () => DateRange }[] = [
   { value: all, text: txt('全部'), days: allDays },
