@@ -65,6 +65,9 @@ export interface Changes {
   Changed?: number[]
 }
 
+/** Records that one request may list, such as the lines of a document. */
+export const mostRecords = 500
+
 /** What saving a document answers: its number, or the reason of a refusal. */
 export type SavedID = number | string
 

@@ -211,6 +211,26 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   expect(await store.ask('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 22 })
 })
 
+test('who has counted more goods than the server takes at a time saves them all, one press after the other', async () => {
+  road.db.run(`
+    with recursive n (i) as (select 1 union all select i + 1 from n where i < 1010)
+    insert into product (StoreID, ProductName, UnitID, Created) select ?, '螺丝 M' || i, 1, '' from n`, store.StoreID)
+  const screws = (await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.startsWith('螺丝'))
+  const counted = screws.map(goods => ({ ...goods, unitName: '个', count: 0, price: 0, depositCount: 0, realCount: 7, cost: 0, countedAt: Date.now(), profitLossCount: '7', profitLossPrice: '0.00' }))
+  const page = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
+  const { tap, reads } = on(page)
+  await tap(/^仓库/)
+  await page.getByRole('dialog').getByText('主仓库').tap()
+  await reads('盈亏数量 (7070)')
+  await loseAnswer(page, '**/productcheckstockpost/*')
+  for (const said of ['网络异常', '前500种货品已保存，还剩510种', '前500种货品已保存，还剩10种', '保存成功']) {
+    await tap('保存')
+    await hears(page, said)
+  }
+  expect(road.db.all('select count(*) as Goods from productcheckstockdetail join product using (ProductID) where product.ProductName like ? group by OrderID', '螺丝%')).toEqual([{ Goods: 500 }, { Goods: 500 }, { Goods: 10 }])
+  expect(new Set((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.startsWith('螺丝')).map(({ Amount }) => Amount))).toEqual(new Set([7]))
+})
+
 test('two sizes of one name are told apart when they leave, and afterwards', async () => {
   const sizes = await Promise.all(['L 蓝', 'XL 蓝'].map(Spec => store.addGoods({ ProductName: '工装裤', Spec, Amount: 9 })))
   const orderID = await store.ask<number>('POST', '/salesorderinfo', {

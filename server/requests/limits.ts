@@ -14,7 +14,7 @@ export const largestFile = 20 * mega
 export const mostDots = 50_000_000
 
 /** What a body may list: work grows with it. Records in lists in records: no page sends more than that. */
-export const mostRecords = 500
+export { mostRecords } from '#model/reply.ts'
 export const mostValues = 1000
 export const mostParts = 40_000
 export const deepest = 6

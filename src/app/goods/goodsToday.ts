@@ -2,6 +2,7 @@ import type { Product } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
+import { MaxPageSize } from '#src/runtime/settings.ts'
 import { getUnitName } from '#src/utils/names.ts'
 
 export type GoodsToday = Product & { unitName: string }
@@ -13,10 +14,12 @@ export type GoodsToday = Product & { unitName: string }
 export const readGoodsToday = async (goods: readonly Pick<Product, 'ProductID'>[], WarehouseID = 0, free = false): Promise<Reply<ReadonlyMap<number, GoodsToday>>> => {
   if (!goods.length) return { ret: 200, Data: new Map() }
   const ids = [...new Set(goods.map(({ ProductID }) => ProductID))]
-  const [reply, units] = await Promise.all([httpProduct.getWarehouseGoodsList({
-    WarehouseID, Free: free ? 1 : 0, ProductIDs: ids.join(','), Name: '', OrderBy: 0, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, Page: 1, PageSize: ids.length,
-  }), httpProduct.getUnits()])
-  const failed = [reply, units].find(({ ret, Data }) => ret !== 200 || !Data)
+  const pages = Array.from({ length: Math.ceil(ids.length / MaxPageSize) }, (_, page) => ids.slice(page * MaxPageSize, (page + 1) * MaxPageSize))
+  const [units, ...replies] = await Promise.all([httpProduct.getUnits(), ...pages.map(page => httpProduct.getWarehouseGoodsList({
+    WarehouseID, Free: free ? 1 : 0, ProductIDs: page.join(','), Name: '', OrderBy: 0, Warning: 0, Zero: 0, ProductTypeID: -1, ProductStatus: -1, RowsOnly: 1, Page: 1, PageSize: page.length,
+  }))])
+  const failed = [units, ...replies].find(({ ret, Data }) => ret !== 200 || !Data)
   if (failed) return refused(failed)
-  return { ret: 200, Data: new Map(reply.Data?.Products.map(each => [each.ProductID, { ...each, unitName: getUnitName(each.UnitID, units.Data) }])) }
+  const today = replies.flatMap(({ Data }) => Data?.Products ?? [])
+  return { ret: 200, Data: new Map(today.map(each => [each.ProductID, { ...each, unitName: getUnitName(each.UnitID, units.Data) }])) }
 }

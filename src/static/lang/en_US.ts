@@ -424,6 +424,7 @@ export const languageMap: Record<string, string> = {
   '利润统计': 'Profit Statistics',
   '到': '~',
   '前{}名统计': 'Top {}',
+  '前{}种货品已保存，还剩{}种，请再次保存': 'The first {} products are saved. {} are left: please save again.',
   '剩余': 'Remaining',
   '剩余短信条目数': 'Remaining SMS',
   '剩余积分': 'Remaining Points',

@@ -424,6 +424,7 @@ export const languageMap: Record<string, string> = {
   '利润统计': 'Thống kê lợi nhuận',
   '到': '~',
   '前{}名统计': 'Top {}',
+  '前{}种货品已保存，还剩{}种，请再次保存': 'Đã lưu {} sản phẩm đầu tiên, còn {} sản phẩm, vui lòng lưu lần nữa',
   '剩余': 'Còn lại',
   '剩余短信条目数': 'Số SMS còn lại',
   '剩余积分': 'Điểm còn lại',

@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import type { ProductCheckStock, ProductCheckStockDetail, ProductCheckStockInfo } from '#model/stock.ts'
 import { stocksIn } from '#src/app/document/warehouses.ts'
-import { withDifference } from '#src/app/goods/counting.ts'
+import { differences, withDifference } from '#src/app/goods/counting.ts'
 import type { CountedLine } from '#src/app/goods/goods.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -27,7 +27,7 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   })
 }
 
-export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm, count: number, money: number): ProductCheckStockInfo => ({
+export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm, { count, money } = differences(lines)): ProductCheckStockInfo => ({
   ProductCheckStock: {
     ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
     OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
