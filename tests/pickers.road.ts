@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { rightsOf } from '#server/requests/roles.ts'
-import { handsAtTill } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -125,6 +125,20 @@ test('three taps at one spot on + are three pieces, though minus and figure come
   const plus = await row.getByRole('button').last().boundingBox()
   for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(plus?.x) + 18, Number(plus?.y) + 22)
   expect(await row.getByRole('textbox').inputValue()).toBe('3')
+})
+
+test('who has a namesake is told apart by his number, else by his address', async () => {
+  for (const name of [{ Mobile: '13900000031' }, { Address: '解放路 12 号' }]) {
+    road.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...name })
+    road.db.insert('supplier', { StoreID: store.StoreID, SupplierName: '吴芳', Created: '', ...name })
+  }
+  await store.ask('POST', '/customer', { Name: '李玲', Mobile: '13900000032' })
+  for (const picker of ['index/billing/selectGuest/selectGuest', 'index/billing/selectSupplier/selectSupplier', 'index/billing/combo', 'personal/pages/personal/quotation/quotation']) {
+    const { row, screen } = hands(await store.phone(`/pages/${picker}`))
+    await row('13900000031').getByText('吴芳').waitFor()
+    await row('解放路 12 号').getByText('吴芳').waitFor()
+    expect(await screen.getByText('13900000032').count(), picker).toBe(0)
+  }
 })
 
 test('a receipt settles the sales that were ticked, and the one that was looked at', async () => {

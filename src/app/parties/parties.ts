@@ -1,10 +1,11 @@
+import { computed } from 'vue'
 import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { searched } from '#model/searched.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import { isStoredCustomer, partyName, type Party } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -52,6 +53,16 @@ const suppliers = wholeList(({ SupplierID }: Supplier) => SupplierID, supplierNa
 
 export const useSuppliers = (search: () => string) =>
   suppliers('', (page, SupplierName = '') => httpSupplier.getPageSuppliers({ SupplierName, Payables: 0, UpDown: 0, OrderBy: 0, OrderField: '', ...page }), search)
+
+/** Tells those of a list apart who share their name: by the phone number, else by the address. */
+export const useNamesakes = (parties: () => readonly Party[]) => {
+  const bearers = computed(() => {
+    const counts = new Map<string, number>()
+    for (const name of parties().map(partyName)) counts.set(name, (counts.get(name) ?? 0) + 1)
+    return counts
+  })
+  return (party: Party) => (bearers.value.get(partyName(party)) ?? 0) > 1 ? party.Mobile || party.Tel || party.Address : undefined
+}
 
 /** A customer as the server has him now: what a list remembers of his kind, his level and his card prices no bill. Nothing without an answer, which the person hears of. */
 export const pickedCustomer = async (customer: ChosenCustomer): Promise<ChosenCustomer | undefined> => {
