@@ -208,6 +208,7 @@ test('a phone that ends the app without a word gives the bill back, and knows th
   await next.goto(`${road.url}/#/pages/index/billing/billing`)
   const again = hands(next)
   await expect.poll(() => again.field('备注').inputValue()).toBe('送到后门')
+  await hears(next, '单据可能已保存')
   const before = road.db.all('select 1 from salesorder').length
   await again.tap('确认保存')
   await hears(next, '保存单据成功')

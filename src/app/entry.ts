@@ -53,7 +53,6 @@ export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: En
   const isOwn = !page.kept.has('entry')
   const entry = isOwn ? pageState(newSent(), 'entry') : newSent()
   if (isOwn) page.sent = forms ?? (() => [entry])
-  if (isOwn && page.restored && !forms) resumeSent(entry)
   /** Whether what was sent last may be saved although no answer came. */
   const mayBeSaved = () => entry.isUnanswered === true
   const begin = () => beginSent(entry)
@@ -62,6 +61,10 @@ export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: En
 
   /** Says something in passing; resolves when it is gone. A success stays in sight, whatever a further tap finds wrong. */
   const tell = async (text: string, timer?: number, tap?: TapOnNotice) => { if (!page.isFinished) await show(text, timer, tap) }
+
+  /** These forms come back with their page: says so where one was on its way when the app ended. */
+  const resume = (...sent: Sent[]) => { if (page.restored && sent.filter(resumeSent).length) void tell(unanswered) }
+  if (isOwn && !forms) resume(entry)
 
   /** Whether all texts can be saved as they were typed. Otherwise says why not, and leads to the field. */
   const fits = () => {
@@ -103,5 +106,5 @@ export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: En
     page.isFinished = !pages.includes(page)
   }
 
-  return { tell, fits, mayBeSaved, sendForm, ask, send, begin, finish }
+  return { tell, fits, mayBeSaved, resume, sendForm, ask, send, begin, finish }
 }

@@ -29,12 +29,14 @@ export const mayBeSaved = ({ isOnItsWay, isUnanswered }: Sent) => isOnItsWay ===
 export const mayHaveSaved = ({ sent }: { sent?: () => readonly Sent[] }) => sent?.().some(mayBeSaved) === true
 
 /**
- * Its page comes back. What was on its way when the app ended got no answer. What can't be saved gets a name of its own: a copied tab
- * holds it too.
+ * Its page comes back. What was on its way when the app ended got no answer: so answers whoever has to tell of it. What can't be saved gets
+ * a name of its own: a copied tab holds it too.
  */
 export const resumeSent = (sent: Sent) => {
+  const wasOnItsWay = sent.isOnItsWay === true
   if (mayBeSaved(sent)) Object.assign(sent, { isOnItsWay: false, isUnanswered: true })
   else beginSent(sent)
+  return wasOnItsWay
 }
 
 const onTheirWay = new Set<Sent>()

@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import { isDone } from '#model/reply.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
-import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
+import { forgetBalances, maybeSaved, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
@@ -18,7 +18,6 @@ import { codesWait } from '#src/device/codes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
-import { resumeSent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
@@ -37,8 +36,8 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const page = usePage()
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
-  const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]) })
-  if (page.restored) Object.values(bill.forms).forEach(resumeSent)
+  const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]), unanswered: maybeSaved })
+  entering.resume(...Object.values(bill.forms))
   const { tell } = entering
   let isBusy = false
 

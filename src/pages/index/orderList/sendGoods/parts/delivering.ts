@@ -3,7 +3,7 @@ import { owedOf, withinBalances } from '#src/app/document/amounts.ts'
 import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { stockRefusal } from '#src/app/document/checks.ts'
 import { deliveryTerms, pendingLine } from '#src/app/document/reserve/delivery.ts'
-import { forgetBalances, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
+import { forgetBalances, maybeSaved, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { accountOf, placeOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { tellRate } from '#src/app/document/takeCart.ts'
@@ -13,8 +13,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
-import { navigateBack, usePage } from '#src/runtime/pages.ts'
-import { resumeSent } from '#src/runtime/sent.ts'
+import { navigateBack } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
@@ -23,9 +22,8 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
-  const page = usePage()
-  const { tell, fits, refuse, sendForm, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form] })
-  if (page.restored) resumeSent(delivery.form)
+  const { tell, fits, refuse, resume, sendForm, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form], unanswered: maybeSaved })
+  resume(delivery.form)
 
   /** Whether there is enough of the goods; says what is missing. */
   const isInStock = async () => {
