@@ -261,3 +261,11 @@ test('a transfer leads from the left to the right in Uyghur, too', async () => {
   expect(places).toEqual(places.toSorted((a, b) => a - b))
   expect(new Set(places).size).toBe(2)
 })
+
+test('in Vietnamese, which voids and cancels with one word, each answer says what becomes of the transfer', async () => {
+  const ID = await store.ask<number>('POST', '/stocktransfer', { StockTransfer: { OutWarehouseID: main, InWarehouseID: branch }, StockTransferItems: [{ ProductID: (await store.addGoods({ ProductName: 'Ly', Amount: 5 })).ProductID, Amount: 2 }] })
+  const { page, tap } = hands(await store.phone(`/pages/warehouse/allocationDetail/allocationDetail?orderID=${ID}`, { ...store.owner, Language: 'vi_VN' }))
+  await tap('Hủy phiếu')
+  await page.getByRole('dialog').getByRole('button').first().waitFor()
+  expect(await page.getByRole('dialog').getByRole('button').allTextContents()).toEqual(['Không', 'Hủy phiếu'])
+})

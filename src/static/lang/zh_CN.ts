@@ -101,4 +101,6 @@ export const languageMap = {
   'siml_单据销售': '销售',
   'siml_转账日期': '下单日期',
   'siml_批量发货数': '批量设置 发货数',
+  'siml_作废答复': '确定',
+  'siml_不作废答复': '取消',
 }
