@@ -26,7 +26,7 @@ test('who follows an invitation in Vietnam reads his language and joins with his
   await page.locator(`${top} input`).fill('+84 912 345 678')
   await tap('Chấp nhận lời mời')
   await at('personal/pages/personal/wxInvite/wxInviteVerify')
-  expect(road.sms.at(-1)?.To).toBe('0912345678')
+  expect(road.sms.at(-1)).toEqual({ To: '0912345678', Text: expect.stringContaining('Mã xác minh của bạn là') })
   await page.reload()
   await reads(/0912345678/)
 })

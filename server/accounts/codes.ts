@@ -5,6 +5,7 @@ import { accountByMobile } from '#server/accounts/users.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
+import { messageIn, signed } from '#server/requests/messages.ts'
 
 export const codeTables = `
   create table if not exists imagecode (
@@ -62,7 +63,7 @@ type Sending = 'sent' | 'tooSoon' | 'tooOften'
 
 /** Sends a code to a number: once a minute and ten times a day for the same person. Strangers can't use up what is left to its own people. */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<Sending> => {
-  const { db, services } = call
+  const { db, services, language } = call
   const account = accountByMobile(db, Mobile)
   const network = networkOf(call)
   const known = account && knownBy(call, account.UserID)
@@ -76,7 +77,7 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))
   db.run('insert or replace into sentcode (Mobile, Purpose, Ticket, Code, Created) values (?, ?, ?, ?, ?)', Mobile, purpose, ticket, Code, steadyTime(db))
   try {
-    await services.sendSms({ To: Mobile, Text: `【${services.company}】您的验证码是${Code}，10分钟内有效。如非本人操作，请忽略本短信。` }, 'code')
+    await services.sendSms({ To: Mobile, Text: signed(language, services.company, messageIn(language, 'code', Code)) }, 'code')
   } catch (error) {
     // Nobody waits for a message that never left.
     forgive(db, lately)

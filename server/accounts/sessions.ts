@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import type { LanguageTag } from '#model/language.ts'
 import { hashOf } from '#server/accounts/secrets.ts'
 import type { Db } from '#server/data/db.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
@@ -54,16 +55,19 @@ export const endSessionsIn = (db: Db, UserID: number, StoreID: number) =>
 export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
   db.run('delete from session where StoreID = ? and TokenHash <> ?', StoreID, hashOf(token))
 
-export const callerOf = (db: Db, token: string): Caller | undefined => {
+/** Who calls by a token. He is written to in the `language` that his phone names. */
+export const callerOf = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
   const TokenHash = hashOf(token)
-  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, RoleID: number | null }>(`
-    select session.UserID, session.StoreID, Seen, store.Creator, store.Status, storeuser.RoleID
+  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, RoleID: number | null, Language: string }>(`
+    select session.UserID, session.StoreID, Seen, user.Language, store.Creator, store.Status, storeuser.RoleID
     from session
+    join user on user.UserID = session.UserID
     left join store on store.StoreID = session.StoreID
     left join storeuser on storeuser.StoreID = session.StoreID and storeuser.UserID = session.UserID and storeuser.IsValid = 1
     where TokenHash = ? and Seen >= ?`, TokenHash, steadyTime(db, lifetime))
   if (!row) return undefined
   if (row.Seen < steadyTime(db, noteEvery)) db.note('update session set Seen = ? where TokenHash = ?', steadyTime(db), TokenHash)
+  if (language && row.Language !== language) db.note('update user set Language = ? where UserID = ?', language, row.UserID)
   const owner = row.Creator === row.UserID
   const inside = owner || row.RoleID !== null
   return {

@@ -30,6 +30,7 @@ export const userTables = `
     IsProved integer not null default 1,
     Proved text not null default '',
     IsClosed integer not null default 0,
+    Language text not null default 'zh-CN',
     Created text not null
   );
   create unique index if not exists userMobile on user (Mobile) where Mobile <> '';

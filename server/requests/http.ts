@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import type { LanguageTag } from '#model/language.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
 import type { StoreSeeds } from '#server/data/seeds.ts'
@@ -24,6 +25,8 @@ export interface Call extends Caller {
   address: string
   /** The secret by which the phone that asks is known again; empty when it shows none. */
   phone: string
+  /** The language that this phone speaks. */
+  language: LanguageTag
   /** What came of the same entry before, and comes of it now. */
   entry?: Entry
 }

@@ -9,6 +9,7 @@ import { refusal, refusalOf } from '#server/requests/answers.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
 import { openRequests, openToStrangers, staffBody, strangersBody, untakenLetters } from '#server/requests/limits.ts'
+import { languageOf } from '#server/requests/messages.ts'
 import { doOnce } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { takingTurns } from '#server/requests/turns.ts'
@@ -66,8 +67,8 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     },
 
     /** Nothing more is read of what a stranger sends to an address that isn't open. */
-    onRequest: async ({ raw, ip }: FastifyRequest, reply: FastifyReply) => {
-      const caller = callerOf(db, tokens.get(raw) ?? '')
+    onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
+      const caller = callerOf(db, tokens.get(raw) ?? '', languageOf(headers['accept-language']))
       const { UserID, StoreID } = caller ?? nobody
       // The line about the finished request tells who wanted what.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
@@ -83,6 +84,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
       const asked = {
         ...callers.get(request.raw) ?? nobody,
         now: new Date(), params, token: tokens.get(request.raw) ?? '', address: request.ip, phone: String(headers.phone ?? ''),
+        language: languageOf(headers['accept-language']) ?? 'zh-CN',
       }
       const call: Call = { ...asked, db, services, seeds: storeSeeds, whenSaved: task => tasks.push(task) }
       try {

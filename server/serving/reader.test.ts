@@ -20,7 +20,7 @@ const startAsking = (rests?: number) => {
       openDb(file).close()
     },
     ask: async (route: string, raw: string, page = '1') => JSON.parse(await read({
-      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', now: new Date(), route, raw,
+      UserID: owner, StoreID, Role: 1, isMaster: true, roleStr: '', token: '', address: '', phone: '', language: 'zh-CN', now: new Date(), route, raw,
       params: Object.fromEntries(Array.from(route.matchAll(/:(\w+)/g), ([, name = '']) => [name, /start|end/.test(name) ? '20260101' : { page, type: 'PurchaseOrder' }[name] ?? '1'])),
     }, () => false)),
   }

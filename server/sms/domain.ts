@@ -8,7 +8,8 @@ import type { Domain } from '#server/requests/domain.ts'
 import { edited, oldValues } from '#server/requests/edits.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
-import { muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
+import { messageIn } from '#server/requests/messages.ts'
+import { languageOfStore, muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 0,
@@ -38,9 +39,12 @@ export const sms: Domain = {
       return saved()
     }, { only: 'master' }),
 
-    get('/sms/smstype/list', ({ db, StoreID }) => {
+    get('/sms/smstype/list', call => {
+      const { db, StoreID } = call
       const off = db.all<{ SmsTypeSettingID: number }>('select SmsTypeSettingID from smstypesetting where StoreID = ? and Status = 0', StoreID).map(({ SmsTypeSettingID }) => SmsTypeSettingID)
-      return done(smsKinds.map((kind): SmsType => ({ ...kind, Status: !off.includes(kind.SmsTypeSettingID) })))
+      const language = languageOfStore(call)
+      // Each X stands for a value.
+      return done(smsKinds.map(({ message, ...kind }): SmsType => ({ ...kind, SmsModelContent: messageIn(language, message, 'X', 'X', 'X'), Status: !off.includes(kind.SmsTypeSettingID) })))
     }, { only: 'master' }),
 
     put('/sms/smstypesetting', z.object({ SmsTypeSettingID: int, Status: flag }), ({ db, StoreID }, { SmsTypeSettingID, Status }) => {

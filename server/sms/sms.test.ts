@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { SmsSetting } from '#model/store.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { apiRoot } from '#server/serving/app.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -80,4 +82,22 @@ test('a new shop sends its members nothing; of two who change whom it warns, eac
   await change({ StockWarningMobile01: '13800000002' }, { StockWarningMobile01: '' })
   await change({ SmsWarningCount: 50 }, { SmsWarningCount: 0 })
   expect((await api('GET', '/sms/smssetting')).Data).toMatchObject({ StockWarningMobile01: '13800000002', SmsWarningCount: 50 })
+})
+
+test('a shop writes in the language in which its owner used the app last, codes come in that of the phone that asks', async () => {
+  const { app, db, owner, StoreID, sms, api, staff } = startTestStore()
+  const speak = (language: string, UserID = owner) =>
+    app.inject({ method: 'GET', url: `${apiRoot}/user/info/${openSession(db, UserID, StoreID)}`, headers: { 'accept-language': language } })
+  await speak('vi')
+  // Neither a colleague nor a browser by itself changes that.
+  await speak('en', staff(3).UserID)
+  await speak('zh-CN,zh;q=0.9')
+  await api('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 2, Status: true })
+  const { Data: CustomerID } = await api('POST', '/customer', { Name: 'Nguyễn Thị Lan', Mobile: '0912345678', MemberLevel: 1 })
+  await api('PUT', '/customer/member/recharge', { CustomerID, Pay: 1_250_000, PayType: 1 })
+  expect(sms.at(-1)?.Text).toBe('[晨光百货] Kính gửi Nguyễn Thị Lan, thẻ thành viên của quý khách thay đổi 1.250.000, số dư hiện tại là 1.250.000.')
+  expect((await api('GET', '/sms/smstype/list')).Data).toMatchObject([{}, { SmsModelContent: 'Kính gửi X, thẻ thành viên của quý khách thay đổi X, số dư hiện tại là X.' }, {}])
+
+  await app.inject({ method: 'GET', url: `${apiRoot}/storeuser/acceptinvite/${owner}/0987654321`, headers: { 'accept-language': 'en' } })
+  expect(sms.at(-1)?.Text).toMatch(/^\[Vantrel\] Your code is \d{6}\./)
 })

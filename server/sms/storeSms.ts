@@ -1,8 +1,10 @@
 import { nameInMessage, smsCount } from '#model/express.ts'
+import type { LanguageTag } from '#model/language.ts'
 import { isMobile } from '#model/mobile.ts'
 import type { Db } from '#server/data/db.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
+import { messageIn, signed } from '#server/requests/messages.ts'
 
 export const smsTables = `
   create table if not exists smssetting (
@@ -30,12 +32,12 @@ export const smsTables = `
     primary key (OwnerID, Month)
   ) without rowid;`
 
-/** What a store tells people by itself. Each X stands for a value. */
+/** What a store tells people by itself. */
 export const smsKinds = [
-  { SmsTypeSettingID: 1, GroupID: 1, SysTypeName: '会员通知', Des: '开通会员时通知客户', SmsModelContent: '尊敬的X，您已成为本店会员，欢迎常来。' },
-  { SmsTypeSettingID: 2, GroupID: 1, SysTypeName: '会员通知', Des: '会员余额变动时通知客户', SmsModelContent: '尊敬的X，您的会员卡余额变动X元，现有余额X元。' },
-  { SmsTypeSettingID: 3, GroupID: 2, SysTypeName: '库存预警', Des: '库存低于下限时通知店主', SmsModelContent: 'X的库存只剩X，请及时补货。' },
-]
+  { SmsTypeSettingID: 1, GroupID: 1, SysTypeName: '会员通知', Des: '开通会员时通知客户', message: 'memberJoined' },
+  { SmsTypeSettingID: 2, GroupID: 1, SysTypeName: '会员通知', Des: '会员余额变动时通知客户', message: 'cardChanged' },
+  { SmsTypeSettingID: 3, GroupID: 2, SysTypeName: '库存预警', Des: '库存低于下限时通知店主', message: 'stockLow' },
+] as const
 
 export const SmsKind = { memberJoined: 1, cardChanged: 2, stockLow: 3 } as const
 
@@ -54,6 +56,10 @@ export const smsLeft = ({ db, StoreID, now, services }: Call) => {
   return Math.max(services.smsPerMonth - Count, 0)
 }
 
+/** The language in which a store writes: the one in which its owner used the app last. */
+export const languageOfStore = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>) =>
+  db.get<{ Language: LanguageTag }>('select Language from store join user on UserID = Creator where StoreID = ?', StoreID)?.Language ?? 'zh-CN'
+
 /** Sends a message for the store, whose name the text may hold; tells whether its allowance reached. */
 export const sendForStore = async (call: Call, To: string, textFor: (shopName: string) => string) => {
   const { db, StoreID, now, services } = call
@@ -68,7 +74,8 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
   await services.sendSms({ To, Text })
   const warning = db.get<{ SmsWarningMobile: string }>(`
     select SmsWarningMobile from smssetting where StoreID = ? and WarningStatus = 1 and SmsWarningCount >= ? and SmsWarningCount < ?`, StoreID, left, before)
-  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: `【${nameInMessage(ShopName)}】本月可用短信只剩${left}条。` })
+  const language = languageOfStore(call)
+  if (warning) await services.sendSms({ To: warning.SmsWarningMobile, Text: signed(language, nameInMessage(ShopName), messageIn(language, 'fewLeft', left)) })
   return true
 }
 
@@ -76,9 +83,9 @@ export const sendForStore = async (call: Call, To: string, textFor: (shopName: s
 export const notify = (call: Call, kind: typeof SmsKind[keyof typeof SmsKind], To: string, ...values: (string | number)[]) => {
   const { db, StoreID } = call
   const off = db.get('select 1 from smstypesetting where StoreID = ? and SmsTypeSettingID = ? and Status = 0', StoreID, kind)
-  if (off || !isMobile(To)) return
-  const model = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.SmsModelContent ?? ''
-  const [start = '', ...rest] = model.split('X')
-  const content = rest.reduce((text, part, index) => `${text}${nameInMessage(String(values[index] ?? ''))}${part}`, start)
-  call.whenSaved(() => sendForStore(call, To, shopName => `【${nameInMessage(shopName)}】${content}`))
+  const message = smsKinds.find(({ SmsTypeSettingID }) => SmsTypeSettingID === kind)?.message
+  if (off || !message || !isMobile(To)) return
+  const language = languageOfStore(call)
+  const text = messageIn(language, message, ...values.map(value => typeof value === 'string' ? nameInMessage(value) : value))
+  call.whenSaved(() => sendForStore(call, To, shopName => signed(language, nameInMessage(shopName), text)))
 }

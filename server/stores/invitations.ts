@@ -9,6 +9,8 @@ import { refuseDisabled } from '#server/requests/access.ts'
 import { created, refuse } from '#server/requests/answers.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { get, type Call } from '#server/requests/http.ts'
+import { messageIn, signed } from '#server/requests/messages.ts'
+import { languageOfStore } from '#server/sms/storeSms.ts'
 import { hindrance, joinStore } from '#server/stores/staff.ts'
 
 /** The card names the owner's store. Older ones name him alone: they invite to the store that he is in. */
@@ -60,7 +62,8 @@ export const invitationRoutes = [
     })
     // Whose answer got lost still has to hear of the password.
     const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created', store.StoreID, accountByMobile(db, mobile)?.UserID) !== undefined
-    if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: `【${services.company}】您已加入${nameInMessage(store.ShopName)}，登录账号为本手机号，密码是${password}，请登录后尽快修改。` }, 'code')
+    const language = languageOfStore({ db, StoreID: store.StoreID })
+    if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: signed(language, services.company, messageIn(language, 'joined', nameInMessage(store.ShopName), password)) }, 'code')
     return created({ ReturnResult: isNew ? 1 : 0 })
   }, { open: true, waits: true }),
 ]

@@ -23,7 +23,7 @@ const routes = domains.flatMap(domain => domain.routes)
 const ask = async (path: string, roleStr: string, body: object = {}, params: Record<string, string> = {}) => {
   const call: Call = {
     db, services, StoreID, params, seeds: storeSeeds, now: new Date(), UserID: colleague, Role: 2, isMaster: false, roleStr,
-    whenSaved: () => {}, token: '', address: '', phone: '',
+    whenSaved: () => {}, token: '', address: '', phone: '', language: 'zh-CN',
   }
   const route = routes.find(each => each.method === 'POST' && each.path === path)
   return await route?.run(call, { StartDate: '20240501', EndDate: '20240531', Start: '20240501', End: '20240531', ...body }) as Reply<Record<string, number>>

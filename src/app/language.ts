@@ -1,5 +1,6 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
+import type { LanguageTag } from '#model/language.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -18,7 +19,7 @@ interface Language {
   /** The code under which the choice is stored. */
   value: string
   /** The language's code in web pages. */
-  tag: string
+  tag: LanguageTag
   /** Words stand apart. */
   spaced?: true
   rightToLeft?: true
@@ -62,13 +63,13 @@ export const translateTxt = (text: string) => words.value.get(text) || chineseWo
 /** The same choices with their texts in the current language. */
 export const choicesTxt = <T extends { text: string }>(choices: readonly T[]) => choices.map(choice => ({ ...choice, text: translateTxt(choice.text) }))
 
-setTranslator(translateTxt)
-
 /** The text in Chinese, for what stays so in every language. */
 export const chineseTxt = (text: string) => chineseWords.get(text) ?? text
 
 /** The current language's entry of the list. */
 export const getLanguage = () => languageList.find(({ value }) => value === code.value) ?? chinese
+
+setTranslator(translateTxt, () => getLanguage().tag)
 
 /** Amid Arabic letters the parts of a figure, a date or a number change places, unless it begins with this mark. */
 const leftToRight = '\u200E'

@@ -1,5 +1,6 @@
 import { late } from '#model/late.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
+import { spokenTag } from '#src/runtime/translate.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 
@@ -33,7 +34,7 @@ const send = async (url: string, init: RequestInit, headers: Record<string, stri
   const [clock, until, name, named] = [Date.now(), serverNow() + timeout, newRequestID(), nameGivenUp()]
   const told = { sent: String(serverNow()), until: String(until), try: name, ...named && { 'given-up': named } }
   try {
-    const answer = await fetch(url, { ...init, headers: { ...headers, ...told }, signal: AbortSignal.timeout(timeout) })
+    const answer = await fetch(url, { ...init, headers: { 'accept-language': spokenTag(), ...headers, ...told }, signal: AbortSignal.timeout(timeout) })
     hearTime(Number(answer.headers.get('time')), clock)
     const reply: unknown = await answer.json()
     for (const each of named.split(',')) givenUp.delete(each)
