@@ -152,6 +152,16 @@ test('the whole app speaks another language at once, and a portrait is seen wher
   await tap('Account and Security')
 })
 
+test('in Vietnam goods are delivered to an address without a province of China', async () => {
+  const page = await store.phone('/pages/personal/pages/personal/security/security', { ...store.owner, Language: 'vi_VN' })
+  const { tap, type, reads } = hands(page)
+  await tap(/^Địa chỉ nhận hàng/)
+  await type('Số nhà, tên đường', '12 Nguyễn Huệ, Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh')
+  await tap('Lưu')
+  await hears(page, 'Lưu thành công')
+  await reads('12 Nguyễn Huệ, Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh')
+})
+
 test('everybody finds the ways that are his: owner and masters the staff, others none of it, and who has no store makes one', async () => {
   const ways = async (userID: number) => {
     const page = await store.phone(personal, store.signIn(userID))

@@ -63,6 +63,8 @@ export const sizeRefusal = ({ amountReceivable, items, saved }: GoodsForm, text:
   return items.some(({ goodsMoney, saved }) => isTooMuch(goodsMoney, saved?.goodsMoney)) ? { text: tooMuch } : undefined
 }
 
+export const purchaseSizeRefusal = (form: GoodsForm) => sizeRefusal(form, txt('siml_ovflow折付'))
+
 /** The counter's customers have no account on which anything could stay open. */
 const walkInRefusal = ({ customer }: Terms) => {
   if (isStoredCustomer(customer)) return undefined

@@ -13,7 +13,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Terms } from '#src/app/document/terms.ts'
-import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, sizeRefusal, type Refusal } from '#src/app/document/checks.ts'
+import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, purchaseSizeRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import type { Freight } from './freight.ts'
 import { supplierOf } from '#src/app/document/parties.ts'
@@ -129,6 +129,6 @@ const arrivalRefusal = ({ isReturn, stored: { PurchaseOrder: { IsArrival }, Purc
 /** What speaks against saving an edited purchase, or return. */
 export const changedPurchaseRefusal = (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrderProducts }, saleShipment, supplier } = purchase
-  return sizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? arrivalRefusal(purchase) ?? excessRefusal(saleShipment, PurchaseOrderProducts)
+  return purchaseSizeRefusal(saleShipment) ?? emptyRefusal(saleShipment) ?? arrivalRefusal(purchase) ?? excessRefusal(saleShipment, PurchaseOrderProducts)
     ?? purchaseBalanceRefusal(saleShipment, supplier, isReturn, PurchaseOrderProducts)
 }

@@ -1,5 +1,5 @@
 import { isDone } from '#model/reply.ts'
-import { purchaseBalanceRefusal, sizeRefusal } from '#src/app/document/checks.ts'
+import { purchaseBalanceRefusal, purchaseSizeRefusal } from '#src/app/document/checks.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
 import { printedPurchase, purchaseOrderInfo } from '#src/app/document/purchase/purchaseRecords.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -16,7 +16,7 @@ export const purchase: GoodsKind = {
   screen: PurchaseBill,
   due: txt('折后应付'),
   paid: txt('本单实付'),
-  refusal: ({ forms }) => sizeRefusal(forms.purchaseShipment),
+  refusal: ({ forms }) => purchaseSizeRefusal(forms.purchaseShipment),
   question: async ({ forms }) => askOfFreeGoods(forms.purchaseShipment),
   balanceRefusal: ({ forms: { purchaseShipment: form } }) => purchaseBalanceRefusal(form, form.party, false),
   prepare: ({ forms: { purchaseShipment: form }, purchaseExpress }, choices) => {

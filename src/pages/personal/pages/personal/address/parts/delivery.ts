@@ -1,5 +1,6 @@
 import type { Area, Store } from '#model/store.ts'
 import type { User } from '#model/user.ts'
+import { getLanguage } from '#src/app/language.ts'
 import { mayKeepMobile } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -7,7 +8,7 @@ import { txt } from '#src/utils/written.ts'
 export interface Delivery {
   name: string
   tel: string
-  /** Province, city and county, as many as are chosen. */
+  /** China's province, city and county, as many as are chosen. */
   places: string[]
   address: string
 }
@@ -24,13 +25,13 @@ export const deliveryOf = ({ DeliveryMan, DeliveryMobile, DeliveryAddress }: Sto
   return {
     name: DeliveryMan || user?.UserName || '',
     tel: DeliveryMobile || user?.Mobile || '',
-    places: parts.slice(0, levels.length),
+    places: parts.slice(0, levels.length).filter(Boolean),
     address: parts.slice(levels.length).join(','),
   }
 }
 
 export const fieldsOf = ({ name, tel, places, address }: Delivery) =>
-  ({ DeliveryMan: name, DeliveryMobile: tel, DeliveryAddress: [...places, address].join(',') })
+  ({ DeliveryMan: name, DeliveryMobile: tel, DeliveryAddress: [...levels.map((_level, depth) => places[depth]), address].join(',') })
 
 /** What can be chosen below the given places: without any, the provinces. */
 export const areasIn = (areas: readonly Area[], places: readonly string[]) => {
@@ -38,11 +39,15 @@ export const areasIn = (areas: readonly Area[], places: readonly string[]) => {
   return places.reduce((rows, place) => rowsOf(rows.findLast(({ AreaName }) => AreaName === place)?.Code), rowsOf(1))
 }
 
+/** Elsewhere an address has other parts, which stand in its one line. */
+export const hasPlaces = ({ places }: Delivery) => !getLanguage().spaced || places.length > 0
+
 /** Why an address can't be used; nothing for a good one. The number that was `stored` stays good. */
-export const deliveryError = ({ name, tel, places, address }: Delivery, stored?: Delivery) => {
+export const deliveryError = (delivery: Delivery, stored?: Delivery) => {
+  const { name, tel, places, address } = delivery
   if (!name.trim()) return txt('收货人不能为空')
   if (!mayKeepMobile(tel.trim(), stored?.tel)) return txt('请填写正确的手机号码')
-  const missing = levels.find((_level, depth) => !places[depth])
+  const missing = hasPlaces(delivery) && levels.find((_level, depth) => !places[depth])
   if (missing) return missing.missing
   if (!address.trim()) return txt('详细地址不能为空')
 }
