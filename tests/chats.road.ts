@@ -1,7 +1,7 @@
 import type { BrowserContextOptions } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hands } from './hands.ts'
-import { startRoad, top } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad({}, { ShowShare: true })
@@ -24,9 +24,15 @@ const open = async (link: string) => {
 test('who follows an invitation in Vietnam reads his language and joins with his number, however the phone writes it', async () => {
   const { page, tap, reads, at } = await open(`/pages/personal/pages/personal/wxInvite/wxInvite?userId=${store.owner.userId}&storeID=${store.StoreID}&storeName=ABC&mobile=0900000000`)
   await page.locator(`${top} input`).fill('+84 912 345 678')
+  let asked = 0
+  page.on('request', request => { if (request.url().includes('/acceptinvite/')) asked++ })
+  await tap('Chấp nhận lời mời')
+  await hears(page, 'Mã xác nhận SMS đã được gửi')
+  // While the notice stands, a further tap only lets him go on.
   await tap('Chấp nhận lời mời')
   await at('personal/pages/personal/wxInvite/wxInviteVerify')
   expect(road.sms.at(-1)).toEqual({ To: '0912345678', Text: expect.stringContaining('Mã xác minh của bạn là') })
+  expect(asked).toBe(1)
   await page.reload()
   await reads(/0912345678/)
 })

@@ -90,7 +90,7 @@ export const languageMap: Record<string, string> = {
   'siml_单据销售': 'Salesperson',
   'siml_单据非修改': 'The document is in a non-editable state. To edit the document, please click the \'Edit\' button at the bottom!',
   'siml_去开单并保存': 'Are you sure you want to bill with this template and save it?',
-  'siml_地址要求': 'Please include the building, floor or room number.',
+  'siml_地址要求': 'Write the whole address, with its city and the building, floor or room.',
   'siml_存储需登录': 'The features above need to store data. Please log in to use them.',
   'siml_实收小于应收': 'The amount received for this order is less than the discounted receivables, so the customer will have a debt. Are you sure you want to save?',
   'siml_密码长度': 'The password must be 6-16 characters long.',

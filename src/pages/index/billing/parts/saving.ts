@@ -151,7 +151,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const stays = ending === 'again' || codesWait()
     const told = tell(kind.saved ?? txt('保存单据成功'), undefined, stays ? 'leaves' : 'onlyEnds')
     if (saved.sms || !stays) await told
-    if (saved.sms) await tell(saved.sms)
+    if (saved.sms) await tell(saved.sms, undefined, stays ? 'ends' : 'onlyEnds')
     end(kind, ending, saved.printed, saved.OrderID)
     left.value = undefined
   }
