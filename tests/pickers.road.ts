@@ -214,3 +214,18 @@ test('a sale takes along its fees and its parcel, and the customer reads what th
   expect(message).toContain('陈小姐，您的快递已经寄出，发件人：晨光百货，承运人：顺丰，货运单号：SF123')
   expect(road.db.get('select Pay, SalesOtherIncome, ExpressID from salesorder order by OrderID desc')).toEqual({ Pay: 95.5, SalesOtherIncome: 15.5, ExpressID: 'SF123' })
 })
+
+test.each([
+  ['goods', 'selectGoods/selectGoods?from=sales_sale&type=0'],
+  ['a stock check', 'selectInventoryProduct/selectInventoryProduct'],
+])('the picker of %s asks nobody who has changed nothing, also after a reload', async (_, picker) => {
+  const line = { ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 2, price: 3, depositCount: 5, realCount: 4, cost: 2, Description: '', profitLossCount: '', profitLossPrice: '' }
+  const { page, at, button, reads } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, shoppingArr: [line] }))
+  await reads('大米')
+  await page.evaluate(hash => { location.hash = hash }, `#/pages/index/billing/${picker}`)
+  await button('选好了').waitFor()
+  await page.reload()
+  await button('选好了').waitFor()
+  await page.goBack()
+  await at('index/billing/billing')
+})
