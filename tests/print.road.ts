@@ -134,3 +134,18 @@ test('the figures of a receipt stand side by side, however large the sums and th
   await expect.poll(() => table.locator('tbody td').evaluateAll(cells => cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
   expect(await page.locator(`${top} main`).evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })
+
+test('each tab prints its own document, also after a reload', async () => {
+  const goods = await store.addGoods({ ProductName: '花生油', Amount: 9 })
+  const slips = [await store.sell(goods, 1, 60), await store.sell(goods, 2, 60)].map(id => ({ id, url: `/pages/detail/sales/saleOrder/saleOrder?orderID=${id}` }))
+  const page = await store.phone(slips[0]?.url ?? '')
+  const tabs = [page, await page.context().newPage()]
+  await tabs[1]?.goto(`${road.url}/#${slips[1]?.url}`)
+  const shows = (tab: number) => tabs[tab]?.locator(`${top}[data-route="pages/print/print"]`).getByText(`XSD${slips[tab]?.id}`).waitFor()
+  for (const tab of tabs.keys()) {
+    await tabs[tab]?.locator(top).getByRole('button', { name: '打印' }).tap()
+    await shows(tab)
+  }
+  await page.reload()
+  await shows(0)
+})
