@@ -6,7 +6,7 @@ import { pictureCode } from '#server/accounts/imageCode.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountByMobile, accountsByMobile, addUser, goOn, handOver, signIn } from '#server/accounts/users.ts'
+import { accountByMobile, accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -20,8 +20,9 @@ export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile
 /** The account behind a number and its password. */
 export const authenticate = async (call: Call, Mobile: string, Password: string) => {
   const [account, other] = accountsByMobile(call.db, Mobile)
-  if (await passwordFits(call, atHome(Mobile), Password, account) && account) return account
-  return other && await passwordFits(call, other.Mobile, Password, other) ? other : refuse('用户名或密码错误', 203)
+  const opens = (one?: Account) => passwordFits(call, one?.Mobile ?? atHome(Mobile), Password, one)
+  if (await opens(account) && account) return account
+  return other && await opens(other) ? other : refuse('用户名或密码错误', 203)
 }
 
 /** Links carry anything: a referrer that can't be read counts as none. */
@@ -65,7 +66,7 @@ export const signInRoutes = [
       const account = accountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
       handOver(call, account, { PasswordHash })
-      forgiveGuesses(call.db, Mobile)
+      forgiveGuesses(call.db, account.Mobile)
       rememberPhone(call, account.UserID)
       return saved()
     })

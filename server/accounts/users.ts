@@ -57,7 +57,7 @@ export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} wh
 /** The accounts of a number, however it was typed. Some people have a second one, from when it was kept with Vietnam's 84 in place of the 0. */
 export const accountsByMobile = (db: Db, typed: string) => {
   const Mobile = atHome(typed)
-  return typed ? db.all<Account>(`${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc`, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84'), typed) : []
+  return typed ? db.all<Account>(`${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`, typed, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84')) : []
 }
 
 export const accountByMobile = (db: Db, Mobile: string) => accountsByMobile(db, Mobile)[0]
