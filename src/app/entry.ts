@@ -42,11 +42,11 @@ interface EntryOptions {
   /** Reads anew what a refusal may have come from. While something may be saved without an answer nothing is read: it is sent again as it was. */
   refused?: () => Promise<unknown>
   /** What is said where no answer came. */
-  unanswered?: string
+  noAnswer?: string
 }
 
 /** What all pages do alike on which something is entered: speak, send it once, go on. */
-export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: EntryOptions = {}) => {
+export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }: EntryOptions = {}) => {
   const page = usePage()
   const toast = useToast()
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
@@ -63,7 +63,7 @@ export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: En
   const tell = async (text: string, timer?: number, tap?: TapOnNotice) => { if (!page.isFinished) await show(text, timer, tap) }
 
   /** These forms come back with their page: says so where one was on its way when the app ended. */
-  const resume = (...sent: Sent[]) => { if (page.restored && sent.filter(resumeSent).length) void tell(unanswered) }
+  const resume = (...sent: Sent[]) => { if (page.restored && sent.filter(resumeSent).length) void tell(lost) }
   if (isOwn && !forms) resume(entry)
 
   /** Whether all texts can be saved as they were typed. Otherwise says why not, and leads to the field. */
@@ -91,7 +91,7 @@ export const useEntry = ({ overtake, refused, forms, unanswered = noAnswer }: En
     if (entry.isOnItsWay || page.isFinished || !fits()) return undefined
     const reply = await ask(call)
     if (isDone(reply)) return reply
-    void tell(!reply.ret ? unanswered : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
+    void tell(!reply.ret ? lost : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
     if (reply.ret === -409) await overtake?.()
     else if (reply.ret && !mayBeSaved()) await refused?.()
     return undefined

@@ -17,4 +17,4 @@ export const scanCode = async () => {
 }
 
 /** A code got no answer: what it stands for is named, as far as that is known. */
-export const unanswered = (read: string) => `${translateTxt(noAnswer)}\n${notTaken(read)}`
+export const notFound = (read: string) => `${translateTxt(noAnswer)}\n${notTaken(read)}`

@@ -81,7 +81,7 @@ const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { s
 }
 
 /** The ids of the writing requests that have no answer yet, or whose answer was lost. */
-const unanswered = new Map<string, string>()
+const lostIDs = new Map<string, string>()
 
 interface Entry {
   name: string
@@ -121,13 +121,13 @@ const idIn = ({ name, asked }: Entry, address: string) => {
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
   const own = entry ? idIn(entry, `${method} ${path}`) : newRequestID()
-  const id = entry?.isSheet === false ? own : unanswered.get(what) ?? own
-  unanswered.set(what, id)
+  const id = entry?.isSheet === false ? own : lostIDs.get(what) ?? own
+  lostIDs.set(what, id)
   if (method === 'DELETE') renameLoading(say(txt('删除中')))
   const answer = await request({ method, url, body, id, isRenewed: entry !== undefined, phone: phoneSecret(), store: DataConfig.StoreID })
   const { ret } = readReply(answer)
-  if (ret === 201 || ret === 204) unanswered.clear()
-  else if (ret) unanswered.delete(what)
+  if (ret === 201 || ret === 204) lostIDs.clear()
+  else if (ret) lostIDs.delete(what)
   return answer
 }
 

@@ -219,7 +219,7 @@ export const returnToPages = (asked?: Page) => {
 }
 
 /** Where something may be saved that this tab still has to tell of. */
-const unanswered = (): Place[] => [
+const heldHere = (): Place[] => [
   ...stack.some(page => begunOf(page) === 'sent') ? [worker()] : [],
   ...waiting.value.filter(kept => begunOn(kept) === 'sent' || kept.lost === 'sent'),
   ...gone.value,
@@ -228,8 +228,8 @@ const unanswered = (): Place[] => [
 /** A phone may end the app at any time: a second after the last change all of it is kept, and at once that something is on its way. */
 export const keepPages = () => {
   if (!before) answerForGone(tab)
-  watch(unanswered, held => mark(tab, held), { immediate: true })
-  keepMarked(tab, unanswered)
+  watch(heldHere, held => mark(tab, held), { immediate: true })
+  keepMarked(tab, heldHere)
   let due: ReturnType<typeof setTimeout>
   const keep = effect(() => rememberPages(), { scheduler: () => {
     clearTimeout(due)

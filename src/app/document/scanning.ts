@@ -3,7 +3,7 @@ import type { CartLine } from '#src/app/document/cart.ts'
 import { askForOffers } from '#src/app/document/sale/offers.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { unanswered } from '#src/app/readCode.ts'
+import { notFound } from '#src/app/readCode.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import type { TakeCode } from '#src/device/codes.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
@@ -34,7 +34,7 @@ export const scanProduct = async (
 ) => {
   const trouble = await whileLoading(translateTxt('加载中'), async () => {
     const [{ ret, Data }, units, offers] = await Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits(), askForOffers(customer)])
-    if ([ret, units.ret, offers.ret].includes(0)) return unanswered(Data?.ProductName ?? code)
+    if ([ret, units.ret, offers.ret].includes(0)) return notFound(Data?.ProductName ?? code)
     if (ret !== 200 || !Data) return missing ? `${translateTxt(missing)}\n${code}` : fillTxt('商品可能还未入库或者扫描不清晰，去入库或重新扫描吧!---条形码：{}', code)
     if (!Data.Status && !isReturn) return offSale([Data])
     return take({ ...Data, unitName: getUnitName(Data.UnitID, units.Data), count: 1, price: Data.RetailPrice }, offers.Data ?? [])

@@ -4,7 +4,7 @@ import type { Product, ProductType } from '#model/goods.ts'
 import { searched } from '#model/searched.ts'
 import { allGoods, byInitials, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { unanswered } from '#src/app/readCode.ts'
+import { notFound } from '#src/app/readCode.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { notTaken } from '#src/device/codes.ts'
@@ -110,6 +110,6 @@ export const scannedGoods = async (list: Pick<ReturnType<typeof useGoodsList>, '
   if (!withCode(list.rows, code).length) void list.look(code)
   await until(() => withCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
   const [hit, another] = withCode(list.rows, code)
-  if (!hit) return list.state === 'end' ? `${translateTxt('无记录')}\n${notTaken(code)}` : unanswered(code)
+  if (!hit) return list.state === 'end' ? `${translateTxt('无记录')}\n${notTaken(code)}` : notFound(code)
   return another ? notTaken(code) : hit
 }

@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import { offSale } from '#src/app/document/scanning.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { unanswered } from '#src/app/readCode.ts'
+import { notFound } from '#src/app/readCode.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { leadCodesTo, type TakeCode } from '#src/device/codes.ts'
@@ -14,7 +14,7 @@ import { getUnitName } from '#src/utils/names.ts'
 /** Bills the goods that bear a bar code; who neither sells nor buys looks at them. Goods that the store doesn't know yet are entered by those who may. */
 export const scanGoods: TakeCode = async code => {
   const [{ ret, Data }, units] = await whileLoading(translateTxt('加载中'), () => Promise.all([httpProduct.postProductByBarcode(code), httpProduct.getUnits()]))
-  if ([ret, units.ret].includes(0)) return unanswered(Data?.ProductName ?? code)
+  if ([ret, units.ret].includes(0)) return notFound(Data?.ProductName ?? code)
   if (ret !== 200 || !Data) return may(Right.editGoods) ? navigateTo(pageUrl('/pages/goods/crud/add', { txt: code })) : `${translateTxt('暂无此货品')}\n${code}`
   if (!may(Right.sell) && !may(Right.purchase)) return navigateTo(pageUrl('/pages/goods/crud/detail', { id: Data.ProductID }))
   if (!Data.Status) return offSale([Data])

@@ -21,7 +21,7 @@ import { layQuotes } from './kinds/pricing.ts'
 import { sale } from './kinds/sale.ts'
 import { billTerms, buyerOf } from './kinds/terms.ts'
 import type { KeptForm } from './templates.ts'
-import { asSent } from './unanswered.ts'
+import { asSent } from './lastOrNext.ts'
 
 /** What other pages have handed over since the billing page was last seen. */
 export interface Handed extends Pick<GoodsForm, 'otherIncome' | 'otherExpend' | 'expressItem'> {

@@ -26,7 +26,7 @@ import type { Billing } from './kinds/forms.ts'
 import { billTerms } from './kinds/terms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
 import { meetParty, readStanding } from './standing.ts'
-import { beginNext, mayBeNext, sentNow } from './unanswered.ts'
+import { beginNext, mayBeNext, sentNow } from './lastOrNext.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
 export type Ending = 'back' | 'again' | 'print' | 'share'
@@ -36,7 +36,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   const page = usePage()
   /** The document that was saved last, until its page goes. */
   const left = shallowRef<Billing>()
-  const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]), unanswered: maybeSaved })
+  const entering = useDocumentEntry({ forms: () => begunKinds(bill).map(({ form }) => bill.forms[form]), noAnswer: maybeSaved })
   entering.resume(...Object.values(bill.forms))
   const { tell } = entering
   let isBusy = false

@@ -22,7 +22,7 @@ import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
-  const { tell, fits, refuse, resume, sendForm, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form], unanswered: maybeSaved })
+  const { tell, fits, refuse, resume, sendForm, finish, finishSale } = useDocumentEntry({ forms: () => [delivery.form], noAnswer: maybeSaved })
   resume(delivery.form)
 
   /** Whether there is enough of the goods; says what is missing. */
