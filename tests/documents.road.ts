@@ -150,3 +150,44 @@ test('half a kilo that was lost reads as such; open claims of last year stand th
   await keeper.reads('总计数量：0.5')
   await keeper.reads('数量：0.5')
 })
+
+test('a document is found by its number whatever its day, with its letters or without', async () => {
+  const OrderDate = '2021-04-02 09:00:00'
+  const [CustomerID, SupplierID] = [await store.ask('POST', '/customer', { Name: '张三' }), await store.ask('POST', '/supplier', { SupplierName: '粮油店' })]
+  const paid = { OrderDate, Pay: 1, SettleAccountID: 1, CustomerID, SupplierID }
+  const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
+  const [SalesOrder, PurchaseOrder] = [{ ...paid, TotalPriceFinal: 1 }, { ...paid, TotalPriceFinal: 1 }]
+  const kinds: [family: string, list: string, code: string, path: string, body: object][] = [
+    ['销售', '销售单', 'XSD', '/salesorderinfo', { SalesOrder, SaleOrderProducts: lines }],
+    ['销售', '退货单', 'XTD', '/salesreturnorderinfo', { SalesOrder, SaleOrderProducts: lines }],
+    ['销售', '收款单', 'SKD', '/collectionorder', paid],
+    ['采购', '采购单', 'JHD', '/purchaseorder', { PurchaseOrder, PurchaseOrderProducts: lines }],
+    ['采购', '退货单', 'JTD', '/purchasereturnorder', { PurchaseOrder, PurchaseOrderProducts: lines }],
+    ['采购', '付款单', 'FKD', '/paymentorder', paid],
+    ['资金', '收入单', 'SRD', '/otherincome', paid],
+    ['资金', '支出单', 'ZCD', '/otherexpenditure', paid],
+    ['盘点', '盘点单', 'PDD', '/productcheckstockpost', { ProductCheckStock: { OrderDate }, ProductCheckStockDetails: [{ ProductID: rice.ProductID, NewStockAmount: 5 }] }],
+  ]
+  const { page, screen, tap, reads } = await open('2024-05-15')
+  const search = screen.getByRole('searchbox')
+  for (const [family, list, code, path, body] of kinds) {
+    const number = await store.ask<number>('POST', path, body)
+    await expect.poll(async () => {
+      for (const name of [family, list]) await screen.getByRole('tab', { name, exact: true }).last().tap()
+      return screen.getByRole('tab', { name: list, selected: true }).count()
+    }).toBe(1)
+    const by = { 销售单: '客户', 收入单: '往来单位', 支出单: '往来单位' }[list]
+    if (by) {
+      await tap(by)
+      await page.getByRole('dialog').getByText('单号', { exact: true }).tap()
+    }
+    for (const typed of [String(number), `${code}${number}`]) {
+      await search.fill(typed)
+      await screen.getByRole('button', { name: new RegExp(`${code}${number}\\b`) }).waitFor()
+      await reads('全部')
+      await search.fill('')
+      await reads('2024-05-01 到 2024-05-15')
+      await expect.poll(() => screen.getByRole('button', { name: new RegExp(`${code}${number}\\b`) }).count()).toBe(0)
+    }
+  }
+})

@@ -43,6 +43,8 @@ interface SearchField {
   text: string
   hint: string
   isNumber?: boolean
+  /** Whether somebody has typed the number of a document here: that one is shown whatever its day. */
+  isDocument?: (text: string) => boolean
 }
 
 /** Lists that name the same search share what is typed. */

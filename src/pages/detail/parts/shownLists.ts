@@ -35,6 +35,11 @@ export const useShownLists = (firstFamily: number) => {
 
   const rangeOf = ({ isOpen }: DocumentList) => isOpen ? 'openRange' : 'range'
   const range = computed(() => state[rangeOf(list.value)])
+  /** The days that a list is asked for: any, while it looks for one document. */
+  const daysIn = (list: DocumentList) => {
+    const { text, field } = soughtIn(list)
+    return list.search.fields[field]?.isDocument?.(text.trim()) ? anyDay.days() : state[rangeOf(list)]
+  }
 
   const soughtIn = ({ search: { key } }: DocumentList) => state.sought[key] ??= { text: '', field: 0, labels: [] }
   const sought = computed(() => soughtIn(list.value))
@@ -44,7 +49,7 @@ export const useShownLists = (firstFamily: number) => {
     const known = read.get(list)
     if (known) return known
     const rows = pagedList(page => {
-      const { startDate, endDate } = state[rangeOf(list)]
+      const { startDate, endDate } = daysIn(list)
       const { text, ...sought } = soughtIn(list)
       return list.read({ ...page, ...sought, text: text.trim(), startDate, endDate })
     }, (row: Listed) => row.id)
@@ -64,7 +69,7 @@ export const useShownLists = (firstFamily: number) => {
   const ask = () => Promise.all([rows.value.restart(), readLabels()])
 
   return {
-    state, family, list, range, rows, labels, sought, ask,
+    state, family, list, range, days: computed(() => daysIn(list.value)), rows, labels, sought, ask,
     /** Comes back to the list as it stands. */
     refresh: () => Promise.all([rows.value.refresh(), readLabels()]),
     open: (family: number, tab = 0) => {

@@ -10,7 +10,7 @@ import { numberIn, orderQuery } from './queries.ts'
 
 const fields = txt([
   { text: '往来单位', hint: '请输入往来单位名称' },
-  { text: '单号', hint: '请输入订单单号', isNumber: true },
+  { text: '单号', hint: '请输入订单单号', isNumber: true, isDocument: (text: string) => numberIn(text) > 0 },
   { text: '类型', hint: '请输入订单类型' },
 ] as const)
 

@@ -12,7 +12,7 @@ import { formatDatetime } from '#src/utils/dates.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
-import { orderQuery, soughtIn } from './queries.ts'
+import { documentNumber, orderQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
   /** Goods that a supplier's store has reserved stand among the purchases with that store's number. */
@@ -29,8 +29,8 @@ type SumQuery = ReturnType<typeof sumQueryOf>
 interface OrderKind<Row extends Order> extends Pick<DocumentList, 'text' | 'add' | 'labels'> {
   code: string
   view: Path
-  /** Rows that stand for another kind of document, numbered in another shop. */
-  other?: (row: Row) => { code: string, view: Url } | undefined
+  /** Some rows may stand for another kind of document, numbered in another shop. */
+  other?: { code: string, view: (row: Row) => Url | undefined }
   of: 'customer' | 'supplier'
   /** Goods stand under their days, money in one list with its moments. */
   moves: 'goods' | 'money'
@@ -50,8 +50,8 @@ const parties = {
 const arrivalIn = ({ labels }: Asked) => labels.length === 1 ? labels[0] as Flag : -1
 
 /** One question for all of them: each address takes the fields that it knows. */
-const queryOf = (asked: Asked, seeAll: number) => {
-  const { OrderID, party } = soughtIn(asked)
+const queryOf = (asked: Asked, seeAll: number, OrderID: number) => {
+  const party = OrderID ? '' : asked.text
   return {
     ...orderQuery(asked, seeAll), OrderID, CustomerName: party, SupplierName: party,
     StoreID: 0, IsArrival: arrivalIn(asked), LabelID: '', OrderFieldsName: 'OrderDate', OrderByMethod: 1,
@@ -66,15 +66,16 @@ const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StartDate, EndDate, IsA
 const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, tag, read, sum, ...list }: OrderKind<Row>): DocumentList => {
   const { seeAll, hint, nobody } = parties[of]
   const isGoods = moves === 'goods'
+  const numberIn = (text: string) => documentNumber(text, code, ...other ? [other.code] : [])
   const row = drawing<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
     title: nameTxt(order.CustomerName || textOverflow(order.SupplierName, 15)) || translateTxt(nobody),
     tag: tag?.(order),
-    notes: [`${other?.(order)?.code ?? code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
+    notes: [`${other?.view(order) ? other.code : code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,
     aside: paidWith(order),
-  }), order => other?.(order)?.view ?? pageUrl(view, { orderID: order.OrderID }))
+  }), order => other?.view(order) ?? pageUrl(view, { orderID: order.OrderID }))
 
   const readSum = async (query: Query) => {
     const { Data } = await sum(sumQueryOf(query))
@@ -83,12 +84,12 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
 
   return {
     ...list,
-    search: { key: code, fields: [{ text: '', hint }] },
+    search: { key: code, fields: [{ text: '', hint, isDocument: text => numberIn(text) > 0 }] },
     isGrouped: isGoods,
     sumLabel: () => txt('总计'),
     read: async asked => {
-      const query = queryOf(asked, seeAll)
-      const timed = { StartDate: `${asked.startDate}T00:00:00`, EndDate: `${asked.endDate}T23:59:59` }
+      const query = queryOf(asked, seeAll, numberIn(asked.text))
+      const timed = { StartDate: asked.startDate && `${asked.startDate}T00:00:00`, EndDate: asked.endDate && `${asked.endDate}T23:59:59` }
       // Later pages leave the sum as it is.
       const [reply, Sum] = await Promise.all([read(isGoods ? query : { ...query, ...timed }), asked.Page === 1 && readSum(query)])
       return drawn(Sum === false ? reply : { ...reply, Sum }, row, sign)
@@ -110,9 +111,12 @@ const arrivals = [{ value: 1, text: txt('已到货') }, { value: 0, text: txt('�
 
 export const purchases = orderList({
   text: txt('采购单'), code: 'JHD', view: '/pages/detail/purchases/purchaseOrder/purchaseOrder', of: 'supplier', moves: 'goods', add: bill(Right.purchase, 1, 1),
-  other: ({ IsReserveOrder, OrderID, StoreID, SupplierName }) => IsReserveOrder === 1
-    ? { code: 'XSDD', view: pageUrl('/pages/detail/purchases/purchaseOrder/purchaseReserveOrder', { orderID: OrderID, StoreID, SupplierName }) }
-    : undefined,
+  other: {
+    code: 'XSDD',
+    view: ({ IsReserveOrder, OrderID, StoreID, SupplierName }) => IsReserveOrder === 1
+      ? pageUrl('/pages/detail/purchases/purchaseOrder/purchaseReserveOrder', { orderID: OrderID, StoreID, SupplierName })
+      : undefined,
+  },
   labels: { read: async () => arrivals },
   tag: ({ IsArrival }) => IsArrival === 0 ? { kind: 'plain', text: txt('未到货') } : { kind: 'info', text: txt('已到货') },
   read: httpPurchaseOrder.getPurchaseOrderPageList, sum: httpPurchaseOrder.getPurchaseOrderDataSummarizing,

@@ -8,6 +8,7 @@ import type { Url } from '#src/runtime/routes.ts'
 import { formatSpecial, formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
 import { drawing, drawn, type DocumentList } from '../documentList.ts'
+import { numberIn } from './queries.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
   & Partial<Pick<GeneralizeOffer, 'OfferName' | 'CodeID' | 'ShopName'> & Pick<GeneralizeOfferOrder, 'OrderID' | 'GeneralizeOfferID' | 'SalesStoreName' | 'StoreName'>>
@@ -29,7 +30,7 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
   }), view)
   return {
     ...list,
-    search: { key, fields: [{ text: '', hint: txt('单据号') }] },
+    search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => numberIn(text) > 0 }] },
     read: async ({ Page, PageSize, text, startDate, endDate }) =>
       drawn(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), row),
   }

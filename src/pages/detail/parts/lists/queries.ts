@@ -2,7 +2,6 @@ import { may } from '#src/app/rights.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { formatSpecial } from '#src/utils/dates.ts'
 import { limitInt } from '#src/utils/inputs.ts'
-import { isNumber } from '#src/utils/numbers.ts'
 import type { Asked } from '../documentList.ts'
 
 /** What all lists of sales, purchases and money are asked. Whoever may not see everybody's documents asks for the own ones. */
@@ -14,5 +13,5 @@ export const orderQuery = ({ Page, PageSize, startDate, endDate }: Asked, seeAll
 /** The number of a document that somebody typed, also with its letters; 0 = any, and what is no number finds nothing. */
 export const numberIn = (text: string) => text ? Number(limitInt(text)) || -1 : 0
 
-/** A number that was typed is looked for among the documents' numbers, any other text among their parties. */
-export const soughtIn = ({ text }: Pick<Asked, 'text'>) => isNumber(text) ? { OrderID: Number(text), party: '' } : { OrderID: 0, party: text }
+/** The same where names are looked for as well: only the letters of the list's own documents may stand before it. 0 = it is no number. */
+export const documentNumber = (text: string, ...codes: readonly string[]) => Number(new RegExp(`^(?:${codes.join('|')})?\\s*(\\d+)$`, 'i').exec(text)?.[1] ?? 0)

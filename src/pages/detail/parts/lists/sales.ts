@@ -6,16 +6,15 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { sum } from '#src/utils/compute.ts'
 import { filterSaleLabelBGColor } from '#src/utils/names.ts'
-import { isNumber } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, paidWith, type Asked, type DocumentList } from '../documentList.ts'
-import { orderQuery } from './queries.ts'
+import { documentNumber, orderQuery } from './queries.ts'
 
 /** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
 const fields = txt([
   { text: '客户', hint: '请输入客户名称', selectTypeID: 1 },
-  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true },
+  { text: '单号', hint: '请输入订单号', selectTypeID: '', isNumber: true, isDocument: (text: string) => documentNumber(text, 'XSD') > 0 },
   { text: '备注', hint: '请输入备注', selectTypeID: 2 },
   { text: '电话', hint: '搜索电话号码', selectTypeID: 3, isNumber: true },
   { text: '订单号', hint: '请输入订单号', selectTypeID: 4, isNumber: true },
@@ -23,9 +22,10 @@ const fields = txt([
   { text: '商品名称', hint: '请输入货品名称', selectTypeID: 6 },
 ] as const)
 
-export const soughtSale = ({ text, field }: Pick<Asked, 'text' | 'field'>) => {
+const soughtSale = ({ text, field }: Pick<Asked, 'text' | 'field'>) => {
   const { selectTypeID } = fields[field] ?? fields[0]
-  return selectTypeID === '' && isNumber(text) ? { selectTypeID, OrderID: Number(text), Name: '' } as const : { selectTypeID, OrderID: 0, Name: text }
+  const OrderID = selectTypeID === '' ? documentNumber(text, 'XSD') : 0
+  return { selectTypeID, OrderID, Name: OrderID ? '' : text }
 }
 
 /** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */

@@ -21,7 +21,7 @@ const quantity = (count: number) => labelTxt('数量') + figureOf(count)
 /** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
 const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
 
-const byNumber = (key: string) => ({ key, fields: [{ text: '', hint: txt('单据号'), isNumber: true }] }) as const
+const byNumber = (key: string) => ({ key, fields: [{ text: '', hint: txt('单据号'), isNumber: true, isDocument: (text: string) => numberIn(text) > 0 }] }) as const
 
 const checkRow = drawing<ProductCheckStock>(check => ({
   id: check.OrderID,
@@ -39,7 +39,7 @@ export const checks: DocumentList = {
   sumLabel: () => txt('盈亏总计'),
   add: { text: txt('盘点'), right: Right.checkStock, open: () => navigateTo('/pages/detail/inventory/inventory') },
   read: async ({ Page, PageSize, startDate, endDate, text }) => drawn(await httpProduct.postProductCheckStockPageList({
-    Page, PageSize, OrderID: numberIn(text), StartDate: `${startDate} 00:00:00`, EndDate: `${endDate} 23:59:59`,
+    Page, PageSize, OrderID: numberIn(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
     OperatorID: 0, StoreID: storage.get('loginInfo')?.StoreID ?? 0, LabelID: '', SupplierName: '', CustomerName: '',
   }), checkRow),
 }
