@@ -51,7 +51,7 @@ it('keeps a long list in its place while the billing page stands over it, and cl
   const billing = page.getByRole('button', { name: '开单' })
   await billing.click()
   await page.getByRole('button', { name: '退货' }).first().click()
-  await page.getByText('没有相关权限').waitFor()
+  await page.getByText('没有相关权限').last().waitFor()
   await page.getByRole('button', { name: '出货' }).click()
   await page.waitForURL(/billing\?hover=0&&saleButtonTag=1$/)
   await back(page)

@@ -104,7 +104,7 @@ interface ModalOptions {
   cancel?: boolean
   confirmText?: string
   cancelText?: string
-  /** What is agreed to can't be taken back: the answer is red. */
+  /** What is agreed to can't be taken back: the answer is red. "Cancel" beside it would sound like cancelling the order or document. */
   danger?: boolean
 }
 
@@ -114,15 +114,23 @@ let turn: Promise<unknown> = Promise.resolve()
 const modal = { 'aria-modal': 'true' }
 
 /** Asks and resolves to whether the person agreed. Questions wait for one another. */
-export const showModal = ({ content, title = say(txt('提示')), cancel = true, confirmText = say(txt('确定')), cancelText = say(txt('取消')), danger = false }: ModalOptions) => {
+export const showModal = ({
+  content, title = say(txt('提示')), cancel = true, danger = false, confirmText = say(txt('确定')), cancelText = say(danger ? txt('siml_否') : txt('取消')),
+}: ModalOptions) => {
   const ask = () => new Promise<boolean>(resolve => {
+    const before = document.activeElement
+    const end = (agreed: boolean) => {
+      // Who stays on the page goes on where he was.
+      if ((!agreed || !cancel) && before instanceof HTMLElement) before.focus({ preventScroll: true })
+      resolve(agreed)
+    }
     const uncover = coverPage(() => {
       closeDialog()
-      resolve(!cancel)
+      end(!cancel)
     }, 'question', undefined, () => document.querySelector<HTMLElement>('.van-dialog'))
     const answer = (agreed: boolean) => {
       uncover()
-      resolve(agreed)
+      end(agreed)
     }
     showConfirmDialog({
       ...modal,

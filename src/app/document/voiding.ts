@@ -20,8 +20,7 @@ export const useVoiding = ({ question = txt('是否作废此单据'), held }: {
     if (refusal) return void tell(refusal)
     if (fee && !may(Right.otherExpense)) return void tell(txt('没有相关权限'))
     const refusalOf = (reply: Reply) => troubleOf(reply, reply.ret === 205 ? held : undefined)
-    // Some languages void and cancel with the same word.
-    if (!await showModal({ content: translateTxt(question), confirmText: translateTxt('siml_作废答复'), cancelText: translateTxt('siml_不作废答复'), danger: true })) return
+    if (!await showModal({ content: translateTxt(question), confirmText: translateTxt('siml_作废答复'), danger: true })) return
     let isRepeated = false
     const isVoid = await send(async () => {
       const reply = await call()

@@ -102,6 +102,6 @@ export const languageMap = {
   'siml_转账日期': '下单日期',
   'siml_批量发货数': '批量设置 发货数',
   'siml_作废答复': '确定',
-  'siml_不作废答复': '取消',
+  'siml_否': '取消',
   'siml_ovflow折付': '折后应收大于或等于1亿，超出界限',
 }

@@ -1,0 +1,42 @@
+const item = '.van-picker-column__item'
+
+/** Only the chosen entry of each wheel is a stop for the keyboard, and is told as chosen. */
+const mark = (wheels: HTMLElement) => {
+  for (const entry of wheels.querySelectorAll<HTMLElement>(item)) {
+    const isChosen = entry.matches(`${item}--selected`)
+    entry.tabIndex = isChosen ? 0 : -1
+    entry.ariaPressed = String(isChosen)
+  }
+}
+
+/** How far a mouse or two fingers turn for one entry. */
+const notch = 40
+
+/** The wheels of a date turn by themselves for fingers alone: the arrow keys and the mouse tap the entry beside the chosen one. */
+export const vWheels = {
+  mounted: (wheels: HTMLElement) => {
+    const turn = (target: EventTarget | null, way: number) => {
+      const chosen = target instanceof Element ? target.closest('.van-picker-column')?.querySelector(`${item}--selected`) : undefined
+      const next = way > 0 ? chosen?.nextElementSibling : chosen?.previousElementSibling
+      if (!(next instanceof HTMLElement)) return
+      next.click()
+      next.focus({ preventScroll: true })
+    }
+    let turned = 0
+    wheels.addEventListener('wheel', event => {
+      event.preventDefault()
+      turned += event.deltaY
+      if (Math.abs(turned) < notch) return
+      turn(event.target, turned)
+      turned = 0
+    }, { passive: false })
+    wheels.addEventListener('keydown', event => {
+      const way = { ArrowUp: -1, ArrowDown: 1 }[event.key]
+      if (!way) return
+      event.preventDefault()
+      turn(event.target, way)
+    })
+    mark(wheels)
+  },
+  updated: mark,
+}
