@@ -13,7 +13,7 @@ const store = openStore(road)
 const { cooler, customers } = await fillLargeShop(store)
 
 /** Languages have their own names, and labels are printed in Chinese. */
-const asWritten = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：¥35.9']
+const asWritten = ['简体中文', '繁体中文', '名称：东北长粒香米', '价格：￥35.9']
 
 /** What stands in the store's records is nobody's to translate. */
 const ownWords = () => {
