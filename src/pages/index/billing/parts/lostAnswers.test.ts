@@ -16,9 +16,11 @@ import { takeHanded, type Handed } from './handed.ts'
 import { readMemberSetting } from './handbacks.ts'
 import { hasGoods, type Kind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
+import { payment } from './kinds/payment.ts'
 import { purchase } from './kinds/purchase.ts'
 import { receipt } from './kinds/receipt.ts'
 import { sale } from './kinds/sale.ts'
+import { saleReturn } from './kinds/saleReturn.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
 
@@ -29,8 +31,18 @@ const told: string[] = []
 let meant: 'last' | 'next' | undefined
 vi.mock('#src/runtime/pages.ts', async original => ({ ...await original<object>(), usePage: () => ({ kept: new Map() }), pageState: (initial: object) => reactive(initial) }))
 vi.mock('#src/runtime/toast.ts', () => ({ useToast: () => ({ show: async ({ text }: { text: string }) => { told.push(text) } }) }))
+/** How much is going on that holds back taps. */
+let holding = 0
+const whileHolding = async (work: () => unknown) => {
+  holding++
+  try {
+    return await work()
+  } finally {
+    holding--
+  }
+}
 vi.mock('#src/runtime/dialogs.ts', () => ({
-  showToast: () => {}, showModal: async () => true, whileSaving: (work: () => unknown) => work(), whileLoading: (_: string, work: () => unknown) => work(),
+  showToast: () => {}, showModal: async () => true, whileSaving: (work: () => unknown) => whileHolding(work), whileLoading: (_: string, work: () => unknown) => whileHolding(work),
 }))
 vi.mock('#src/app/textLimits.ts', () => ({ refusedField: () => undefined }))
 vi.mock('#src/components/askWhich.ts', () => ({ askWhich: async () => meant }))
@@ -172,4 +184,22 @@ test('who means the next document gets one of its own, and who says neither save
   expect(count('purchaseorder')).toBe(1)
   await pick('pot', 1)(shop, purchase)
   expect([await shop.save(purchase), count('purchaseorder'), count('purchaseexpressfee')]).toEqual(['保存单据成功', 2, 2])
+})
+
+test('taps change nothing of a receipt, a payment or a return while the phone still asks what it has to know before it saves', async () => {
+  const shop = await openShop()
+  storage.set('isMaster', false)
+  const ask = fetch
+  for (const kind of [receipt, payment, saleReturn]) {
+    await first(shop, kind)
+    const { RequestID } = shop.bill.forms[kind.form]
+    const open: string[] = []
+    vi.stubGlobal('fetch', (url: string, options: RequestInit) => {
+      if (!holding && shop.bill.forms[kind.form].RequestID === RequestID) open.push(url)
+      return ask(url, options)
+    })
+    await shop.save(kind)
+    vi.stubGlobal('fetch', ask)
+    expect({ kind: kind.title, open }).toEqual({ kind: kind.title, open: [] })
+  }
 })

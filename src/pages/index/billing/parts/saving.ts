@@ -70,7 +70,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     const question = await kind.question?.(bill)
     if (question && !await showModal({ content: question })) return false
     if (settles(kind)) {
-      await readParty(bill, kind)
+      await whileSaving(() => readParty(bill, kind))
       if (!await mayOverpay(bill.forms[kind.form], bill.forms[kind.form].party)) return false
     }
     const owing = await refusalToday(() => kind.balanceRefusal?.(bill), () => readStanding(bill, kind))
