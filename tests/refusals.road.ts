@@ -3,6 +3,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import { openingBalance } from '#server/ledger/opening.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { hands, handsAtTill } from './hands.ts'
@@ -77,6 +78,22 @@ test('money that has come in since can be moved', async () => {
   await store.ask('POST', '/otherincome', { Pay: 500, SettleAccountID: bank?.SettleAccountID })
   await transfer.tap('确认保存')
   await hears(transfer.page, '转账成功')
+})
+
+test('points pay by what they are worth today', async () => {
+  const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 10, InitialStock: 9, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '赵敏', MemberLevel: 1 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'points', CustomerID, 0, 1000)
+  const bill = await atTill('hover=0&saleButtonTag=1')
+  await bill.chooseParty('赵敏')
+  await bill.pick(soap.ProductName, '1')
+  await bill.screen.getByRole('switch').first().tap()
+  await bill.reads(/抵扣金额/)
+  await change('PUT', '/customer/member/setting', { PointPay: 4, Before: { PointPay: 2 } })
+  await bill.tap('再记一笔')
+  await hears(bill.page, '积分抵扣的金额有误')
+  await bill.tap('再记一笔')
+  await hears(bill.page, '保存单据成功')
 })
 
 test('a receipt for a sale that was corrected says what is owed by now, and takes it with the next press', async () => {
