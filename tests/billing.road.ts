@@ -128,8 +128,8 @@ test.each<[string, hover: number, table: string, fill: (bill: Bill) => Promise<u
   expect(road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })
 
-test('a list that is opened while a sale is still being checked goes with its page', async () => {
-  const { page, pick, tap } = await openBill('hover=0', { ...store.signIn(colleague), roleStr: rightsOf(4).join(',') })
+test('no tap changes a sale that is still being checked', async () => {
+  const { page, pick, tap, button } = await openBill('hover=0', { ...store.signIn(colleague), roleStr: rightsOf(4).join(',') })
   await pick('茶杯', '1')
   const checked = Promise.withResolvers<void>()
   await page.route('**/product/belowcost/*', async call => {
@@ -137,10 +137,10 @@ test('a list that is opened while a sale is still being checked goes with its pa
     await call.continue()
   })
   await tap('确认保存')
-  await tap(/^仓库/)
-  const list = page.getByRole('listbox')
-  await list.waitFor()
+  const place = await button(/^仓库/).boundingBox()
+  await page.touchscreen.tap(Number(place?.x) + 100, Number(place?.y) + 20)
+  await page.waitForTimeout(500)
+  expect(await page.getByRole('listbox').count()).toBe(0)
   checked.resolve()
   await hears(page, '保存单据成功')
-  await list.waitFor({ state: 'hidden', timeout: 5000 })
 })

@@ -186,11 +186,11 @@ test('who means the next document gets one of its own, and who says neither save
   expect([await shop.save(purchase), count('purchaseorder'), count('purchaseexpressfee')]).toEqual(['保存单据成功', 2, 2])
 })
 
-test('taps change nothing of a receipt, a payment or a return while the phone still asks what it has to know before it saves', async () => {
+test('taps change nothing of a document while the phone still asks what it has to know before it saves', async () => {
   const shop = await openShop()
   storage.set('isMaster', false)
   const ask = fetch
-  for (const kind of [receipt, payment, saleReturn]) {
+  for (const kind of [sale, receipt, payment, saleReturn]) {
     await first(shop, kind)
     const { RequestID } = shop.bill.forms[kind.form]
     const open: string[] = []
