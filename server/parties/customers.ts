@@ -29,9 +29,9 @@ const walkIn = (CustomerID: number, StoreID: number): Customer => ({
   OperatorID: 0, OpenQuorvel: 0, CustomerStoreID: 0, CustomerStoreNo: 0,
 })
 
-export const customerOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, CustomerID: number): Customer => {
+export const customerOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, CustomerID: number, refuseGone: () => never = () => refuse('该客户不存在或已被删除')): Customer => {
   if (CustomerID === WalkInRetailCustomerID || CustomerID === WalkInWholesaleCustomerID) return walkIn(CustomerID, StoreID)
-  const customer = db.get<Customer>(`select ${columns} from customer where StoreID = ? and CustomerID = ?`, StoreID, CustomerID) ?? refuse('该客户不存在或已被删除')
+  const customer = db.get<Customer>(`select ${columns} from customer where StoreID = ? and CustomerID = ?`, StoreID, CustomerID) ?? refuseGone()
   return { ...customer, MemberLevelName: levelNames[customer.MemberLevel] }
 }
 

@@ -23,9 +23,9 @@ const walkIn = (StoreID: number): Supplier => ({
   Description: '', Created: '', Payables: 0, InitalPayables: 0,
 })
 
-export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, SupplierID: number): Supplier => SupplierID === WalkInSupplierID
+export const supplierOf = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, SupplierID: number, refuseGone: () => never = () => refuse('该供应商不存在或已被删除')): Supplier => SupplierID === WalkInSupplierID
   ? walkIn(StoreID)
-  : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuse('该供应商不存在或已被删除')
+  : db.get<Supplier>(`select ${columns} from supplier where StoreID = ? and SupplierID = ?`, StoreID, SupplierID) ?? refuseGone()
 
 const matching = `StoreID = ?1
     and (?2 = '' or ${anyHolds(searched.supplier, '?2')})

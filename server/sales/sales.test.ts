@@ -21,7 +21,7 @@ test('a sale that can\'t be is refused in plain words and leaves no trace', asyn
     // Also where whoever sells below cost was asked about it.
     [sale({ CustomerID: 1, Pay: 1 }, [line(goods, 1, 0)]), '零售客户/批发客户不能欠款'],
     [sale({ CustomerID: 2, CardPay: 5 }), '零售客户/批发客户没有会员卡和积分'],
-    [sale({ CustomerID: 99 }), '该客户不存在或已被删除'],
+    [sale({ CustomerID: 99 }), '该客户不存在或已被删除，请选择其他客户'],
     [sale({ SettleAccountID: 99 }), '结算账户不存在，请重新选择'],
     [sale({ Pay: -1 }), '金额不能小于零'],
     [sale({}, [line(goods, 1, 30), line(goods, 1, -10)]), '数量和金额不能小于零'],
