@@ -2,8 +2,14 @@ import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { rightsOf } from '#server/requests/roles.ts'
+import { apiRoot } from '#server/serving/app.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { formatTime } from '#src/utils/dates.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -139,4 +145,21 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
     await hears(phone.page, '成功')
   }
   expect(road.db.get(stored)).toEqual(expected)
+})
+
+test('who is taken off the staff in the middle of a bill reads why he can\'t go on', async () => {
+  const UserID = addUser(road.db, { UserName: '小陈', Mobile: '13800000009', PasswordHash: await hashPassword(hexMD5('123456')) })
+  joinStore(road.db, store.StoreID, UserID, 4, new Date())
+  const { page, button, confirm, signIn, at, reads } = hands(await store.phone('/pages/index/billing/billing', { ...store.signIn(UserID), roleStr: rightsOf(4).join() }))
+  await reads('选择货品')
+  for (const { StoreUserID } of road.db.all<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ?', UserID)) {
+    await road.server.inject({ method: 'DELETE', url: `${apiRoot}/storeuser/${StoreUserID}/${store.owner.token}` })
+  }
+  // What the phone reads by itself may have told him before he taps.
+  await button('选择货品').dispatchEvent('click')
+  await page.getByText('登录已过期').waitFor()
+  await confirm()
+  await signIn('13800000009', '123456')
+  await at('store/store')
+  await reads('您已不在门店“晨光百货”中')
 })
