@@ -237,6 +237,15 @@ test('where the app has to start anew for a page, what was scanned before is bil
   await total('3.00')
 })
 
+test('what is being looked up, or waits for it, when the app starts anew is billed once it is there', async () => {
+  const { page, scan, total } = await openTill()
+  await scan('可乐')
+  await total('3.00')
+  await scan('啤酒', '盐')
+  await page.reload()
+  await total('10.70')
+})
+
 test('what is scanned while the app starts anew on a slow line is picked once the goods are there', async () => {
   const { page, scan, tap, at, reads } = await openTill()
   const isThere = Promise.withResolvers<void>()

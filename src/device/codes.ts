@@ -1,4 +1,4 @@
-import { onUnmounted } from 'vue'
+import { onUnmounted, watch } from 'vue'
 import { filled } from '#model/reply.ts'
 import { isAsked } from '#src/runtime/covers.ts'
 import { isBusy, showModal } from '#src/runtime/dialogs.ts'
@@ -132,7 +132,7 @@ setPresses(async press => {
   if (!page?.isThere || isAsked()) return press()
   if (codesWait() && !await waitIn(page)) return undefined
   return workOn(page, press)
-}, () => line.some(({ page }) => page.isThere))
+}, () => codesWait() && currentPage()?.isThere === true)
 
 const sessionKey = 'vantrel.codes'
 
@@ -146,12 +146,17 @@ const takeKept = (): [place: number, code: string][] => {
   }
 }
 
-/** Codes whose turn is still to come when the app starts anew have it afterwards, on the page for which they were read. */
+/**
+ * Codes whose turn is still to come when the app starts anew have it afterwards, on the page for which they were read. Called before
+ * anything else listens to the end of the app: while others do, what is being looked up breaks off, and its code leaves the line.
+ */
 export const keepCodes = () => {
-  for (const [place, code] of takeKept()) {
-    const page = pages[place] ?? currentPage()
-    if (page) void waitIn(page, code)
-  }
+  watch(currentPage, top => {
+    for (const [place, code] of takeKept()) {
+      const page = pages[place] ?? top
+      if (page) void waitIn(page, code)
+    }
+  }, { once: true })
   addEventListener('pagehide', () => {
     const codes = line.flatMap(({ page, code }) => code === undefined ? [] : [[pages.indexOf(page), code]])
     if (codes.length) sessionStorage.setItem(sessionKey, JSON.stringify(codes))
