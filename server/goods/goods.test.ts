@@ -57,6 +57,17 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
 })
 
+test('goods whose number was typed whole come before those whose bar code holds it', async () => {
+  const { api, add } = shop()
+  await add('阿胶', { BarCode: '6901028' })
+  await add('枣', { ProductNumber: 'A6901' })
+  await add('芝麻', { ProductNumber: '6901' })
+  for (const [Name, first] of [['6901', '芝麻'], ['a6901', '枣'], [' ', '阿胶']]) {
+    const { Data } = await api<ProductPage>('POST', '/product/list/page/v2', { Name, OrderBy: 4, ProductTypeID: -1 })
+    expect([Name, Data?.Products[0]?.ProductName]).toEqual([Name, first])
+  }
+})
+
 test('goods without a purchase price are bought next for what was paid for them last', async () => {
   const { api, add } = shop()
   const [priced, bare] = [await add('茶杯', { PurchaseCost: 2 }), await add('茶壶', { BarCode: '6901' })]

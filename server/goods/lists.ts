@@ -54,12 +54,14 @@ const page = (call: Call, asked: Asked, hasNone: '= 0' | '<= 0', more = '', thos
   const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, Free, RowsOnly, After } = asked
   const [which, by] = those ? ['ProductID in (select value from json_each(?7))', JSON.stringify(those)] : ['ProductID < iif(?7, ?7, 9e18)', After]
-  const values = [StoreID, folded(Name), ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, by]
+  const wanted = folded(Name)
+  const values = [StoreID, wanted, ProductTypeID, ProductStatus === '-1' ? -1 : 1, WarehouseID, Zero, by]
   const goods = matching(hasNone, Free ? freeStock : stock, which)
   const { limit, offset } = limits(asked)
-  const order = orders[OrderBy]
+  // Whoever types the whole number of some goods means them.
+  const order = [wanted && 'lower(ProductNumber) = ?2 desc', orders[OrderBy], 'ProductID desc'].filter(Boolean).join()
   const Products = db.all<ProductRow>(`
-    select * ${more} from (${goods} order by ${order ? `${order}, ` : ''}ProductID desc limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
+    select * ${more} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
   if (RowsOnly) return { ret: 200, Data: { Products } satisfies ProductPage }
 
   const isFirst = asked.Page <= 1

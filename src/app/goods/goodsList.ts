@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { readAs } from '#model/barCodes.ts'
+import { folded } from '#model/folding.ts'
 import type { Product, ProductType } from '#model/goods.ts'
 import { searched } from '#model/searched.ts'
 import { allGoods, byInitials, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
@@ -21,6 +22,14 @@ interface Selection {
   takesStock?: boolean
   /** Also what is no longer sold. */
   withStopped?: boolean
+}
+
+/** The goods first whose whole number was typed: these are meant. */
+const meantFirst = (goods: readonly Product[], search: string) => {
+  const wanted = folded(search)
+  const isMeant = ({ ProductNumber }: Product) => ProductNumber.toLowerCase() === wanted
+  const meant = wanted ? goods.filter(isMeant) : []
+  return meant.length ? [...meant, ...goods.filter(each => !isMeant(each))] : goods
 }
 
 const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
@@ -79,7 +88,7 @@ export const useKnownGoods = () => {
     first: (count: number, search: string, isAsked: (goods: Product) => boolean) => {
       const isFound = names.matching(search)
       const first: Product[] = []
-      for (const goods of known()) {
+      for (const goods of meantFirst(known(), search)) {
         if (first.length === count) break
         if (isFound(goods) && isAsked(goods)) first.push(goods)
       }
@@ -97,7 +106,7 @@ export const foundGoods = (goods: readonly Product[], { search, category }: { se
   }
   const ids = new Set(withBelow(types, category))
   const inCategory = category === allGoods ? found : found.filter(({ ProductTypeID }) => ids.has(ProductTypeID))
-  return search.trim() ? [...inCategory].sort(byInitials) : inCategory
+  return search.trim() ? meantFirst([...inCategory].sort(byInitials), search) : inCategory
 }
 
 /** The goods of a list that bear a bar code. */
