@@ -189,6 +189,30 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   expect(await unpaid()).toEqual(sales)
 })
 
+test('of sixty sales that a receipt settles only those in sight are drawn, and the last one can be let go', async () => {
+  const egg = await store.addGoods({ ProductName: '鸡蛋', RetailPrice: 1, Amount: 99 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '早点铺' })
+  const sales: number[] = []
+  while (sales.length < 60) sales.push(await sell({ CustomerID, TotalPriceFinal: 1 }, [egg, 1]))
+  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const { page, screen, tap, field } = await open('salePayment', await store.ask<number>('POST', '/collectionorder', { CustomerID, Pay: 5, SettleAccountID: account?.SettleAccountID }))
+  const drawn = async (text: string) => {
+    await screen.getByText(text).first().waitFor()
+    expect(await screen.getByText(text).count()).toBeLessThan(25)
+  }
+  await tap('修改')
+  await tap('添加关联销售单')
+  await drawn('早点铺')
+  await screen.getByRole('checkbox', { name: '全选' }).check()
+  await tap('确认保存')
+  await drawn('已关联销售订单')
+  const amount = await field('金额').inputValue()
+
+  await page.locator(`${top} main`).evaluate(main => { main.scrollTop = main.scrollHeight })
+  await tap(`删除 XSD${sales[0]}`)
+  await expect.poll(() => field('金额').inputValue()).toBe(changeTwoDecimal(Number(amount) - 1))
+})
+
 test('of two phones that edit the same sale, the second one sees it anew and goes on with what was typed', async () => {
   const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, Amount: 20 })
   const orderID = await sell({ CustomerID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, [soap, 3])
