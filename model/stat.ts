@@ -104,6 +104,8 @@ export interface UserSalesStat {
   Cost: number
   Profit: number
   Count: number
+  /** Isn't employed any more. */
+  HasLeft: Flag
 }
 
 export interface ProductSalesQuery extends PageQuery {

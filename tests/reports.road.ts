@@ -147,6 +147,17 @@ test('the week of New Year, and days that are chosen by hand, are the same days 
   await expect.poll(figures).toEqual(['￥0.00', '0笔'])
 })
 
+test('who has left is told from a new colleague of the same name', async () => {
+  const tea = await store.addGoods({ ProductName: '普洱', RetailPrice: 1, Amount: 9 })
+  const [gone, here] = [store.employ('王芳', 4), store.employ('王芳', 4)]
+  for (const OperatorID of [gone, here]) await store.sell(tea, 1, 1, { OperatorID, OrderDate: '2019-03-04 09:00:00' })
+  road.db.update('storeuser', { IsValid: 0 }, { StoreID: store.StoreID, UserID: gone })
+  const { page, screen } = await open('/pages/login/userProtocol/secret')
+  await setTime(page, '2019-03-04T12:00:00')
+  await page.goto(`${road.url}/#${reports}/saleAchieveStat/saleAchieveStat`)
+  await expect.poll(async () => (await screen.getByText('王芳').allInnerTexts()).sort()).toEqual(['王芳', '王芳(离职)'])
+})
+
 test('from a report that does not arrive the tabs lead on', async () => {
   const { page, tap, reads } = await open('/pages/index/index')
   await reads('今日销售')

@@ -81,7 +81,8 @@ export const salesReports = [
   get('/stat/user/sales/:start/:end', call => done(call.db.all<UserSalesStat>(`
     select OperatorID as UserID, coalesce((select UserName from user where user.UserID = OperatorID), '') as UserName,
       ${sum('TotalPrice')} as TotalPrice, ${sum('TotalPriceFinal')} as TotalPriceFinal, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit,
-      count(*) filter (where not IsReturn) as Count
+      count(*) filter (where not IsReturn) as Count,
+      not exists (select 1 from storeuser where storeuser.StoreID = ?1 and storeuser.UserID = OperatorID and IsValid = 1) as HasLeft
     from ${soldOrders} group by OperatorID order by TotalPriceFinal desc`, ...period(call, call.params.start, call.params.end))), { right: Right.salesPerformance, showsProfit: true }),
 
   /** The lines behind a salesperson's figures; returns are below zero, so that they add up. */

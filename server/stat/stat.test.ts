@@ -43,7 +43,7 @@ test('home cards, reports and profits show the same sales, less what came back',
   expect(await read(`/stat/sales/product/flow/${goods}/${day}/${day}`)).toHaveLength(3)
   expect(await read(`/stat/sales/product/rank/${month}/${month}/1`)).toMatchObject([{ ProductID: goods, Price: 102, LastPrice: 0, Amount: 11, LastAmount: 0 }, { ProductID: service }])
   expect(await read(`/stat/sales/customer/rank/${month}/${month}/2`)).toMatchObject([{ CustomerID: customer, Amount: 9 }, { CustomerID: 1, Amount: 3 }])
-  expect(await read(`/stat/user/sales/${day}/${day}`)).toMatchObject([{ UserID: owner, UserName: '王店长', TotalPrice: 180, TotalPriceFinal: 162, Count: 1 }, { UserID: seller, TotalPriceFinal: 30 }])
+  expect(await read(`/stat/user/sales/${day}/${day}`)).toMatchObject([{ UserID: owner, UserName: '王店长', TotalPrice: 180, TotalPriceFinal: 162, Count: 1, HasLeft: 0 }, { UserID: seller, TotalPriceFinal: 30, HasLeft: 0 }])
   expect(await read(`/stat/profit/${day}/${day}`)).toMatchObject([{ CustomerID: customer, TotalPrice: 162, Cost: 32, Profit: 130 }, { CustomerID: 1, TotalPrice: 30, Cost: 12, Profit: 18 }])
   expect(await read(`/stat/profit/customer/flow/${customer}/${day}/${day}`)).toHaveLength(2)
   expect(await api('POST', '/v1/stat/profit/customer/detail', { StartDate: day, EndDate: day })).toMatchObject({ Data: { TotalPrice: total.TotalPrice, TotalCost: total.Cost, TotalProfit: total.Profit } })
