@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
+import type { Supplier } from '#model/supplier.ts'
 import { routes } from '#src/runtime/routes.ts'
 import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
@@ -89,7 +91,6 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
   for (const control of screen.querySelectorAll('.card :is(input, .button)')) {
     if (control.getBoundingClientRect().right > Number(control.closest('.card')?.getBoundingClientRect().right) + 1) faults.push(`beyond its card: ${control.textContent || control.className}`)
   }
-  for (const name of screen.querySelectorAll('.name-text')) if (name.scrollHeight > name.clientHeight + 1) faults.push(`cut: ${name.textContent}`)
   const title = screen.querySelector('h1')
   const bar = title?.parentElement
   if (title && bar && title.offsetHeight > bar.offsetHeight) faults.push(`higher than its bar: ${title.textContent}`)
@@ -142,6 +143,53 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   }
   expect(faults).toEqual([])
 }, 600_000)
+
+/** Whether a name stands on the page, and wherever it begins its end can be read too: branches of a shop differ there. */
+const isWhole = (page: Page, name: string) => page.locator(top).evaluate((screen, [first = '', last = '']) => {
+  const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  let [begins, ends] = [0, 0]
+  while (texts.nextNode()) {
+    const { currentNode: text } = texts
+    if (text.textContent?.includes(first)) begins++
+    const at = text.textContent?.indexOf(last) ?? -1
+    if (at < 0) continue
+    range.setStart(text, at)
+    range.setEnd(text, at + last.length)
+    const end = range.getBoundingClientRect()
+    let isCut = false
+    for (let box = text.parentElement; box && box !== screen; box = box.parentElement) {
+      const [{ right, bottom }, { display, overflowX, webkitLineClamp }] = [box.getBoundingClientRect(), getComputedStyle(box)]
+      if (display !== 'contents') isCut ||= overflowX === 'hidden' && end.right > right + 1 || webkitLineClamp !== 'none' && end.bottom > bottom + 1
+    }
+    if (!isCut) ends++
+  }
+  return begins > 0 && begins === ends
+}, [name.slice(0, 8), name.slice(-6)])
+
+test.each(['zh_CN', 'vi_VN'])('two branches of one customer or supplier are told apart wherever they are named, in %s', async Language => {
+  const guestInfo = await store.ask<Customer>('GET', `/customer/${customers[0]}`)
+  const [{ SupplierName }] = await store.ask<[Supplier]>('GET', '/suppliers')
+  const person = { ...store.owner, Language, guestInfo }
+  const phone = await store.phone('/pages/index/billing/billing?saleButtonTag=3', person, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
+  await phone.locator(top).waitFor()
+  await enlarge(phone, '130%')
+  await expect.poll(() => isWhole(phone, guestInfo.Name), { message: 'the bill' }).toBe(true)
+  for (const [name, ...paths] of [
+    [
+      guestInfo.Name, 'pages/index/billing/selectGuest/selectGuest', 'pages/index/guest/guest', 'pages/index/orderList/orderList', 'pages/detail/detail',
+      `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}`, 'pages/personal/pages/personal/account/flow?id=1',
+      `pages/index/guest/crud/checkAccount?CustomerID=${customers[0]}&CustomerName=${guestInfo.Name}`,
+    ],
+    [SupplierName, 'pages/index/billing/selectSupplier/selectSupplier', 'pages/index/supplier/supplier', 'pages/detail/detail?index=1'],
+  ] as const) {
+    for (const path of paths) {
+      await phone.evaluate(path => { location.hash = `#/${path}` }, path)
+      await phone.locator(`${top}[data-route="${path.split('?')[0]}"]`).waitFor()
+      await expect.poll(() => isWhole(phone, name), { message: path }).toBe(true)
+    }
+  }
+})
 
 test('a table too wide for its phone cuts no figure', async () => {
   const phone = await store.phone('/pages/report/pages/report/goodsCount/goodsCount', store.owner, { viewport: { width: 320, height: 568 } })

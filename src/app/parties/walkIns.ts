@@ -20,4 +20,4 @@ export const isStoredParty = (party: Party) => 'SupplierID' in party ? party.Sup
 export const partyID = (party: Party) => 'SupplierID' in party ? party.SupplierID : party.CustomerID
 export const isSameParty = (one: Party, other: Party) => 'SupplierID' in one === 'SupplierID' in other && partyID(one) === partyID(other)
 export const partyName = (party: Party) => 'SupplierID' in party ? party.SupplierName : party.Name
-export const shownName = (party: Party) => nameTxt(partyName(party), 15)
+export const shownName = (party: Party) => nameTxt(partyName(party))

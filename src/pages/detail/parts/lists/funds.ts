@@ -19,7 +19,7 @@ const row = drawing<IncomeExpenseOrder>(order => ({
   id: `${order.OrderType}${order.IsReturn}${order.OrderID}${order.SettleAccountID}`,
   group: order.OrderDate.slice(0, 10),
   icon: itemIcon(order.Icon),
-  title: nameTxt(order.CounterpartyName, 15) || translateTxt('无来往单位'),
+  title: nameTxt(order.CounterpartyName) || translateTxt('无来往单位'),
   notes: [translateTxt(order.Name), numberOf(order)],
   amount: order.Pay,
 }), openMoneyRow)

@@ -70,7 +70,7 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
   const row = drawing<Row>(order => ({
     id: `${order.StoreID} ${order.OrderID}`,
     group: isGoods ? order.OrderDate.slice(0, 10) : '',
-    title: nameTxt(order.CustomerName || textOverflow(order.SupplierName, 15)) || translateTxt(nobody),
+    title: nameTxt(order.CustomerName || order.SupplierName) || translateTxt(nobody),
     tag: tag?.(order),
     notes: [`${other?.view(order) ? other.code : code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
     amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,

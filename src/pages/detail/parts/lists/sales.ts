@@ -35,7 +35,7 @@ export const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'Lab
 const row = drawing<SalesOrder>(sale => ({
   id: sale.OrderID,
   group: sale.OrderDate.slice(0, 10),
-  title: nameTxt(sale.CustomerName || WalkInRetailCustomer.Name, 12),
+  title: nameTxt(sale.CustomerName || WalkInRetailCustomer.Name),
   labels: shownLabels(sale),
   notes: [`XSD${sale.OrderID}`, textOverflow(removeComma(sale.ProductNames), 10)],
   amount: sum([sale.TotalPriceFinal, sale.SalesOtherIncome]),
