@@ -111,6 +111,23 @@ test('who sends one note after the other keeps the cursor, and what he wrote if 
   await reads('周六收款')
 })
 
+test('a bill gives way to the keyboard; where everything is enlarged it keeps its tabs and buttons', async () => {
+  const bill = handsAtTill(await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }))
+  const { page, button, field, reads } = bill
+  const again = () => button('再记一笔').isVisible()
+  await reads('金额')
+  expect(await again()).toBe(true)
+  await page.setViewportSize({ width: 375, height: 667 })
+  await field('金额').focus()
+  await page.setViewportSize({ width: 375, height: 400 })
+  await expect.poll(again).toBe(false)
+  // Nothing moves beneath the thumb that leaves the field.
+  await bill.tap('添加关联销售单')
+  await hears(page, '请选择客户')
+  await page.setViewportSize({ width: 375, height: 667 })
+  await expect.poll(again).toBe(true)
+})
+
 test('a remark shows all of its lines', async () => {
   const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await field('备注').fill('周二送货\n'.repeat(12))

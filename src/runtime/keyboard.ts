@@ -1,9 +1,24 @@
-/** Some phones lay their keyboard over the page: `--keyboard` is the height that it covers, so that what stands at the foot can rise above it. */
+/** Less than this is a browser's own bar. */
+const least = 100
+
+/**
+ * Some phones lay their keyboard over the page: `--keyboard` is the height that it covers, so that what stands at the foot can rise above it.
+ * Others make the window smaller: `typing` is the page's class meanwhile. Where people have enlarged everything, the window is small all along.
+ */
 export const followKeyboard = () => {
+  const root = document.documentElement
   const screen = window.visualViewport
   screen?.addEventListener('resize', () => {
-    const covered = document.documentElement.clientHeight - screen.height * screen.scale
-    // Less than this is a browser's own bar.
-    document.documentElement.style.setProperty('--keyboard', `${covered > 100 ? Math.round(covered) : 0}px`)
+    const covered = root.clientHeight - screen.height * screen.scale
+    root.style.setProperty('--keyboard', `${covered > least ? Math.round(covered) : 0}px`)
+  })
+
+  let { clientWidth: width, clientHeight: whole } = root
+  // Asked when the size changes, not when the cursor does: a button that is being pressed stays where it is.
+  addEventListener('resize', () => {
+    const { clientWidth, clientHeight } = root
+    whole = clientWidth === width ? Math.max(whole, clientHeight) : clientHeight
+    width = clientWidth
+    root.classList.toggle('typing', whole - clientHeight > least && document.activeElement?.matches(':read-write') === true)
   })
 }
