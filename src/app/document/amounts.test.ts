@@ -4,7 +4,7 @@ import type { IncomeFees } from '#src/app/document/sale/saleFees.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { tellLargeIn } from '#src/utils/numbers.ts'
-import { due, owedOf, paidOf, pricedBySum, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
+import { due, owedOf, paidOf, pricedBySum, returnLine, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
 import { memberRate, type Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { withMoney } from './lines.ts'
@@ -142,6 +142,16 @@ test.each<[string, number, number, Partial<ChosenCustomer>, (form: GoodsForm, te
   const changed = change(form, terms)
   expect(changed).toMatchObject(expected)
   expect(paidOf(changed)).toBe(paid)
+})
+
+test.each([
+  ['all of it was on credit', member(), 0, { name: '本单实退', amount: 0, lowers: 257 }],
+  ['some of it was paid', member(), 100, { name: '本单实退', amount: 100, lowers: 157 }],
+  ['all of it was paid', member(), 257, { name: '折后应退', amount: 257 }],
+  ['a customer of the counter has no debt', WalkInRetailCustomer, 100, { name: '折后应退', amount: 257 }],
+] as const)('a return says what it gives back, and what it takes off the debt: %s', (_, customer, back, line) => {
+  const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
+  expect(returnLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
 })
 
 test('a delivery that is corrected to less than its deposit paid is settled', () => expect(due({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))

@@ -1,6 +1,7 @@
 import { pointsKept } from '#model/member.ts'
 import { goesBack, pointsFor, returnRate, worthOf, type Returnable } from '#model/returns.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
+import { isStoredParty, type Party } from '#src/app/parties/walkIns.ts'
 import { sum } from '#src/utils/compute.ts'
 import { billed, twoDecimal, withoutOddCents } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -19,6 +20,12 @@ export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deduc
 export const dueLine = (form: Amounts, name: string) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: openOf(form), owed: 0 }
   return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
+}
+
+/** The same for goods that come back: what isn't given back lowers the debt of whoever has one. */
+export const returnLine = (form: Amounts, names: { due: string, paid?: string }, party?: Party) => {
+  const lowers = party && isStoredParty(party) ? openOf(form) : 0
+  return lowers && names.paid ? { name: names.paid, amount: sum([due(form), -lowers]), lowers } : { name: names.due, amount: due(form) }
 }
 
 /** All that was paid, however. */

@@ -1127,6 +1127,7 @@ export const languageMap: Record<string, string> = {
   '模板管理': 'Template Management',
   '欠 款': 'Debt',
   '欠款': 'Debt',
+  '欠款减少': 'Debt falls by',
   '欢迎下次光临！': 'Thank you, please come again!',
   '正在保存': 'Saving...',
   '正在发送短信': 'Sending SMS...',

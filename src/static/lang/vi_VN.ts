@@ -1127,6 +1127,7 @@ export const languageMap: Record<string, string> = {
   '模板管理': 'Quản lý mẫu',
   '欠 款': 'Nợ',
   '欠款': 'Nợ',
+  '欠款减少': 'Nợ giảm',
   '欢迎下次光临！': 'Hẹn gặp lại quý khách!',
   '正在保存': 'Đang lưu...',
   '正在发送短信': 'Đang gửi tin nhắn...',

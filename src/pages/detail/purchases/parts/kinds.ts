@@ -13,6 +13,8 @@ export interface PurchaseKind {
   title: string
   editTitle: string
   due: string
+  /** What a return gives back. */
+  paid?: string
   changes: SavedKind
   /** Who may give its goods back; a return has none. */
   returnRight?: number
@@ -58,6 +60,7 @@ export const purchaseReturn: PurchaseKind = {
   title: txt('查看退货单'),
   editTitle: txt('编辑退货单'),
   due: txt('折后应收'),
+  paid: txt('本单实收'),
   changes: {
     edit: { right: Right.editPurchases, obstacles: ['stockInOut', 'right'] },
     remove: { right: Right.deletePurchases, obstacles: ['right', 'stockInOut'] },

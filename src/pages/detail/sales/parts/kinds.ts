@@ -16,6 +16,8 @@ export interface SaleKind {
   title: string
   editTitle: string
   due: string
+  /** What a return gives back. */
+  paid?: string
   changes: SavedKind
   /** Who may give its goods back; a return has none. */
   returnRight?: number
@@ -50,6 +52,7 @@ export const saleReturn: SaleKind = {
   title: txt('查看退货单'),
   editTitle: txt('编辑退货单'),
   due: txt('折后应退'),
+  paid: txt('本单实退'),
   changes: {
     edit: { right: Right.editSales, obstacles: ['right', 'stockInOut'] },
     remove: { right: Right.deleteSales, obstacles: ['right', 'stockInOut'] },
