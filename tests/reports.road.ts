@@ -104,6 +104,19 @@ test('the goods that sold best are read from the first page, and never from one 
   await reads('瓷碗1号')
 })
 
+test('sizes of one name are told apart in the report on goods, in its table and below its columns', async () => {
+  for (const [place, Spec] of ['S', 'M'].entries()) {
+    const shirt = await store.addGoods({ ProductName: '男士纯棉短袖圆领衬衫夏季新款', Spec, Amount: 1 })
+    await store.sell(shirt, 1, 90 - place, { OrderDate: '2016-04-05' })
+  }
+  const { page, screen, reads } = await open('/pages/login/userProtocol/secret')
+  await setTime(page, '2016-04-05T12:00:00')
+  await page.goto(`${road.url}/#${reports}/goodsCount/goodsCount`)
+  await reads('￥179.00')
+  expect(await screen.locator('td:first-child').allInnerTexts()).toEqual(['男士纯棉短袖圆领... S', '男士纯棉短袖圆领... M'])
+  for (const Spec of ['S', 'M']) await screen.locator('.drawing p').getByText(Spec).waitFor()
+})
+
 test('the ranking of customers turns back over the year, by a swipe and by the arrows', async () => {
   await trade(['2025-11-30', 100, '张三'], ['2025-12-31', 300, '张三'], ['2026-01-01', 50, '张三'], ['2026-01-31', 70, '李四'])
   const { page, screen, tap, reads } = await open('/pages/login/userProtocol/secret')

@@ -1,7 +1,7 @@
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
 import type { ScrapOrder, StockInOutItem } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { factsTxt } from '#src/app/language.ts'
+import { factsTxt, textOverflow } from '#src/app/language.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 
 /** Goods as their pages hand them on. */
@@ -24,6 +24,10 @@ export interface CountedLine extends CartLine {
 /** Goods by name and size: some are sold in several. */
 export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
   Spec ? `${ProductName} ${Spec}` : ProductName
+
+/** The same where there is little room: the name is cut, never the size. */
+export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>
+  goodsName({ ProductName: textOverflow(ProductName, characters), Spec })
 
 /** The size of goods that move; of several, how many in each. */
 export const sizesTxt = ({ Spec, Sizes }: Pick<StockInOutItem, 'Spec' | 'Sizes'>) =>
