@@ -45,7 +45,7 @@ const millions: LargeFigures = { unit: 1_000_000, name: 'tr', inFullTo: 1_000_00
 export const languageList: Language[] = [
   chinese,
   { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: { unit: 10_000, name: asWritten('萬') }, load: () => import('#src/static/lang/zh_TW.ts') },
-  { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...thousands, inFullTo: 1_000_000_000 }, load: () => import('#src/static/lang/en_US.ts') },
+  { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...thousands, inFullTo: Infinity }, load: () => import('#src/static/lang/en_US.ts') },
   { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands, load: () => import('#src/static/lang/zh_UEY.ts') },
   { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: millions, load: () => import('#src/static/lang/vi_VN.ts') },
 ]

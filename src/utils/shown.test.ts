@@ -43,8 +43,8 @@ test('large figures are told in the unit of the language, or in full', () => {
   const figures = () => [...told.map(formatNumToUnit), formInt(12_345), changeTwoDecimal(-46_000), inThrees(-0.1234)].map(figure => figure.replace(/\u00A0/g, ' '))
   tellLargeIn({ unit: 1000, name: 'K' })
   expect(figures()).toEqual(['999999.50', '1500.00K', '2843.24K', '4805207.75K', '12.35K', '-46000.00', '-0.1234'])
-  tellLargeIn({ unit: 1000, name: 'K', inFullTo: 1_000_000_000 })
-  expect(figures()).toEqual(['999 999.50', '1 500 000.00', '2 843 237.40', '4 805 207.75K', '12 345', '-46 000.00', '-0.1234'])
+  tellLargeIn({ unit: 1000, name: 'K', inFullTo: Infinity })
+  expect(figures()).toEqual(['999 999.50', '1 500 000.00', '2 843 237.40', '4 805 207 750.40', '12 345', '-46 000.00', '-0.1234'])
   tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
   expect(figures()).toEqual(['1 000 000', '1 500 000', '2 843 237', '4 805,21tr', '12 345', '-46 000', '-0,1234'])
   // Typed as it is read, 60.375 would be sixty thousand there.

@@ -7,7 +7,7 @@ import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { multiplication } from '#src/utils/compute.ts'
-import { changeTwoDecimal, figureOf, formatNumToUnit, inThrees, twoDecimal, weighedToUnit } from '#src/utils/numbers.ts'
+import { changeTwoDecimal, figureOf, formatNumToUnit, inThrees, twoDecimal, weighedToUnit, withoutOddCents } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What a row says of its goods. */
@@ -92,7 +92,7 @@ export const linked: GoodsListKind = {
   sorts: [],
   selection: () => ({ Zero: isOn('hideStock') ? 1 : 0, ProductStatus: '' }),
   worth: Name => httpProduct.postProductDataSummarizingGet({ Warning: 0, Name, Zero: isOn('hideStock') ? 1 : 0 }),
-  summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(TotalCost)})` : ''),
+  summary: ({ count, TotalCost }) => fillTxt('共{} 种货品', count) + (may() ? `(${changeTwoDecimal(withoutOddCents(TotalCost))})` : ''),
   facts: () => {
     const [isWorthShown, isPurchaseShown] = [may(), may() && !isOn('hidePrice')]
     const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥${inThrees(twoDecimal(value))}` })
@@ -102,7 +102,7 @@ export const linked: GoodsListKind = {
         text: translateTxt('库存'),
         figure: figureOf(goods.Amount) + (unitName && `(${unitName})`),
         kind: isOutside(goods) && goods.MinStock !== 0 ? 'over' : undefined,
-        aside: isWorthShown ? `(￥${changeTwoDecimal(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
+        aside: isWorthShown ? `(￥${changeTwoDecimal(withoutOddCents(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
       }],
     ]
   },
