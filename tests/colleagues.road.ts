@@ -151,12 +151,12 @@ test('who is taken off the staff in the middle of a bill reads why he can\'t go 
   const UserID = addUser(road.db, { UserName: '小陈', Mobile: '13800000009', PasswordHash: await hashPassword(hexMD5('123456')) })
   joinStore(road.db, store.StoreID, UserID, 4, new Date())
   const { page, button, confirm, signIn, at, reads } = hands(await store.phone('/pages/index/billing/billing', { ...store.signIn(UserID), roleStr: rightsOf(4).join() }))
-  await reads('选择货品')
+  const choosing = await button('选择货品').elementHandle()
   for (const { StoreUserID } of road.db.all<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ?', UserID)) {
     await road.server.inject({ method: 'DELETE', url: `${apiRoot}/storeuser/${StoreUserID}/${store.owner.token}` })
   }
-  // What the phone reads by itself may have told him before he taps.
-  await button('选择货品').dispatchEvent('click')
+  // What the phone reads by itself may have told him before he taps, and then stands over the button.
+  await choosing?.dispatchEvent('click')
   await page.getByText('登录已过期').waitFor()
   await confirm()
   await signIn('13800000009', '123456')
