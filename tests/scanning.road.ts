@@ -184,7 +184,7 @@ test('a code is goods too where a keyboard composes Chinese: its field keeps wha
   await field('备注').fill('送到Anna')
   await field('现金收入').fill('3')
   let cokes = 0
-  for (const place of [field('备注'), field('现金收入')]) {
+  for (const place of [field('备注'), field('现金收入'), field('折扣率')]) {
     const before = await place.inputValue()
     for (const scanCode of scans) {
       await place.focus()
@@ -197,22 +197,33 @@ test('a code is goods too where a keyboard composes Chinese: its field keeps wha
   await page.evaluate(code => [...[...code].map(digit => `Digit${digit}`), 'Enter'].forEach(key => {
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Process', code: key, bubbles: true }))
   }), codes.可乐 ?? '')
-  await total('24.20')
+  await total('33.20')
   await tap('添加')
   await at('index/billing/selectGoods/selectGoods')
   for (const scanCode of scans) {
     await screen.getByRole('searchbox').focus()
     await scanCode(codes.牛奶 ?? '')
-    await screen.getByText(`￥${(24.2 + 12 * (scans.indexOf(scanCode) + 1)).toFixed(2)}`).waitFor()
+    await screen.getByText(`￥${(33.2 + 12 * (scans.indexOf(scanCode) + 1)).toFixed(2)}`).waitFor()
   }
   await tap('选好了')
-  await total('60.20')
+  await total('69.20')
   // A word that was chosen comes as fast as a code.
-  await field('现金收入').fill('60.2')
+  await field('现金收入').fill('69.2')
   await field('备注').press('End')
   await Promise.all([compose('houmenxiexie'), choose('后门，谢谢'), choose('\n')])
   await tap('确认保存')
   await expect.poll(() => road.db.get('select "Desc" from salesorder order by OrderID desc')).toEqual({ Desc: '送到Anna后门，谢谢\n' })
+})
+
+test('a code is neither a debt nor a balance', async () => {
+  for (const [page, name] of [['index/guest/crud/add', '应收款'], ['personal/pages/personal/account/add?status=add', '当前余额']] as const) {
+    const { page: phone, field, confirm } = hands(await store.phone(`/pages/${page}`))
+    await field(name).focus()
+    await Promise.all([...unknown, 'Enter'].map(key => phone.keyboard.press(key)))
+    await phone.getByRole('dialog').getByText(unknown).waitFor()
+    await confirm()
+    expect(Number(await field(name).inputValue())).toBe(0)
+  }
 })
 
 test('a code whose page was left is named', async () => {

@@ -17,7 +17,8 @@ const write = (field: Field, text: string) => {
   for (const event of ['input', 'compositionend']) field.dispatchEvent(new Event(event, { bubbles: true }))
 }
 
-const isFigure = ({ inputMode }: Field) => /decimal|numeric/.test(inputMode)
+/** Where a figure may have a minus, the whole keyboard types it. */
+const isFigure = ({ inputMode, classList }: Field) => /decimal|numeric/.test(inputMode) || classList.contains('figure')
 
 /** Fields that a code doesn't belong into. */
 const fieldOf = (target: EventTarget | null) => {
