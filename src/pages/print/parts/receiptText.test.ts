@@ -129,6 +129,11 @@ test('entries that say nothing about a document stay away', () => {
   expect(names(cash).filter(name => !names(sale).includes(name))).toEqual(['会员卡支付', '积分抵扣'])
 })
 
+test('a remark says for which size it is', () => {
+  const trousers = { ...water, ProductName: '高腰直筒牛仔裤', Desc: '改短3cm' }
+  expect(text({ ...sale, products: [{ ...trousers, Spec: '30', Desc: '' }, { ...trousers, Spec: '32' }] })).toContain('备注： \t高腰直筒牛 32(改短3cm)\n')
+})
+
 test('what else has paid stands before the money', () =>
   expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20, Returned: 5, SettledBy: 'SKD3' } }))
     .toContain('本单扣除订金：20.00\n退货抵扣：5.00\n收款单：SKD3\n支付金额：30.00\n'))

@@ -93,7 +93,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
     return `${divider}${columnHead}${products.map(goodsRow).join('')}${divider}${totals.join('\t')}\n\n`
   }
 
-  const remarks = products.filter(({ Desc }) => Desc).map(line => ` \t${cutName(printable(goodsName(line)), paper).start}(${line.Desc})\n`)
+  const remarks = products.filter(({ Desc }) => Desc).map(({ Spec, Desc, ...line }) =>
+    ` \t${goodsName({ ProductName: cutName(printable(line.ProductName), paper).start, Spec: printable(Spec ?? '') })}(${Desc})\n`)
   const values: Partial<Record<Place, string>> = {
     ...valuesOf(receipt),
     [Place.account]: named(receipt.accountName),
