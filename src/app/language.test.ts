@@ -26,7 +26,7 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(['取消', '保存', 'siml_核对密码'].map(translateTxt)).toEqual(['取消', '保存', '修改失败，请核对输入密码'])
   expect([fillTxt('{}收入', '现金'), quantityTxt(2, '瓶'), quantityTxt(2, '桶'), quantityTxt(2)])
     .toEqual(['Income (现金)', '2 bottle', '2 桶', '2'])
-  expect([62_832_000, 1_483_148_900].map(formatNumToUnit)).toEqual(['62\u00A0832\u00A0000.00', '1\u00A0483\u00A0148\u00A0900.00'])
+  expect([62_832_000, 1_483_148_900].map(formatNumToUnit)).toEqual(['62\u00A0832\u00A0000.00', '1\u00A0483.15M'])
   // Two branches of one shop begin alike.
   expect(textOverflow('Tạp hóa Đặng Thị Mai, Quận 3', 3)).toBe('Tạp hóa Đặng Thị Mai, Quận 3')
   await changeLanguage('zh_UEY')

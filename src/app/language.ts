@@ -39,15 +39,15 @@ const chinese: Language = {
 
 const thousands: LargeFigures = { unit: 1000, name: 'K' }
 /** A day's sales are millions of đồng. */
-const millions: LargeFigures = { unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true }
+const millions = { unit: 1_000_000, inFullTo: 1_000_000_000 }
 
 /** In the order in which people choose them. Pages are written in Simplified Chinese, so its pack holds only the long messages. */
 export const languageList: Language[] = [
   chinese,
   { name: asWritten('繁体中文'), value: 'zh_TW', tag: 'zh-TW', large: { unit: 10_000, name: asWritten('萬') }, load: () => import('#src/static/lang/zh_TW.ts') },
-  { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...thousands, inFullTo: Infinity }, load: () => import('#src/static/lang/en_US.ts') },
+  { name: 'English', value: 'en_US', tag: 'en', spaced: true, large: { ...millions, name: 'M' }, load: () => import('#src/static/lang/en_US.ts') },
   { name: 'ئۇيغۇر تىلى', value: 'zh_UEY', tag: 'ug', spaced: true, rightToLeft: true, large: thousands, load: () => import('#src/static/lang/zh_UEY.ts') },
-  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: millions, load: () => import('#src/static/lang/vi_VN.ts') },
+  { name: 'Tiếng Việt', value: 'vi_VN', tag: 'vi', spaced: true, dayFirst: true, large: { ...millions, name: 'tr', withoutCents: true }, load: () => import('#src/static/lang/vi_VN.ts') },
 ]
 
 const code = shallowRef(chinese.value)
