@@ -3,17 +3,17 @@ import type { AssembleItem } from '#model/stock.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
-/** Where something stands in the order in which goods came in. Of one moment the assemblies are the last, by their numbers; 0 is all before them. */
-export interface Place {
+/** A moment in the order in which goods came in. At one time the assemblies are the last, by their numbers; 0 is all before them. */
+export interface Moment {
   OrderDate: string
   AssembleID: number
 }
 
-export const isAfter = (one: Place, other: Place) =>
+export const isAfter = (one: Moment, other: Moment) =>
   one.OrderDate > other.OrderDate || one.OrderDate === other.OrderDate && one.AssembleID > other.AssembleID
 
-/** The assemblies behind a place that used some goods up. */
-export const usesOf = ({ db, StoreID }: Books, ProductID: number, { OrderDate, AssembleID }: Place) => db.all<Place>(`
+/** The assemblies after a moment that used some goods up. */
+export const usesOf = ({ db, StoreID }: Books, ProductID: number, { OrderDate, AssembleID }: Moment) => db.all<Moment>(`
   select distinct OrderDate, AssembleID from productassembleitem cross join productassemble using (StoreID, AssembleID)
   where StoreID = ? and ProductID = ? and Type = 0 and (OrderDate, AssembleID) > (?, ?)`, StoreID, ProductID, OrderDate, AssembleID)
 

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { isAfter, madePrices, usesOf, type Place } from '#server/ledger/assembled.ts'
+import { isAfter, madePrices, usesOf, type Moment } from '#server/ledger/assembled.ts'
 import { renewLosses, renewSales } from '#server/ledger/cost.ts'
 import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
 
@@ -12,11 +12,11 @@ import type { Books, Movement, PostingKind } from '#server/ledger/movements.ts'
  * ends with the cost of everything that was sold or lost since. Costs depend on the stored documents
  * alone, not on the order in which they were typed, corrected or deleted.
  */
-interface Step extends Place {
+interface Step extends Moment {
   UnitCost: number
 }
 
-interface Arrival extends Place {
+interface Arrival extends Moment {
   Held: number
   Units: number
   Price: number
@@ -31,7 +31,7 @@ interface Walk {
   next: number
 }
 
-const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleID }: Place) => db.get<Step>(`
+const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleID }: Moment) => db.get<Step>(`
   select OrderDate, AssembleID, UnitCost from goodscost
   where StoreID = ? and ItemID = ? and (OrderDate, AssembleID) < (?, ?) order by OrderDate desc, AssembleID desc limit 1`, StoreID, ItemID, OrderDate, AssembleID)
 
@@ -55,9 +55,9 @@ const begin = (books: Books, ItemID: number, from: string): Walk => {
   return { from, before: lastStep(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
 }
 
-/** Mixes in what came before a place, or all of it. Answers the average there; the first price counts for goods that lay there without one. */
-const walkTo = (walk: Walk, place?: Place) => {
-  for (let arrival = walk.arrivals[walk.next]; arrival && (!place || isAfter(place, arrival)); arrival = walk.arrivals[++walk.next]) {
+/** Mixes in what came before a moment, or all of it. Answers the average by then; the first price counts for goods that lay there without one. */
+const walkTo = (walk: Walk, end?: Moment) => {
+  for (let arrival = walk.arrivals[walk.next]; arrival && (!end || isAfter(end, arrival)); arrival = walk.arrivals[++walk.next]) {
     const { OrderDate, AssembleID, Held, Units, Price } = arrival
     const last = walk.steps.at(-1)
     const cost = (last ?? walk.before)?.UnitCost
@@ -91,7 +91,7 @@ const finish = (books: Books, ProductID: number, walk: Walk) => {
 }
 
 /** What one piece of each goods costs that an assembly makes, as the books stand. */
-export const madeAt = (books: Books, at: Place) => madePrices(books, at.AssembleID, ProductID => lastStep(books, ProductID, at)?.UnitCost)
+export const madeAt = (books: Books, at: Moment) => madePrices(books, at.AssembleID, ProductID => lastStep(books, ProductID, at)?.UnitCost)
 
 /** How a document moved the goods whose cost it may have changed: they came in with it, or others did after they moved. */
 export const costsMoved = ({ db, StoreID }: Books, Kind: PostingKind, OrderID: number) => db.all<Pick<Movement, 'ItemID' | 'Units' | 'Price'> & { OrderDate: string }>(`
@@ -109,8 +109,8 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
   const { db, StoreID } = books
   const walks = new Map<number, Walk>()
   /** The assemblies that are to be reckoned, the next one at the end. */
-  const due: Place[] = []
-  const follow = (ItemID: number, OrderDate: string, usedSince: Place) => {
+  const due: Moment[] = []
+  const follow = (ItemID: number, OrderDate: string, usedSince: Moment) => {
     const open = walks.get(ItemID)
     if (open && open.from <= OrderDate) return open
     const walk = begin(books, ItemID, OrderDate)
@@ -126,7 +126,7 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
     const isFirst = !db.get('select 1 from goodscost where StoreID = ? and ItemID = ? and OrderDate < ? and AssembleID = 0', StoreID, ItemID, OrderDate)
     follow(ItemID, OrderDate, { OrderDate: isFirst ? '' : OrderDate, AssembleID: 0 })
   }
-  let done: Place | undefined
+  let done: Moment | undefined
   for (let assembly = due.pop(); assembly; assembly = due.pop()) {
     if (done && !isAfter(assembly, done)) continue
     const at = done = assembly

@@ -25,12 +25,12 @@ export const stepTables = `
   create index if not exists waitinggoodsRest on waitinggoods (StoreID, Source, ROrderID) where Rest <> 0;
   create index if not exists waitinggoodsLeaving on waitinggoods (StoreID, ProductID, WarehouseID, Rest) where Rest < 0;`
 
-interface Place {
+interface StoredGoods {
   ProductID: number
   WarehouseID: number
 }
 
-interface Goods extends Place {
+interface Goods extends StoredGoods {
   Units: number
   Price: number | null
 }
@@ -122,7 +122,7 @@ export const unbookGoods = (books: Books, Kind: PostingKind, OrderID: number) =>
 }
 
 /** Some of a document's goods have moved and wait no longer, or came back and wait again. */
-export const changeRest = ({ db, StoreID }: Books, Source: string, ROrderID: number, { ProductID, WarehouseID }: Place, units: number) =>
+export const changeRest = ({ db, StoreID }: Books, Source: string, ROrderID: number, { ProductID, WarehouseID }: StoredGoods, units: number) =>
   db.run('update waitinggoods set Rest = Rest + ? where StoreID = ? and Source = ? and ROrderID = ? and ProductID = ? and WarehouseID = ?',
     units, StoreID, Source, ROrderID, ProductID, WarehouseID)
 

@@ -7,12 +7,12 @@ import { storage } from '#src/runtime/storage.ts'
  */
 
 /** Whose it is, and in which store. */
-export interface Place { UserID: number, StoreID: number }
+export interface Workplace { UserID: number, StoreID: number }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
     /** Where something may be saved that got no answer, by the name of the tab that holds it. */
-    unanswered: Record<string, Place[]>
+    unanswered: Record<string, Workplace[]>
   }
 }
 
@@ -22,20 +22,20 @@ const patience = 500
 const marks = () => storage.get('unanswered') ?? {}
 
 /** Keeps in mind what this tab holds. */
-export const mark = (tab: string, held: Place[]) => {
+export const mark = (tab: string, held: Workplace[]) => {
   const { [tab]: before = [], ...others } = marks()
   if (JSON.stringify(before) !== JSON.stringify(held)) storage.set('unanswered', held.length ? { ...others, [tab]: held } : others)
 }
 
 /** Two tabs may write at once, and a new one takes what nobody seems to hold: whoever still holds something says so again. */
-export const keepMarked = (tab: string, held: () => Place[]) => {
+export const keepMarked = (tab: string, held: () => Workplace[]) => {
   const speakUp = () => { if (held().length && !marks()[tab]) mark(tab, held()) }
   addEventListener('storage', speakUp)
   document.addEventListener('visibilitychange', speakUp)
 }
 
 /** What tabs held that are gone by now. Until the others have spoken up, it is all that any tab holds. */
-export const gone = shallowRef<Place[]>([])
+export const gone = shallowRef<Workplace[]>([])
 let known = Promise.resolve()
 
 /** A tab begins without anything kept: it answers from now on for those that are gone. */
@@ -50,13 +50,13 @@ export const answerForGone = (tab: string) => {
   })
 }
 
-const isAt = (place: Place, { UserID, StoreID }: Place) => place.UserID === UserID && place.StoreID === StoreID
+const isAt = (place: Workplace, { UserID, StoreID }: Workplace) => place.UserID === UserID && place.StoreID === StoreID
 
 /** Whether something is gone that this person may have saved in this store. */
-export const isGone = async (place: Place) => {
+export const isGone = async (place: Workplace) => {
   await known
   return gone.value.some(each => isAt(each, place))
 }
 
 /** He has read it. */
-export const forgetGone = (place: Place) => { gone.value = gone.value.filter(each => !isAt(each, place)) }
+export const forgetGone = (place: Workplace) => { gone.value = gone.value.filter(each => !isAt(each, place)) }

@@ -1,7 +1,7 @@
 import { effect, shallowRef, watch } from 'vue'
 import { hasEntries } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { answerForGone, forgetGone, gone, isGone, keepMarked, mark, type Place } from '#src/runtime/goneTabs.ts'
+import { answerForGone, forgetGone, gone, isGone, keepMarked, mark, type Workplace } from '#src/runtime/goneTabs.ts'
 import { isPicture, withPictures, withPlaces } from '#src/runtime/keptPictures.ts'
 import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
@@ -19,7 +19,7 @@ import { txt } from '#src/utils/written.ts'
  */
 
 /** Who works in this tab, in which store, and what he may do there. */
-export interface Worker extends Place { rights: string }
+export interface Worker extends Workplace { rights: string }
 
 /** What couldn't be kept. */
 type Loss = 'sent' | 'typed' | 'pictures'
@@ -44,7 +44,7 @@ interface Kept {
   tab?: string
   open: KeptPages
   waiting: KeptPages[]
-  gone?: Place[]
+  gone?: Workplace[]
 }
 
 const sessionKey = 'vantrel.pages'
@@ -98,7 +98,7 @@ const begunOf = (page: Page) => {
 }
 
 /** What stands open. What is finished is saved already: it would be entered twice. */
-const standing = (): KeptPages => ({
+const openPages = (): KeptPages => ({
   ...worker(),
   // Another tab may have gone on to another store, whose records lie there by now.
   handed: storage.get('loginInfo')?.StoreID === worker().StoreID ? storage.others([...ofPhone, ...ofPerson, ...figures]) : {},
@@ -111,7 +111,7 @@ const standing = (): KeptPages => ({
 })
 
 /** Keeps all of it for a reload. When it is more than the browser takes, that starts without pictures, at worst from the addresses alone. */
-export const rememberPages = (open = standing()) => {
+export const rememberPages = (open = openPages()) => {
   const attempts = [(kept: KeptPages) => kept, withoutPictures, emptied]
   attempts.some(reduce => {
     try {
@@ -196,7 +196,7 @@ export const reopenPages = (who: () => Worker) => {
 /** Leads away from pages on which nobody can go on as he is: they wait for whoever had opened them. */
 export const leavePages = (url: Url, kept?: KeptPages) => {
   refuseSent()
-  const left = kept ?? copy(standing())
+  const left = kept ?? copy(openPages())
   const others = waiting.value.filter(each => !isFor(each, left))
   if (left.UserID && (begunOn(left) || others.length === waiting.value.length)) waiting.value = [...others, left]
   reLaunch(url)
@@ -219,7 +219,7 @@ export const returnToPages = (asked?: Page) => {
 }
 
 /** Where something may be saved that this tab still has to tell of. */
-const heldHere = (): Place[] => [
+const heldHere = (): Workplace[] => [
   ...stack.some(page => begunOf(page) === 'sent') ? [worker()] : [],
   ...waiting.value.filter(kept => begunOn(kept) === 'sent' || kept.lost === 'sent'),
   ...gone.value,

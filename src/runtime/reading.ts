@@ -1,10 +1,10 @@
 import { shallowRef } from 'vue'
 
 /** The notice that stands at the moment. One that says the same again has another `turn`. */
-export const standing = shallowRef({ text: '', turn: 0 })
+export const notice = shallowRef({ text: '', turn: 0 })
 
 /** Milliseconds in which hurried people read a notice. */
-export const timeToRead = (text: string) => {
+const timeToRead = (text: string) => {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
   const words = text.split(/[\p{Script=Han}\s]+/u).filter(word => /[\p{L}\p{N}]/u.test(word)).length
   return 100 * characters + 300 * words
@@ -16,10 +16,10 @@ export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 /** Resolves once a notice has stood for its time, and long enough to be read, or at the next tap. */
 export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends') => new Promise<void>(done => {
   const ended = new AbortController()
-  const own = { text, turn: standing.value.turn + 1 }
-  standing.value = own
+  const own = { text, turn: notice.value.turn + 1 }
+  notice.value = own
   const end = () => {
-    if (standing.value === own) standing.value = { ...own, text: '' }
+    if (notice.value === own) notice.value = { ...own, text: '' }
     clearTimeout(late)
     ended.abort()
     done()
