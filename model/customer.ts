@@ -15,7 +15,7 @@ export type CustomerType = 0 | 1 | 2
 export const listPrices = { 0: 'RetailPrice', 1: 'WholesalePrice', 2: 'AgentPrice' } as const satisfies Record<CustomerType, keyof Product>
 
 /** 0 is no member, 1 to 3 are the levels. */
-export type MemberLevel = 0 | 1 | 2 | 3
+type MemberLevel = 0 | 1 | 2 | 3
 
 export interface Customer {
   CustomerID: number

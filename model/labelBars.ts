@@ -1,7 +1,7 @@
 import { checkDigit } from './barCodes.ts'
 
 /** What a label's printer takes for a bar code. */
-export interface Bars {
+interface Bars {
   /** Its number for the kind of bar code. */
   type: number
   data: number[]

@@ -40,7 +40,7 @@ export interface TemplateLine extends Partial<GoodsToday> {
   Desc: string
 }
 
-export interface SalesIncomeExpendModel extends ExtraFees {
+interface SalesIncomeExpendModel extends ExtraFees {
   ID: number
   StoreID: number
   OperaterID: number

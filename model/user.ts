@@ -44,7 +44,7 @@ export interface StoreAuth {
   StoreBaseAuthID: number
 }
 
-export interface Credentials {
+interface Credentials {
   Mobile: string
   /** The upper-case MD5 digest, as everywhere but for new staff. */
   Password: string

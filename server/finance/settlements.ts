@@ -37,7 +37,7 @@ interface Settlement {
   rights: { create: number, edit: number, remove: number, see: number }
 }
 
-export const receipt: Settlement = {
+const receipt: Settlement = {
   Kind: 'SKD',
   table: 'collectionorder',
   settles: saleBack,
@@ -49,7 +49,7 @@ export const receipt: Settlement = {
   rights: { create: Right.receivePayment, edit: Right.editSales, remove: Right.deleteSales, see: Right.seeSales },
 }
 
-export const payment: Settlement = {
+const payment: Settlement = {
   Kind: 'FKD',
   table: 'paymentorder',
   settles: purchaseBack,

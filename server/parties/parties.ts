@@ -6,7 +6,7 @@ import { referencesTo, isBooked } from '#server/ledger/references.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** Customers and suppliers differ in what their balances are called and who names them. */
-export const kinds = {
+const kinds = {
   customer: { column: 'CustomerID', counterparty: 1, accounts: ['customer', 'card', 'points'], own: ['customer', 'followuplog'] },
   supplier: { column: 'SupplierID', counterparty: 2, accounts: ['supplier'], own: ['supplier', 'product', 'purchaseexpressfee'] },
 } as const satisfies Record<string, { column: string, counterparty: CounterpartyKind, accounts: readonly Account[], own: readonly string[] }>

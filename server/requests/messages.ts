@@ -50,7 +50,7 @@ const messages = {
   },
 } satisfies Record<string, Record<LanguageTag, string>>
 
-export type Message = keyof typeof messages
+type Message = keyof typeof messages
 
 const isChinese = (language: LanguageTag) => language.startsWith('zh')
 

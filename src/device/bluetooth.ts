@@ -14,7 +14,7 @@ export interface Characteristic {
   confirms: boolean
 }
 
-export interface Service {
+interface Service {
   uuid: string
   characteristics: Characteristic[]
 }

@@ -8,7 +8,7 @@ import 'vant/es/swipe/index.css'
 import 'vant/es/swipe-item/index.css'
 
 /** A picture on the phone. Its path is shown and stored as it stands, and outlives a reload. */
-export interface Picture {
+interface Picture {
   path: string
   /** Bytes. */
   size: number

@@ -1,6 +1,6 @@
 import type { Path, Url } from '#src/runtime/routes.ts'
 
-export type Query = Record<string, string | number | boolean | undefined>
+type Query = Record<string, string | number | boolean | undefined>
 
 /** Builds a page's address; the only place where values enter a query. */
 export const pageUrl = (path: Path, query: Query = {}): Url => {

@@ -4,7 +4,7 @@ import { spokenTag } from '#src/runtime/translate.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
 import { newRequestID } from '#src/utils/requestID.ts'
 
-export interface Call {
+interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
   url: string
   body?: string

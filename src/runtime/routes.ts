@@ -1,7 +1,7 @@
 import { txt } from '#src/utils/written.ts'
 
 /** What a route sets for its page's window; a page without a title of its own shows "首页". */
-export interface Route {
+interface Route {
   title?: string
   /** The back action leaves the app here. */
   isQuit?: boolean

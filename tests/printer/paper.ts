@@ -19,7 +19,7 @@ const labelGap = 2 * dotsPerMillimetre
 const labelWidth = 58 * dotsPerMillimetre
 
 /** The printed strip. */
-export interface Paper {
+interface Paper {
   /** The printed text line by line, with a blank for every empty column. */
   lines: string[]
   /** The codes printed as bars. */

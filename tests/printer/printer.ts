@@ -18,7 +18,7 @@ interface Write {
   bytes: number[]
 }
 
-export interface Printer {
+interface Printer {
   writes: Write[]
   /** A printer that goes away, or a phone whose Bluetooth is switched off, loses the connection. */
   become(mood: Mood): void

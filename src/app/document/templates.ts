@@ -57,7 +57,7 @@ const reading = <T>(ask: (ID: number) => Promise<Reply<T>>, shown: (template: T)
   return isDone(reply) && reply.Data ? { ret: reply.ret, Data: shown(reply.Data) } : refused(reply)
 }
 
-export interface TemplateKind {
+interface TemplateKind {
   list: (query: PageQuery) => Promise<Reply<TemplateHeader[]>>
   read: (ID: number) => Promise<Reply<GoodsTemplate>>
   save: (template: GoodsTemplate) => Promise<Reply>

@@ -32,7 +32,7 @@ export const storedName = (name = '', before?: string, spaced = getLanguage().sp
 /** The short code of a name: its initials, as far as a code may hold them. */
 export const shortCode = (name: string) => limitBH(initials(name))
 
-export interface Contact {
+interface Contact {
   Linkman: string
   Mobile: string
   Address: string

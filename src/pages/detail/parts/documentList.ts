@@ -48,7 +48,7 @@ interface SearchField {
 }
 
 /** Lists that name the same search share what is typed. */
-export interface Search {
+interface Search {
   key: string
   fields: readonly [SearchField, ...SearchField[]]
 }

@@ -4,7 +4,7 @@ import { sum } from '#src/utils/compute.ts'
 /** The blanks beside a text, by the text's length; longer texts get the last number. */
 type Blanks = readonly number[]
 
-export interface Paper {
+interface Paper {
   /** Narrow characters in a line. */
   width: number
   /** Chinese characters of a goods' name in front of its figures; the rest follows in a line of its own. */

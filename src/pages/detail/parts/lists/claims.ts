@@ -18,7 +18,7 @@ const dayIn = (time: number) => new Date(time * 1000).toISOString().slice(0, 10)
 const midnight = (day: string) => Date.parse(day) / 1000
 
 /** The moments between which the claims of a range lie. */
-export const claimRange = ({ startDate, endDate }: Pick<Asked, 'startDate' | 'endDate'>) =>
+const claimRange = ({ startDate, endDate }: Pick<Asked, 'startDate' | 'endDate'>) =>
   startDate ? { Start: midnight(startDate), End: midnight(endDate) + 57_600 } : { Start: 0, End: 0 }
 
 /** Year, month and day of the invoice. */

@@ -29,7 +29,7 @@ const soughtSale = ({ text, field }: Pick<Asked, 'text' | 'field'>) => {
 }
 
 /** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */
-export const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) =>
+const shownLabels = ({ LabelID = '', IsRepayment }: Pick<SalesOrder, 'LabelID' | 'IsRepayment'>) =>
   LabelID.split(',').filter(Boolean).map(label => IsRepayment === 1 && label === '6' ? 2 : Number(label))
 
 const row = drawing<SalesOrder>(sale => ({

@@ -4,7 +4,7 @@ import { priceKinds, priceOfKind } from '#src/app/offers/promotions.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** What customers read of goods that are promoted. */
-export interface Promoted {
+interface Promoted {
   ProductName: string
   Spec: string
   SalePrice: number
