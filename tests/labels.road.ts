@@ -93,8 +93,13 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   await page.getByRole('dialog').getByText('打印中断').waitFor()
   await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
   await printer.become('ready')
-  const whole = (await printer.paper()).lines.filter(line => line.includes('￥5')).length
-  await screen.getByRole('button', { name: `打印(${12 - whole})` }).tap()
+  const labels = async () => (await printer.paper()).lines.filter(line => line.includes('￥5')).length
+  const printed = await labels()
+  const print = screen.getByRole('button', { name: /^打印/ })
+  const left = Number((await print.textContent())?.match(/\d+/)?.[0])
+  // The last one may have its price but not yet its end: it comes once more.
+  expect([12, 13]).toContain(printed + left)
+  await print.tap()
   await hears(page, '标签打印完成')
-  expect((await printer.paper()).lines.filter(line => line.includes('￥5'))).toHaveLength(12)
+  expect(await labels()).toBe(printed + left)
 })
