@@ -3,7 +3,7 @@
 # whatever fails, the shop goes on with the program that it has.
 set -e
 here=$(cd "$(dirname "$0")/.." && pwd -P)
-# Where a shell stands that has updated before.
+# A shell that has updated before still stands in the last program's folder.
 here=${here%.old}
 
 exec 9<"$here/.."

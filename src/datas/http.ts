@@ -7,7 +7,7 @@ import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { say } from '#src/runtime/translate.ts'
 import { inThrees } from '#src/utils/numbers.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
+import { newID } from '#src/utils/newID.ts'
 import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
@@ -30,7 +30,7 @@ type Body = object | string | number
 export const seg = (typed: string) => encodeURIComponent(typed)
 
 const phoneSecret = () => {
-  const phone = storage.get('phone') ?? newRequestID()
+  const phone = storage.get('phone') ?? newID()
   storage.set('phone', phone)
   return phone
 }
@@ -120,7 +120,7 @@ const idIn = ({ name, asked }: Entry, address: string) => {
  */
 const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: string, body?: string) => {
   const what = JSON.stringify([method, path, body])
-  const own = entry ? idIn(entry, `${method} ${path}`) : newRequestID()
+  const own = entry ? idIn(entry, `${method} ${path}`) : newID()
   const id = entry?.isSheet === false ? own : lostIDs.get(what) ?? own
   lostIDs.set(what, id)
   if (method === 'DELETE') renameLoading(say(txt('删除中')))

@@ -10,7 +10,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { figures, ofPerson, ofPhone } from '#src/runtime/storageKeys.ts'
 import { say } from '#src/runtime/translate.ts'
 import { copy } from '#src/utils/lists.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
+import { newID } from '#src/utils/newID.ts'
 import { txt } from '#src/utils/written.ts'
 
 /*
@@ -85,7 +85,7 @@ const withoutPictures = (kept: KeptPages): KeptPages => {
 }
 
 const before = read()
-const tab = before?.tab ?? newRequestID()
+const tab = before?.tab ?? newID()
 const waiting = shallowRef(before?.waiting ?? [])
 gone.value = before?.gone ?? []
 const nobody: Worker = { UserID: 0, StoreID: 0, rights: '' }

@@ -1,4 +1,4 @@
-import { newRequestID } from '#src/utils/requestID.ts'
+import { newID } from '#src/utils/newID.ts'
 
 /*
  * Pictures that were taken but not stored yet are by far the largest that people enter. Writing them takes a slow phone longer than a
@@ -14,7 +14,7 @@ export const isPicture = (value: unknown): value is string => typeof value === '
 const placeOf = (picture: string) => {
   const known = places.get(picture)
   if (known) return known
-  const place = prefix + newRequestID()
+  const place = prefix + newID()
   sessionStorage.setItem(place, picture)
   places.set(picture, place)
   return place

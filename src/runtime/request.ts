@@ -2,7 +2,7 @@ import { late } from '#model/late.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
 import { spokenTag } from '#src/runtime/translate.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
+import { newID } from '#src/utils/newID.ts'
 
 interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -31,7 +31,7 @@ const nameGivenUp = () => [...givenUp].filter(([, until]) => serverNow() < until
 
 /** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
 const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, time = 1): Promise<unknown> => {
-  const [clock, until, name, named] = [Date.now(), serverNow() + timeout, newRequestID(), nameGivenUp()]
+  const [clock, until, name, named] = [Date.now(), serverNow() + timeout, newID(), nameGivenUp()]
   const told = { sent: String(serverNow()), until: String(until), try: name, ...named && { 'given-up': named } }
   try {
     const answer = await fetch(url, { ...init, headers: { 'accept-language': spokenTag(), ...headers, ...told }, signal: AbortSignal.timeout(timeout) })

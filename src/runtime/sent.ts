@@ -1,7 +1,7 @@
 import { late } from '#model/late.ts'
 import { isDone, type Reply } from '#model/reply.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { newRequestID } from '#src/utils/requestID.ts'
+import { newID } from '#src/utils/newID.ts'
 
 /** How far something is that is sent from a form. It is kept with the form, and written here alone. */
 export interface Sent {
@@ -14,7 +14,7 @@ export interface Sent {
   at?: string
 }
 
-export const newSent = (): Sent => ({ RequestID: newRequestID() })
+export const newSent = (): Sent => ({ RequestID: newID() })
 
 /** What is sent from here on is something new, even if no answer came to what was sent before. */
 export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOnItsWay: false, isUnanswered: false }) }
