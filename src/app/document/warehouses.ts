@@ -53,8 +53,8 @@ export const placesOf = async (goods: Pick<Product, 'ProductID'>) => {
 }
 
 /** Where this person works: the warehouse that he keeps, if it is just one. */
-export const ownPlace = (warehouses: readonly Warehouse[], person = storage.get('loginInfo')?.UserID) => {
-  const [own, ...others] = warehouses.filter(warehouse => isKeptBy(warehouse, person, false))
+export const ownPlace = (warehouses: readonly Warehouse[]) => {
+  const [own, ...others] = warehouses.filter(warehouse => isKeptBy(warehouse, storage.get('loginInfo')?.UserID, false))
   return own && !others.length ? own.WarehouseID : undefined
 }
 

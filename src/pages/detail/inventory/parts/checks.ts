@@ -27,17 +27,20 @@ export const rebooked = async (lines: readonly CountedLine[], WarehouseID: numbe
   })
 }
 
-export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm, { count, money } = differences(lines)): ProductCheckStockInfo => ({
-  ProductCheckStock: {
-    ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
-    OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
-  },
-  ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, countedAt = serverNow(), Description = '' }) => ({
-    ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName, OldStockAmount: depositCount, NewStockAmount: realCount,
-    CostPrice: cost, ProfitAndLossAmount: Number(profitLossCount), Remark: Description, ListRemark: '',
-    SecondsAgo: Math.round((serverNow() - countedAt) / 1000),
-  })),
-})
+export const checkInfo = ({ date, WarehouseID, OperatorID, Remark, lines }: CheckForm): ProductCheckStockInfo => {
+  const { count, money } = differences(lines)
+  return {
+    ProductCheckStock: {
+      ID: 0, StoreID: 0, OrderID: 0, TotalOldStockAmount: 0, TotalNewStockAmount: 0, TotalProfitAndLossAmount: count, TotalProfitAndLossMoney: money,
+      OperatorID, OrderDate: transDate(date), Remark, WarehouseID, ProductNames: lines.map(({ ProductName }) => ProductName).join(','),
+    },
+    ProductCheckStockDetails: lines.map(({ ProductID, ProductName, ProductPic, BarCode, unitName = '', depositCount, realCount, cost, profitLossCount, countedAt = serverNow(), Description = '' }) => ({
+      ID: 0, StoreID: 0, OrderID: 0, ProductID, ProductName, ProductPic, BarCode, UnitName: unitName, OldStockAmount: depositCount, NewStockAmount: realCount,
+      CostPrice: cost, ProfitAndLossAmount: Number(profitLossCount), Remark: Description, ListRemark: '',
+      SecondsAgo: Math.round((serverNow() - countedAt) / 1000),
+    })),
+  }
+}
 
 /** A saved check. */
 export interface CheckView {

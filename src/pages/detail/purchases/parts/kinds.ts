@@ -3,26 +3,15 @@ import { isDone, type Reply, type SavedID } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { saveFreight } from '#src/app/document/purchase/freight.ts'
 import { readPurchase, readPurchaseReturn, sentPurchase, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
-import type { SavedKind } from '#src/app/document/saved.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
 import { txt } from '#src/utils/written.ts'
+import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
 
 /** What tells the views of purchases and of their returns apart. */
-export interface PurchaseKind {
-  code: 'JHD' | 'JTD'
-  title: string
-  editTitle: string
-  due: string
-  /** What a return gives back. */
-  paid?: string
-  changes: SavedKind
-  /** Who may give its goods back; a return has none. */
-  returnRight?: number
+export interface PurchaseKind extends SavedGoodsKind {
   read: (orderID: number) => Promise<Reply<PurchaseView>>
   put: (purchase: PurchaseView) => Promise<Reply<SavedID>>
   remove: (purchase: PurchaseOrderDeletion) => Promise<Reply>
-  /** Printing saves first, also what nobody has edited. */
-  savesPrinted?: boolean
   /** In the documents list, returns count below zero. */
   listed: (order: PurchaseOrder) => Pick<PurchaseOrder, 'TotalPriceFinal' | 'IsArrival'>
 }

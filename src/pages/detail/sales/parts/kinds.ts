@@ -5,30 +5,19 @@ import type { Refusal } from '#src/app/document/checks.ts'
 import { looseRefusal } from '#src/app/document/sale/looseReturn.ts'
 import { readSale, readSaleReturn, saleTerms, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { shortBackText } from '#src/app/document/sale/shortBack.ts'
-import type { SavedKind } from '#src/app/document/saved.ts'
 import { changedReturnRefusal, changedSaleRefusal } from '#src/app/document/sale/savedSale.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
+import type { SavedGoodsKind } from '../../parts/savedGoods.ts'
 
 /** What tells the views of sales and of their returns apart. */
-export interface SaleKind {
-  code: 'XSD' | 'XTD'
-  title: string
-  editTitle: string
-  due: string
-  /** What a return gives back. */
-  paid?: string
-  changes: SavedKind
-  /** Who may give its goods back; a return has none. */
-  returnRight?: number
+export interface SaleKind extends SavedGoodsKind {
   read: (orderID: number) => Promise<Reply<SaleView>>
   refusal: (sale: SaleView) => Refusal | undefined | Promise<Refusal | undefined>
   /** What the person is asked first, in his language. */
   question?: (sale: SaleView) => string | undefined
   put: (sale: SalesOrderInfo) => Promise<Reply<SavedID>>
   remove: (sale: SalesOrderDeletion) => Promise<Reply>
-  /** Printing saves first, also what nobody has edited. */
-  savesPrinted?: boolean
 }
 
 export const sale: SaleKind = {
