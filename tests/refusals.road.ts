@@ -37,6 +37,11 @@ const colleague = {
   },
 }
 
+const reservation = ({ ProductID }: Product, Amount: number, stored: object = {}) => ({
+  ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...stored },
+  ReserveOrderProducts: [{ ProductID, Amount, Price: 10, TotalPrice: 10 * Amount }],
+})
+
 const understood = (page: Awaited<ReturnType<typeof at>>['page']) => press(page.getByRole('button', { name: '知道了' }))
 
 test('who was refused for stock, on a new sale and on a saved one, is served once the goods have come in', async () => {
@@ -96,6 +101,42 @@ test('points pay by what they are worth today', async () => {
   await hears(bill.page, '保存单据成功')
 })
 
+test('what a colleague puts on a card pays at once: points on a bill, money on a delivery', async () => {
+  const comb = await store.addGoods({ ProductName: '梳子', RetailPrice: 10, InitialStock: 9, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '钱阿姨', MemberLevel: 1 })
+  const order = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(comb, 5, { CustomerID }))}`)
+  await order.tap('发货')
+  const card = order.field('会员卡扣款')
+  await card.waitFor()
+  const bill = await atTill('hover=0&saleButtonTag=1')
+  await bill.chooseParty('钱阿姨')
+  await bill.pick(comb.ProductName, '2')
+  await change('PUT', '/customer/member/recharge', { CustomerID, PayType: SettleAccountID, Pay: 500, GrantPoints: 1000 })
+
+  const points = bill.screen.getByRole('switch').first()
+  await points.tap()
+  await expect.poll(() => points.isChecked()).toBe(true)
+  await card.fill('30')
+  await order.reads('￥500.00')
+  expect(await card.inputValue()).toBe('30')
+})
+
+test('a reservation whose delivery was taken back is another customer\'s, or deleted, on the page that stood open', async () => {
+  const rope = await store.addGoods({ ProductName: '麻绳', RetailPrice: 10, InitialStock: 9, Amount: 9 })
+  const ReserveOrderID = await store.ask<number>('POST', '/sales/reserveorder', reservation(rope, 2))
+  const delivery = await store.sell(rope, 1, 10, { ReserveOrderID })
+  const { page, tap, at: reaches } = await at(`/pages/index/orderList/crud/edit?id=${ReserveOrderID}`)
+  await tap('删除订单')
+  await hears(page, '该订单已发货，不能删除')
+  const { SalesOrder: { Version } } = await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${delivery}`)
+  await change('DELETE', '/salesorder', { SalesOrder: { OrderID: delivery, Version } })
+  await tap('删除订单')
+  await page.getByText('是否删除该订单').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
+  await tap(/^客户/)
+  await reaches('index/billing/selectGuest/selectGuest')
+})
+
 test('a receipt for a sale that was corrected says what is owed by now, and takes it with the next press', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '吴芳' })
@@ -134,17 +175,13 @@ test('as many come back, or go out, as a colleague has added meanwhile', async (
   await back.tap('确认保存')
   await hears(back.page, '保存单据成功')
 
-  const reservation = (Amount: number, stored: object = {}) => ({
-    ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...stored },
-    ReserveOrderProducts: [{ ProductID: cable.ProductID, Amount, Price: 10, TotalPrice: 10 * Amount }],
-  })
-  const reserved = await store.ask<number>('POST', '/sales/reserveorder', reservation(3))
+  const reserved = await store.ask<number>('POST', '/sales/reserveorder', reservation(cable, 3))
   const order = await at(`/pages/index/orderList/crud/orderInfo?id=${reserved}`)
   const more = () => order.tap('增加 电缆')
   await more()
   await hears(order.page, '不能大于待发数量')
   const { ReserveOrder: { Version }, ReserveOrderProducts: [line] } = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${reserved}`)
-  const raised = reservation(8, { OrderID: reserved, Version, IsUpdate: 1 })
+  const raised = reservation(cable, 8, { OrderID: reserved, Version, IsUpdate: 1 })
   await change('POST', '/sales/reserveorder/v2', { ...raised, ReserveOrderProducts: raised.ReserveOrderProducts.map(each => ({ ...line, ...each })) })
   await more()
   await order.reads('4.00')
