@@ -56,6 +56,8 @@ test('what is typed or pasted stays whole, is refused where it is no figure, and
   await goods.field('批发价').fill('6901234567892')
   await goods.tap('保存')
   await hears(goods.page, '“批发价”的数字太大，无法保存')
+  // What is being saved takes no keys until its page is drawn again: nobody types as soon as this road does.
+  await goods.page.locator('body.van-toast--unclickable').waitFor({ state: 'detached' })
   await goods.field('批发价').fill('￥12,000,000.5')
   await goods.tap('保存')
   await hears(goods.page, '添加成功')
