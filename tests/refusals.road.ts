@@ -164,6 +164,13 @@ test('a receipt for a sale that was corrected says what is owed by now, and take
   await sale.button('确认保存').waitFor()
 })
 
+test('a sale is corrected on a phone that still believes its goods to wait for the warehouse', async () => {
+  const OrderID = await store.sell(await store.addGoods({ ProductName: '门垫', RetailPrice: 10, InitialStock: 9, Amount: 9 }), 1, 10)
+  const { tap, button } = hands(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`, { ...store.owner, storeConfig: { StockInOut: 1 } }))
+  await tap('修改')
+  await button('确认保存').waitFor()
+})
+
 test('as many come back, or go out, as a colleague has added meanwhile', async () => {
   const cable = await store.addGoods({ ProductName: '电缆', RetailPrice: 10, InitialStock: 50, Amount: 50 })
   const OrderID = await store.sell(cable, 2, 10)

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { handleReportJuge } from '#src/app/reports/reports.ts'
-import { may, updataRolejudge } from '#src/app/rights.ts'
+import { may, showNoPermission, updataRolejudge } from '#src/app/rights.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
-vi.mock('#src/runtime/dialogs.ts', () => ({}))
+vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: () => {} }))
 const kept = fakeStorage()
 beforeEach(() => { kept.clear() })
 
@@ -36,4 +36,11 @@ it('takes the role from the first row; a refusal leaves no rights, silence leave
   answer.mockResolvedValue({ ret: 500 })
   await updataRolejudge()
   expect([may(), may(16)]).toEqual([false, false])
+})
+
+it('finds a right with the next tap once the owner has given it', async () => {
+  vi.spyOn(httpStore, 'getStoreAuthList').mockResolvedValue({ ret: 200, Data: [{ StoreRoleID: 6, StoreBaseAuthID: 25 }] })
+  expect(may(25)).toBe(false)
+  showNoPermission()
+  await vi.waitFor(() => expect(may(25)).toBe(true))
 })

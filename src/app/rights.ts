@@ -61,4 +61,8 @@ export const updataRolejudge = async () => {
   return true
 }
 
-export const showNoPermission = () => showToast(translateTxt('没有相关权限'), { duration: 2000 })
+/** The owner may have given the right by now: the next tap finds it. */
+export const showNoPermission = () => {
+  void updataRolejudge()
+  showToast(translateTxt('没有相关权限'), { duration: 2000 })
+}

@@ -1,13 +1,31 @@
 import { shallowRef } from 'vue'
-import type { Store } from '#model/store.ts'
+import type { Reply } from '#model/reply.ts'
+import type { Store, StoreConfig } from '#model/store.ts'
 import { getLanguage } from '#src/app/language.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
+export const currentStore = () => storage.get('loginInfo')?.StoreID
+
+/** The record that a call answers, `missing` when the store has none; nothing when the person has entered another store meanwhile. */
+export const current = async <T>(call: Promise<Reply<T>>, missing?: T) => {
+  const store = currentStore()
+  const { ret, Data } = await call
+  if (store !== currentStore()) return undefined
+  return ret === 404 ? missing : ret === 200 ? Data : undefined
+}
+
+/** Reads how the store works, such as whether its goods move in two steps. Pages find it in the phone's storage. */
+export const readStoreConfig = async () => {
+  const config = await current<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
+  if (config) storage.set('storeConfig', config)
+  return config
+}
+
 const stored = () => {
   const store = storage.get('storeInfo')
-  return store?.StoreID === storage.get('loginInfo')?.StoreID ? store : undefined
+  return store?.StoreID === currentStore() ? store : undefined
 }
 
 /** A store's address for deliveries in one text: the record joins its parts by commas, and so do languages with letters. */
@@ -19,7 +37,7 @@ export const useStoreInfo = () => {
   keepFresh(async () => {
     store.value = stored()
     await drawn()
-    const StoreID = storage.get('loginInfo')?.StoreID
+    const StoreID = currentStore()
     if (!StoreID) return
     const { ret, Data } = await httpStore.getStoreInfo(StoreID)
     if (ret !== 200 || !Data) return

@@ -4,6 +4,7 @@ import { translateTxt } from '#src/app/language.ts'
 import { refusalToday } from '#src/app/entry.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
+import { readStoreConfig } from '#src/app/storeInfo.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { keepEntries } from '#src/runtime/leaving.ts'
 import { onShow } from '#src/runtime/pages.ts'
@@ -136,10 +137,14 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked
     return obstacles.find(each => stands[each])
   }
 
-  /** Whether the person may change the document now; says why not. The document that had settled it may be gone. */
+  /** Whether the person may change the document now; says why not. The document that had settled it may be gone, or the two steps given up. */
   const mayChange = async (how: keyof SavedKind) => {
     const { linked = '' } = kind[how]
-    const { obstacle } = await refusalToday(() => ({ obstacle: obstacleTo(how), mayPass: obstacleTo(how) === 'link' }), record.load) ?? {}
+    const find = () => {
+      const obstacle = obstacleTo(how)
+      return { obstacle, mayPass: obstacle === 'link' || obstacle === 'stockInOut' }
+    }
+    const { obstacle } = await refusalToday(find, () => Promise.all([record.load(), readStoreConfig()])) ?? {}
     if (obstacle === 'right') showNoPermission()
     if (obstacle === 'link') void entry.tell(linked)
     if (obstacle === 'stockInOut') showToast(translateTxt(inOut[how]))

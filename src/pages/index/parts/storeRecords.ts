@@ -1,24 +1,14 @@
 import { reactive } from 'vue'
-import type { Reply } from '#model/reply.ts'
 import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
 import { readWarehouses } from '#src/app/document/warehouses.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
+import { current, currentStore, readStoreConfig } from '#src/app/storeInfo.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpSystem } from '#src/datas/system.ts'
 import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
-
-const currentStore = () => storage.get('loginInfo')?.StoreID
-
-/** The record that a call answers, `missing` when the store has none; nothing when the person has entered another store meanwhile. */
-const current = async <T>(call: Promise<Reply<T>>, missing?: T) => {
-  const store = currentStore()
-  const { ret, Data } = await call
-  if (store !== currentStore()) return undefined
-  return ret === 404 ? missing : ret === 200 ? Data : undefined
-}
 
 /** Lists that other pages read from the phone's storage. */
 const readLists = async () => {
@@ -51,12 +41,7 @@ export const useStoreRecords = () => {
     records.storeInfo = info
   }
 
-  const readConfig = async () => {
-    const config = await current<StoreConfig>(httpStore.getStoreConfig(), { StockInOut: 0 })
-    if (!config) return
-    storage.set('storeConfig', config)
-    records.storeConfig = config
-  }
+  const readConfig = async () => { records.storeConfig = await readStoreConfig() ?? records.storeConfig }
 
   const readMemberSetting = async () => {
     DataConfig.MemberSetting = await current(httpCustomer.memberSettingList()) ?? DataConfig.MemberSetting
