@@ -120,6 +120,8 @@ const unticked = (name: string) => ({ screen }: Phone) => screen.getByRole('chec
 await store.ask('POST', '/product/brand', { BrandName: '宜兴' })
 for (const ProductTypeName of ['茶具', '紫砂']) await store.ask('POST', '/producttype', { ProductTypeName })
 for (const LabelName of ['老客户', '月结']) await store.ask('POST', '/customer/customerlabelpost', { LabelName })
+const parcel = await store.sell(kettle, 1, 72)
+await store.ask('POST', '/expressorder', { OrderID: parcel, ExpressCompanyName: '顺丰', ExpressID: 'SF1', CustomerMobile: '13900000001' })
 const shelf = await store.ask<number>('POST', '/warehouse', { WarehouseName: '后仓', Status: 1, Rank: 2 })
 
 test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], string, object]>([
@@ -131,6 +133,8 @@ test.each<[string, string, string[], ((phone: Phone) => Promise<unknown>)[], str
     'select ProductTypeName, ParentID from producttype where ProductTypeID = 2', { ProductTypeName: '紫砂壶', ParentID: 1 }],
   ['a warehouse', `/pages/warehouse/newWarehouse/newWarehouse?warehouseID=${shelf}`, [], [typed('仓库名称', '东仓'), typed('备注', '钥匙在前台')],
     `select WarehouseName, Desc from warehouse where WarehouseID = ${shelf}`, { WarehouseName: '东仓', Desc: '钥匙在前台' }],
+  ['a parcel', `/pages/index/billing/express?orderId=${parcel}`, [], [typed('快递运费', '12'), typed('快递单号', 'SF1420786335120')],
+    `select ExpressID, Pay from expressorder where OrderID = ${parcel}`, { ExpressID: 'SF1420786335120', Pay: 12 }],
   ['the receipt', '/pages/print/printSetting?printModeType=SaleOrder', [], [unticked('折扣率'), unticked('打印时间')],
     "select Template ->> '$.printContent[1].selected' as rate, Template ->> '$.printContent[10].selected' as time from printtemplate", { rate: 0, time: 0 }],
 ])('of two people who change %s, each keeps what he has changed', async (_, url, ways, changes, stored, expected) => {

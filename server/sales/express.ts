@@ -5,6 +5,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account } from '#server/ledger/movements.ts'
 import { settleAccountOf } from '#server/ledger/named.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
+import { edited, oldValues } from '#server/requests/edits.ts'
 import { int, money, stamp, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import type { SaleRow } from '#server/sales/fields.ts'
@@ -69,8 +70,8 @@ export const expressRoutes = [
     return created(noteOf(call, sent.OrderID)?.ExpressOrderID)
   }, { right: Right.billSales }),
 
-  put('/expressorder', note, (call, sent) => {
-    save(call, sent)
+  put('/expressorder', note.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
+    save(call, edited(sent, noteOf(call, sent.OrderID) ?? {}, Before))
     return saved()
   }, { right: Right.billSales }),
 

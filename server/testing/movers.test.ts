@@ -52,7 +52,7 @@ await supply('POST', '/sales/reserveorder', {
 const named: Record<string, unknown> = {
   CustomerID: customer, SupplierID: supplier, ProductID: goods, ParentProductID: goods, ChildProductID: service, SettleAccountID: cash, PayType: cash, PayeeAccountTypeID: cash,
   ExpensesInvoiceTypeID: 1, ClerkID: owner, Status: 1, ID: 1,
-  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID: supplying, Before: { Balance: 0 }, PurchaseExpressFeeID: 1, PointPay: 0,
+  FromAccountID: cash, TargetAccountID: bank, OrderID: 1, ROrderID: 1, Source: 'XSD', OutWarehouseID: 0, InWarehouseID: shelf, StoreID: supplying, Before: { Balance: 0, Pay: 0 }, PurchaseExpressFeeID: 1, PointPay: 0,
   IsUpdate: 1, IsZeroStock: 0, RequestID: '', Mobile: '13900000001', AccountTypeID: 1, PointTransPrice: undefined, SalesOtherIncomeExpend: undefined,
 }
 

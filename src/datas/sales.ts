@@ -1,6 +1,6 @@
 import type { CollectionOrder } from '#model/finance.ts'
 import type { ProductHistoryLine, ProductLineQuery } from '#model/goods.ts'
-import type { PageQuery, SavedID } from '#model/reply.ts'
+import type { Edited, PageQuery, SavedID } from '#model/reply.ts'
 import type { LooseTerms } from '#model/returns.ts'
 import type {
   CustomerOrderQuery, DebtSalesOrder, DebtSalesOrderQuery, ExpressOrder, SalesLabel, SalesOrder, SalesOrderDeletion,
@@ -39,7 +39,7 @@ export const httpSalesOrder = {
   getSaleTagList: (query: PageQuery) => post<SalesLabel[]>('/saleslabelgetbypage', query),
 
   postExpressOrder: (note: ExpressOrder) => post('/expressorder', note),
-  putExpressOrder: (note: ExpressOrder) => put('/expressorder', note),
+  putExpressOrder: (note: Edited<ExpressOrder>) => put('/expressorder', note),
   getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
   getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${seg(expressID)}`),
 
