@@ -7,13 +7,14 @@ import { openingBalance } from '#server/ledger/opening.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { hands, handsAtTill } from './hands.ts'
-import { hears, press, startRoad } from './road.ts'
+import { hears, loseAnswer, press, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 const [cash, bank] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const SettleAccountID = cash?.SettleAccountID
+await store.ask('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
 
 const at = async (address: string) => hands(await store.phone(address))
 const atTill = async (query: string) => handsAtTill(await store.phone(`/pages/index/billing/billing?${query}`))
@@ -24,9 +25,11 @@ const change = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: ob
   expect(answer.json()).toMatchObject({ ret: expect.toSatisfy((ret: number) => ret > 0 && ret < 300) })
 }
 const colleague = {
-  buy: ({ ProductID }: Product, Amount: number) => store.ask('POST', '/purchaseorder', {
+  buy: ({ ProductID }: Pick<Product, 'ProductID'>, Amount: number) => store.ask<number>('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID: 1, SettleAccountID, TotalPriceFinal: Amount, Pay: Amount }, PurchaseOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
   }),
+  /** From now on the goods keep no stock. */
+  dropStock: async ({ ProductID }: Pick<Product, 'ProductID'>) => change('PUT', '/product', { ...await store.ask<Product>('GET', `/product/${ProductID}`), IsZeroStock: 1, Before: { IsZeroStock: 0 } }),
   /** Corrects how many were sold, at the same price. */
   correctSale: async (OrderID: number, Amount: number) => {
     const { SalesOrder, SaleOrderProducts: [line] } = await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
@@ -37,12 +40,13 @@ const colleague = {
   },
 }
 
-const reservation = ({ ProductID }: Product, Amount: number, stored: object = {}) => ({
+const reservation = ({ ProductID, RetailPrice }: Product, Amount: number, stored: object = {}) => ({
   ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...stored },
-  ReserveOrderProducts: [{ ProductID, Amount, Price: 10, TotalPrice: 10 * Amount }],
+  ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: RetailPrice * Amount }],
 })
 
-const understood = (page: Awaited<ReturnType<typeof at>>['page']) => press(page.getByRole('button', { name: '知道了' }))
+type Hands = Awaited<ReturnType<typeof at>>
+const understood = (page: Hands['page']) => press(page.getByRole('button', { name: '知道了' }))
 
 test('who was refused for stock, on a new sale and on a saved one, is served once the goods have come in', async () => {
   const box = await store.addGoods({ ProductName: '礼盒', RetailPrice: 10, InitialStock: 1, Amount: 1 })
@@ -67,6 +71,97 @@ test('who was refused for stock, on a new sale and on a saved one, is served onc
   await sale.tap('确认保存')
   await hears(sale.page, '保存单据成功')
   expect((await store.ask<Product>('GET', `/product/${box.ProductID}`)).Amount).toBe(3)
+})
+
+/** Three sets need three of the goods, or are made of them. */
+const assemble = async (way: '组合' | '拆分', goods: Product) => {
+  const other = await store.addGoods({ ProductName: `${goods.ProductName}零件` })
+  const [whole, part] = way === '组合' ? [other, goods] : [goods, other]
+  await change('POST', '/productcomponent', [{ ParentProductID: whole.ProductID, ChildProductID: part.ProductID, Amount: 1 }])
+  const page = await at(`/pages/goods/crud/detail?id=${whole.ProductID}`)
+  await page.tap(way)
+  await page.at('assemble/productassemble/productassemble')
+  await page.screen.getByRole('textbox', { name: '数量', exact: true }).fill('3')
+  return page
+}
+
+interface Leaving {
+  /** Where three of the goods are to leave their warehouse, though one is there. */
+  what: string
+  open: (goods: Product) => Promise<Hands>
+  save?: string
+  refusal: string
+  isAcknowledged?: boolean
+  /** What a colleague does meanwhile, and how many there are in the end. */
+  meanwhile?: 'buy' | 'dropStock'
+  left?: number
+}
+test.each<Leaving>([
+  {
+    what: 'a transfer', refusal: '库存不足！', left: 6,
+    open: async ({ ProductName }) => {
+      const transfer = await at('/pages/warehouse/allocationBilling/allocationBilling')
+      await transfer.tap(/^调出仓库/)
+      await transfer.page.getByRole('dialog').getByText('主仓库', { exact: true }).tap()
+      await transfer.tap('选择货品')
+      await transfer.tap(`增加 ${ProductName}`)
+      await transfer.tap('选好了')
+      await transfer.field(`数量 ${ProductName}`).fill('3')
+      return transfer
+    },
+  },
+  { what: 'what is put together', refusal: '库存数量不足', isAcknowledged: true, meanwhile: 'dropStock', left: 0, open: goods => assemble('组合', goods) },
+  { what: 'what is taken apart', refusal: '库存数量不足', isAcknowledged: true, open: goods => assemble('拆分', goods) },
+  {
+    what: 'a loss', refusal: '报损数量不能大于库存数量', save: '保存',
+    open: async ({ ProductID }) => {
+      const loss = await at(`/pages/goods/reportLoss/reportLoss?productID=${ProductID}`)
+      await loss.field('报损数量').fill('3')
+      await loss.screen.getByRole('radio', { name: '破损' }).check()
+      return loss
+    },
+  },
+  {
+    what: 'a return to the supplier', refusal: '退货数量不能大于库存数量', isAcknowledged: true,
+    open: async ({ ProductName }) => {
+      const bill = await atTill('hover=1&purchaseButtonTag=2')
+      await bill.pick(ProductName, '3')
+      return bill
+    },
+  },
+])('$what is refused for stock, without a network too, until the goods have come in or keep no stock any more', async ({ what, open, save = '确认保存', refusal, isAcknowledged, meanwhile = 'buy', left = 3 }) => {
+  const goods = await store.addGoods({ ProductName: what, PurchaseCost: 1, RetailPrice: 10, InitialStock: 1, Amount: 1 })
+  const { page, tap } = await open(goods)
+  for (const isOffline of [false, true]) {
+    await page.context().setOffline(isOffline)
+    await tap(save)
+    if (!isAcknowledged) await hears(page, refusal)
+    else {
+      await page.getByRole('dialog').getByText(refusal).waitFor()
+      await understood(page)
+    }
+  }
+  await page.context().setOffline(false)
+  await colleague[meanwhile](goods, 5)
+  await tap(save)
+  await hears(page, '成功')
+  expect((await store.ask<Product>('GET', `/product/${goods.ProductID}`)).Amount).toBe(left)
+})
+
+test('a saved return to the supplier is raised once the goods have come in', async () => {
+  const { ProductID, ProductName } = await store.addGoods({ ProductName: '纸箱', InitialStock: 1, Amount: 1 })
+  const OrderID = await store.ask<number>('POST', '/purchasereturnorder', {
+    PurchaseOrder: { SettleAccountID, TotalPriceFinal: 1, Pay: 1 }, PurchaseOrderProducts: [{ ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+  })
+  const back = handsAtTill(await store.phone(`/pages/detail/purchases/returnOrder/returnOrder?orderID=${OrderID}`))
+  await back.tap('修改')
+  await back.editLine(ProductName, '数量', '3')
+  await hears(back.page, '退货数量不能大于库存数量')
+  await colleague.buy({ ProductID }, 5)
+  await back.answer('保存')
+  await back.tap('确认保存')
+  await hears(back.page, '保存单据成功')
+  expect((await store.ask<Product>('GET', `/product/${ProductID}`)).Amount).toBe(3)
 })
 
 test('money that has come in since can be moved', async () => {
@@ -147,6 +242,13 @@ test('a receipt for a sale that was corrected says what is owed by now, and take
   await receipt.screen.getByRole('checkbox', { name: `XSD${OrderID}` }).check()
   await receipt.tap(/^确认/)
   await receipt.at('index/billing/billing')
+  // What no reading can change is refused without one.
+  const asked: string[] = []
+  receipt.page.on('request', request => { asked.push(request.url()) })
+  await receipt.field('金额').fill('100000000')
+  await receipt.tap('再记一笔')
+  await hears(receipt.page, '金额大于或等于1亿')
+  expect(asked.filter(url => url.includes('arrearage'))).toEqual([])
   await colleague.correctSale(OrderID, 2)
   await receipt.field('金额').fill('200')
   await receipt.tap('再记一笔')
@@ -192,4 +294,22 @@ test('as many come back, or go out, as a colleague has added meanwhile', async (
   await change('POST', '/sales/reserveorder/v2', { ...raised, ReserveOrderProducts: raised.ReserveOrderProducts.map(each => ({ ...line, ...each })) })
   await more()
   await order.reads('4.00')
+})
+
+test('what got no answer has taken its goods itself: how many more it may have is left to the server', async () => {
+  const rope = await store.addGoods({ ProductName: '麻绳', RetailPrice: 10, InitialStock: 5, Amount: 5 })
+  const OrderID = await store.sell(rope, 1, 10)
+  const sale = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
+  await sale.tap('修改')
+  const back = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(await store.addGoods({ ProductName: '麻绳', InitialStock: 5, Amount: 5 }), 5, 10)}`))
+  await back.tap('退货')
+  await back.at('index/billing/billing')
+  for (const [{ page, editLine, tap }, refusal] of [[sale, '库存数量不足'], [back, '最多还能退']] as const) {
+    await loseAnswer(page, '**/sales*orderinfo/*')
+    for (const [count, answer] of [['4', '网络异常'], ['6', refusal], ['5', '保存单据成功']] as const) {
+      await editLine('麻绳', '数量', count)
+      await tap('确认保存')
+      await hears(page, answer)
+    }
+  }
 })

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { isDone, type Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -23,11 +24,19 @@ export interface Passing {
   mayPass?: boolean
 }
 
-/** What speaks against something today: `renew` reads anew what others may have changed before anybody is refused for it. */
-export const refusalToday = async <Refusal extends Passing>(find: () => Refusal | undefined | Promise<Refusal | undefined>, renew: () => Promise<unknown>) => {
+/**
+ * What speaks against something today: `renew` reads anew what others may have changed before anybody is refused for it.
+ * What got no answer may have moved that itself: then only the server knows what is left.
+ */
+export const refusalToday = async <Refusal extends Passing>(
+  find: () => Refusal | undefined | Promise<Refusal | undefined>, renew: () => Promise<unknown>, isUnanswered = false,
+) => {
   const refusal = await find()
   if (!refusal?.mayPass) return refusal
+  if (isUnanswered) return undefined
   await whileLoading(translateTxt('加载中'), renew)
+  // What was read comes to a component with its next drawing.
+  await nextTick()
   return find()
 }
 

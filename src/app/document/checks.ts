@@ -39,11 +39,8 @@ export const goodsShort = (items: readonly BillLine[], before: readonly OrderLin
   return [...new Map(short.map(line => [line.ProductID, line])).values()]
 }
 
-/** Goods of which nobody knows how many there are: while a document got no answer, it may have taken some itself. Then the server sees to it. */
-export const withoutStock = <Line extends { Amount?: number }>(items: readonly Line[]) => items.map(line => ({ ...line, Amount: undefined }))
-
-export const stockRefusal = ({ items, isUnanswered }: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
-  const short = isUnanswered ? [] : goodsShort(items, before)
+export const stockRefusal = ({ items }: Pick<GoodsForm, 'items'>, before?: readonly OrderLine[]): Refusal | undefined => {
+  const short = goodsShort(items, before)
   return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined
 }
 
@@ -74,7 +71,7 @@ const walkInRefusal = ({ customer }: Terms) => {
 /** What members pay with is looked at first. */
 const paidRefusal = (form: GoodsForm, terms: Terms) => {
   if (!terms.customer?.MemberLevel) return undefined
-  return (form.isUnanswered ? undefined : memberRefusal(form, terms)) ?? (isPaidTooWell(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
+  return memberRefusal(form, terms) ?? (isPaidTooWell(form) ? { text: txt('支付金额不能大于折后应收') } : undefined)
 }
 
 export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => sizeRefusal(form) ?? paidRefusal(form, terms) ?? stockRefusal(form)
@@ -87,8 +84,7 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
 }
 
 /** Points that goods had earned go with them; without their sale, a customer can lose no more than he has. */
-export const returnedPointsRefusal = ({ Point, returnable, isUnanswered }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
-  if (isUnanswered) return undefined
+export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
   if (returnable) return Point > returnable.Point ? { text: txt('扣回积分不能大于该单获得的积分'), mayPass: true } : undefined
   return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayPass: true } : undefined
 }
@@ -104,7 +100,7 @@ export const givenBack = ({ saved, items, ...form }: GoodsForm, before: readonly
 
 /** Goods come back for no more than they had brought, and no more is given back than they are worth. An edited return keeps what it had beyond that. */
 export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
-  if (!form.returnable || form.isUnanswered) return undefined
+  if (!form.returnable) return undefined
   const found = excessOf(form.returnable, ...givenBack(form, before))
   return found && { text: excess[found], mayPass: true }
 }
@@ -123,11 +119,11 @@ export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items
  * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
  * but for those that went `before` the return was edited. Such a one may have brought more than they are worth.
  */
-export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable, isUnanswered }: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
+export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
   const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
   if (isOwing && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
   if (realIncome > amountReceivable && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
-  const short = isReturn && !isUnanswered ? goodsShort(items, before) : []
+  const short = isReturn ? goodsShort(items, before) : []
   return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true } : undefined
 }
 
@@ -139,15 +135,15 @@ const openOf = ({ relevanceOrderList }: Linked) => sum(relevanceOrderList.filter
 export const linkedDebt = (form: Linked) => askedFor(openOf(form), form.owed)
 
 /** A receipt or a payment settles exactly what it is linked to, with or without the party's credit. */
-export const unevenText = (form: Linked & Pick<SettleForm, 'totalAmount'>) => {
+export const unevenRefusal = (form: Linked & Pick<SettleForm, 'totalAmount'>): Refusal | undefined => {
   const open = openOf(form)
-  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount)) ? txt('还款金额和欠款金额不一致，部分还款请不要关联单据') : undefined
+  return open && ![open, linkedDebt(form)].includes(twoDecimal(form.totalAmount)) ? { text: txt('还款金额和欠款金额不一致，部分还款请不要关联单据'), mayPass: true } : undefined
 }
 
 export const settleRefusal = (form: SettleForm, party: Party): Refusal | undefined => {
   if (isTooMuch(form.totalAmount)) return { text: tooMuch }
-  const uneven = unevenText(form)
-  if (uneven) return { text: uneven }
+  const uneven = unevenRefusal(form)
+  if (uneven) return uneven
   if (!isStoredParty(party)) return { text: 'SupplierID' in party ? txt('供应商不能为空') : txt('客户不能为空') }
   return form.totalAmount ? undefined : { text: txt('输入金额不能为零') }
 }

@@ -81,14 +81,19 @@ export const readStanding = async (sale: SaleView) => {
   if (order?.Data?.Returnable) sale.saleShipment.returnable = order.Data.Returnable
 }
 
-/** After a refusal: the customer was served elsewhere, and pays with what card and points hold now. */
+/** After a refusal: the customer pays with what card and points hold by now. */
+export const payWithin = (sale: SaleView) => {
+  if (!sale.isReturn) sale.saleShipment = withinBalances(sale.saleShipment, saleTerms(sale))
+}
+
+/** The same after a refusal by the server, who goes by what the phone hasn't read yet. */
 export const meetCustomer = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer
   const today = await customerOf({ CustomerID, CustomerName })
   if (!today || sale.customer !== customer) return
   sale.customer = today
-  if (!sale.isReturn) sale.saleShipment = withinBalances(sale.saleShipment, saleTerms(sale))
+  payWithin(sale)
 }
 
 /** The sale as it goes back to the server. */

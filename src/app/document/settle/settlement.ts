@@ -7,7 +7,7 @@ import { refused } from '#src/datas/http.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { linkedDebt, unevenText } from '#src/app/document/checks.ts'
+import { linkedDebt, unevenRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { DebtRow } from './debts.ts'
 import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
 import { isTooMuch, tooMuch } from '#src/app/document/lines.ts'
@@ -113,8 +113,8 @@ export const keptOf = ({ stored: { CollectionID, OrderID, OrderDate, Version }, 
   ({ CollectionID, OrderID, Version, OrderDate: changedDate(OrderDate, date) })
 
 /** Why an edited one can't be saved. */
-export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, nobody: string) => {
-  if (!salePayment.totalAmount) return txt('金额不能为零')
-  if (isTooMuch(salePayment.totalAmount, stored.Pay)) return tooMuch
-  return partyName(party) ? unevenText(salePayment) : nobody
+export const settlementRefusal = ({ stored, salePayment, party }: Settlement<Party>, nobody: string): Refusal | undefined => {
+  if (!salePayment.totalAmount) return { text: txt('金额不能为零') }
+  if (isTooMuch(salePayment.totalAmount, stored.Pay)) return { text: tooMuch }
+  return partyName(party) ? unevenRefusal(salePayment) : { text: nobody }
 }

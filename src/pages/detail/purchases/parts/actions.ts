@@ -46,7 +46,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const save = async (purchase: PurchaseView, next?: () => void) => {
     if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
-    const refusal = record.isEditing ? await refusalToday(() => changedPurchaseRefusal(purchase), () => readStanding(purchase)) : undefined
+    const refusal = record.isEditing ? await refusalToday(() => changedPurchaseRefusal(purchase), () => readStanding(purchase), saved.mayBeSaved()) : undefined
     if (refusal) return void saved.refuse(refusal)
     if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(purchase), purchase.saleShipment.items)) return
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return

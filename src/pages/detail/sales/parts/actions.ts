@@ -1,7 +1,7 @@
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import { mayLower } from '#src/app/document/lowered.ts'
 import { printedSale } from '#src/app/document/sale/saleRecords.ts'
-import { meetCustomer, readStanding, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
+import { meetCustomer, payWithin, readStanding, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
 import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
@@ -45,8 +45,8 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
   const send = async (sale: SaleView) => {
     if (record.isEditing) sale.saleShipment = pricedBySum(sale.saleShipment, saleTerms(sale))
     // What only goes to the printer stays as it was taken.
-    const refusal = record.isEditing ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale)) : undefined
-    if (refusal?.mayPass) void meetCustomer(sale)
+    const refusal = record.isEditing ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale), saved.mayBeSaved()) : undefined
+    if (refusal?.mayPass) payWithin(sale)
     if (refusal) void saved.refuse(refusal)
     const question = refusal ? undefined : kind.question?.(sale)
     const isAccepted = !refusal && (!question || await showModal({ content: question })) && (!record.isEditing || saved.mayBeSaved() || await mayLower(broughtBy(sale), sale.saleShipment.items))

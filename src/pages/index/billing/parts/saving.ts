@@ -6,7 +6,6 @@ import { forgetBalances, maybeSaved, unsavedText, useDocumentEntry } from '#src/
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { oftenGoodsName, rememberCustomer, rememberGoods } from '#src/app/document/often.ts'
 import { mayOverpay } from '#src/app/document/settle/overpaid.ts'
-import { meetDebts } from '#src/app/document/settle/unpaid.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { accountOf, operatorOf, operatorsFor, placeOf, readAccounts, type StoreLists } from '#src/app/document/storeLists.ts'
 import { refusalToday } from '#src/app/entry.ts'
@@ -25,7 +24,7 @@ import { begunKinds, clearForm, openKind, readParty } from './bills.ts'
 import type { Billing } from './kinds/forms.ts'
 import { billTerms } from './kinds/terms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
-import { meetParty, readStanding } from './standing.ts'
+import { meetParty, meetStanding, readStanding } from './standing.ts'
 import { beginNext, mayBeNext, sentNow } from './lastOrNext.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -61,10 +60,11 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const isAccepted = async (kind: Kind) => {
     if (!await isMeant(kind)) return false
-    const refusal = await refusalToday(() => kind.refusal(bill), () => readStanding(bill, kind))
+    const { isUnanswered } = bill.forms[kind.form]
+    const renew = () => readStanding(bill, kind)
+    const refusal = await refusalToday(() => kind.refusal(bill), renew, isUnanswered)
     // The debts that it settles may be others by now: that is said instead.
-    if (refusal && settles(kind) && await meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)) return false
-    if (refusal?.mayPass) void meetParty(bill, kind)
+    if (refusal?.mayPass && await meetStanding(bill, kind)) return false
     if (refusal) return refuse(refusal)
     if (!entering.fits()) return false
     const question = await kind.question?.(bill)
@@ -73,7 +73,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
       await whileSaving(() => readParty(bill, kind))
       if (!await mayOverpay(bill.forms[kind.form], bill.forms[kind.form].party)) return false
     }
-    const owing = await refusalToday(() => kind.balanceRefusal?.(bill), () => readStanding(bill, kind))
+    const owing = await refusalToday(() => kind.balanceRefusal?.(bill), renew, isUnanswered)
     return owing ? refuse(owing) : true
   }
 

@@ -9,17 +9,22 @@ import { billTerms } from './kinds/terms.ts'
 
 const readMember = (bill: Billing, kind: Kind) => Promise.all([readParty(bill, kind), readMemberSetting(bill)])
 
-/** Reads what others may have changed since: balances, what points are worth, the stock, what can come back. Goods and prices stay as they were entered. */
+/** Reads what others may have changed since: card and points, what these are worth, the stock, what can come back. Goods and prices stay as they were entered; debts are read where they are told of. */
 export const readStanding = async (bill: Billing, kind: Kind) => {
-  await readMember(bill, kind)
-  if (hasGoods(kind)) await readGoodsStanding(bill, kind)
+  if (hasGoods(kind)) await Promise.all([readMember(bill, kind), readGoodsStanding(bill, kind)])
 }
 
-/** After a refusal: the customer's card and points, or the debts that are settled, as they are now. */
+/** After a refusal the form goes on with what card and points hold, or with the debts that it settles, as they are now. Answers whether that was said. */
+export const meetStanding = async (bill: Billing, kind: Kind) => {
+  const form = bill.forms[kind.form]
+  if (form.isUnanswered) return false
+  if (settles(kind)) return meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
+  if (kind.form === 'saleShipment') Object.assign(form, withinBalances(bill.forms[kind.form], billTerms(bill, kind)))
+  return false
+}
+
+/** The same after a refusal by the server, who goes by what the phone hasn't read yet. */
 export const meetParty = async (bill: Billing, kind: Kind) => {
   await readMember(bill, kind)
-  const form = bill.forms[kind.form]
-  if (form.isUnanswered) return
-  if (settles(kind)) await meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
-  else if (kind.form === 'saleShipment') Object.assign(form, withinBalances(bill.forms[kind.form], billTerms(bill, kind)))
+  await meetStanding(bill, kind)
 }
