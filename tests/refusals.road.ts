@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
 import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
@@ -162,6 +163,49 @@ test('a saved return to the supplier is raised once the goods have come in', asy
   await back.tap('确认保存')
   await hears(back.page, '保存单据成功')
   expect((await store.ask<Product>('GET', `/product/${ProductID}`)).Amount).toBe(3)
+})
+
+test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<Hands>, refusal?: string, save: string }>([
+  {
+    what: 'a bill', save: '再记一笔',
+    open: async ({ ProductName }) => {
+      const bill = await atTill('hover=0&saleButtonTag=1')
+      await bill.chooseParty(ProductName)
+      await bill.pick(ProductName, '3')
+      return bill
+    },
+  },
+  {
+    what: 'a saved sale', save: '确认保存',
+    open: async (soap, CustomerID) => {
+      const sale = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 1, 98, { CustomerID })}`))
+      await sale.tap('修改')
+      await sale.editLine(soap.ProductName, '数量', '3')
+      return sale
+    },
+  },
+  {
+    what: 'a delivery', save: '发货', refusal: '输入金额不能大于会员余额',
+    open: async (soap, CustomerID) => {
+      const order = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(soap, 3, { CustomerID }))}`)
+      await order.tap('发货')
+      await order.at('index/orderList/sendGoods/sendGoods')
+      return order
+    },
+  },
+])('a card pays for $what with what was put on it at the other counter', async ({ what, open, refusal = '会员卡扣款不能大于会员卡余额', save }) => {
+  const soap = await store.addGoods({ ProductName: what, RetailPrice: 100, InitialStock: 9, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: what, MemberLevel: 1 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
+  const { page, field, tap } = await open(soap, CustomerID)
+  await field('会员卡扣款').fill('294')
+  if (save !== '发货') await tap(save)
+  await hears(page, refusal)
+  await change('PUT', '/customer/member/recharge', { CustomerID, PayType: SettleAccountID, Pay: 500 })
+  if (save === '发货') await field('会员卡扣款').fill('294')
+  await tap(save)
+  await expect.poll(async () => (await store.ask<Customer>('GET', `/customer/${CustomerID}`)).CardBalance).toBe(406)
+  expect(road.db.get('select CardPay, Pay from salesorder where CustomerID = ?', CustomerID)).toEqual({ CardPay: 294, Pay: 0 })
 })
 
 test('money that has come in since can be moved', async () => {

@@ -117,6 +117,8 @@ test('after a refusal only what card and points no longer hold is paid otherwise
   const onCredit = withIncome(withCard(bill(200, terms), 50, terms), 0, terms)
   expect(withinBalances(onCredit, terms)).toBe(onCredit)
   expect(paidBy(withinBalances(onCredit, termsOf(member({ CardBalance: 30 }))))).toEqual([0, 30, 0])
+  const beyond = withCard(bill(200, terms), 80, terms)
+  expect(withinBalances(beyond, terms)).toBe(beyond)
   const unpaid = { ...onCredit, memberDebit: 0 }
   expect(withinBalances(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
 })

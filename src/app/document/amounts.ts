@@ -151,10 +151,11 @@ export const withIncome = (form: GoodsForm, income: number, terms: Terms) => {
 
 /** An amount typed for the card. One above its balance stands, to be refused when the document is saved; of reserved goods the card pays what it holds. */
 export const withCard = (form: GoodsForm, amount: number, terms: Terms) => {
-  const sum = terms.deposit === undefined ? amount : Math.min(amount, limitsOf(form, terms).card)
+  const { card } = limitsOf(form, terms)
+  const sum = terms.deposit === undefined ? amount : Math.min(amount, card)
   // Money that pays the rest makes room for the card.
   const of = leftFor('memberDebit', { ...form, ...inMoney(form, due(form), terms) }, terms)
-  return settled({ ...form, typedCard: { sum, of } }, terms)
+  return settled({ ...form, typedCard: { sum, of, card } }, terms)
 }
 
 export const withPoints = (form: GoodsForm, isMemberPointPrice: boolean, terms: Terms) => settled({ ...form, isMemberPointPrice }, terms)
@@ -165,10 +166,11 @@ export const withPointsBack = (form: GoodsForm, typedPoint: number, terms: Terms
 /** What was typed of a member's card and points is nobody else's. */
 export const forAnother = (form: GoodsForm): GoodsForm => ({ ...form, typedCard: undefined, typedPoint: undefined, isMemberPointPrice: undefined })
 
-/** The customer was served elsewhere meanwhile: what card and points no longer hold is paid otherwise. */
+/** The customer was served elsewhere meanwhile: what card and points no longer hold is paid otherwise. A sum for which the card was too small from the start stands as it was typed. */
 export const withinBalances = (form: GoodsForm, terms: Terms) => {
   const { card, points } = limitsOf(form, terms)
-  return form.memberDebit > card || form.pointDebit > points ? settled({ ...form, typedCard: undefined }, terms) : form
+  const isCardEmptied = form.memberDebit > card && !(form.typedCard && form.typedCard.card <= card)
+  return isCardEmptied || form.pointDebit > points ? settled({ ...form, typedCard: undefined }, terms) : form
 }
 
 /** Lines as their document knows them. */

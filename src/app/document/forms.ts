@@ -64,7 +64,8 @@ export interface GoodsForm extends AnyForm, Amounts {
   memberDiscountRate: number
   /** What was typed of the amounts, and whether points are to pay. All that is shown follows from it, so that nothing typed gets lost on the way. */
   typedIncome?: TypedSum
-  typedCard?: TypedSum
+  /** With what the card held then. */
+  typedCard?: TypedSum & { card: number }
   typedPoint?: number
   isMemberPointPrice?: boolean
   /** What a saved document came to, how it was paid, and by whom: that stays while as much is due. */
