@@ -357,3 +357,19 @@ test('what got no answer has taken its goods itself: how many more it may have i
     }
   }
 })
+
+test('a purchase whose return was deleted meanwhile can be on its way again', async () => {
+  const tile = await store.addGoods({ ProductName: '瓷砖' })
+  const PurchaseOrderID = await colleague.buy(tile, 5)
+  const returned = await store.ask<number>('POST', '/purchasereturnorder', {
+    PurchaseOrder: { SettleAccountID, PurchaseOrderID, TotalPriceFinal: 1, Pay: 1 }, PurchaseOrderProducts: [{ ProductID: tile.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }],
+  })
+  const purchase = await at(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${PurchaseOrderID}`)
+  await purchase.tap('修改')
+  await purchase.screen.getByRole('switch', { name: '是否到货' }).tap()
+  await purchase.tap('确认保存')
+  await hears(purchase.page, '该单据已有退货')
+  await change('DELETE', '/purchasereturnorder', { PurchaseOrder: { OrderID: returned } })
+  await purchase.tap('确认保存')
+  await hears(purchase.page, '保存单据成功')
+})

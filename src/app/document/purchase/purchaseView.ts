@@ -86,9 +86,13 @@ export const readPurchaseReturn = async (orderID: number) => view(await httpPurc
 /** Reads what others may have changed since: the stock, and what can go back. Goods and prices stay as they were entered. */
 export const readStanding = async (purchase: PurchaseView) => {
   const { isReturn, stored: { PurchaseOrder: { OrderID } }, saleShipment: { items, WarehouseID } } = purchase
-  const [restock, order] = await Promise.all([restocking(placeOf(WarehouseID), items, isReturn), isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : undefined])
+  const [restock, { Data: order }] = await Promise.all([
+    restocking(placeOf(WarehouseID), items, isReturn), isReturn ? httpPurchaseOrder.getPurchaseReturnOrderInfo(OrderID) : httpPurchaseOrder.getPurchaseOrderInfo(OrderID),
+  ])
   if (restock) purchase.saleShipment.items = purchase.saleShipment.items.map(restock)
-  if (order?.Data?.Returnable) purchase.saleShipment.returnable = order.Data.Returnable
+  if (!order?.Returnable) return
+  purchase.stored.Returnable = order.Returnable
+  if (isReturn) purchase.saleShipment.returnable = order.Returnable
 }
 
 export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Terms => ({ isReturn, defaultReceive: false })
@@ -123,7 +127,7 @@ export const mergedPurchase = (today: PurchaseView, { loaded, typed }: Typed<Pur
 const arrivalRefusal = ({ isReturn, stored: { PurchaseOrder: { IsArrival }, PurchaseOrderProducts, Returnable }, saleShipment }: PurchaseView): Refusal | undefined => {
   if (isReturn || !Returnable || IsArrival === 0 || saleShipment.IsArrival !== 0) return undefined
   const [left, bought] = [Returnable.Lines, PurchaseOrderProducts].map(lines => sum(lines.map(({ Amount }) => Amount)))
-  return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单') }
+  return left === bought ? undefined : { text: txt('该单据已有退货，请先删除退货单'), mayPass: true }
 }
 
 /** What speaks against saving an edited purchase, or return. */
