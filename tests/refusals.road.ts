@@ -358,6 +358,27 @@ test('what got no answer has taken its goods itself: how many more it may have i
   }
 })
 
+test('a saved delivery that got no answer has taken its money from the card itself', async () => {
+  const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 100, InitialStock: 9, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周婆婆', MemberLevel: 1 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
+  const ReserveOrderID = await store.ask<number>('POST', '/sales/reserveorder', reservation(soap, 3, { CustomerID }))
+  const OrderID = await store.sell(soap, 3, 100, { CustomerID, ReserveOrderID, Pay: 0 })
+  const { page, tap, field } = await at(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`)
+  await tap('修改')
+  const card = field('会员卡扣款')
+  await card.fill('60')
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '网络异常')
+  await card.fill('300')
+  await hears(page, '输入金额不能大于会员余额')
+  await card.fill('150')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect((await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)).SalesOrder.CardPay).toBe(150)
+})
+
 test('a purchase whose return was deleted meanwhile can be on its way again', async () => {
   const tile = await store.addGoods({ ProductName: '瓷砖' })
   const PurchaseOrderID = await colleague.buy(tile, 5)

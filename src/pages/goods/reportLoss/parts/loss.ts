@@ -2,6 +2,7 @@ import type { Product } from '#model/goods.ts'
 import { isKeptBy } from '#model/keepers.ts'
 import { cents } from '#model/rounding.ts'
 import type { ScrapOrder, Warehouse } from '#model/stock.ts'
+import type { Refusal } from '#src/app/document/checks.ts'
 import { multiplication, sum } from '#src/utils/compute.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -25,7 +26,7 @@ export const likelyPlace = (places: readonly WarehouseStock[], usual: number, pe
 }
 
 /** Why a loss can't be saved; `Amount` is what lies in its warehouse. */
-export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>): { text: string, mayPass?: boolean } | undefined => {
+export const lossRefusal = ({ count, ScrapTypeID }: LossForm, { Amount }: Pick<Product, 'Amount'>): Refusal | undefined => {
   if (count === undefined) return { text: txt('请输入报损数量') }
   if (!count) return { text: txt('报损数量不能为0') }
   if (!ScrapTypeID) return { text: txt('请选择报损理由') }

@@ -1,6 +1,6 @@
 import type { StockTransferInfo, Warehouse } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { goodsShort } from '#src/app/document/checks.ts'
+import { goodsShort, type Refusal } from '#src/app/document/checks.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { gettTime, transDate } from '#src/utils/dates.ts'
@@ -35,7 +35,7 @@ export const withEnd = (ends: Ends, end: keyof Ends, chosen: number, warehouses:
 }
 
 /** What speaks against saving; goods that run short are named. */
-export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: TransferForm): { text: string, goods?: string, mayPass?: boolean } | undefined => {
+export const transferRefusal = ({ OutWarehouseID, InWarehouseID, lines }: TransferForm): Refusal & { goods?: string } | undefined => {
   if (!OutWarehouseID) return { text: txt('请选择调出仓库') }
   if (!InWarehouseID) return { text: txt('请选择仓库') }
   if (!lines.length) return { text: txt('请至少添加一件货品') }

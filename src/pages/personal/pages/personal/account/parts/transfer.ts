@@ -1,10 +1,11 @@
 import type { SettleAccount } from '#model/finance.ts'
+import type { Refusal } from '#src/app/document/checks.ts'
 import { txt } from '#src/utils/written.ts'
 
 type Account = Pick<SettleAccount, 'SettleAccountID' | 'Balance'>
 
 /** Why money can't go from one account to another, as far as the phone knows what lies there. */
-export const transferRefusal = (Amount: number, from?: Account, target?: Account): { text: string, mayPass?: boolean } | undefined => {
+export const transferRefusal = (Amount: number, from?: Account, target?: Account): Refusal | undefined => {
   if (!from) return { text: txt('请选择转出账户！') }
   if (!target) return { text: txt('请选择转入账户！') }
   if (from.SettleAccountID === target.SettleAccountID) return { text: txt('siml_转出转入相同') }
