@@ -150,13 +150,13 @@ test('whoever starts the app anew after a lost answer hears that his bill may be
   const notice = (on: Page) => on.getByRole('dialog').getByText('没有保留下来，但可能已保存')
   // The bill still stands there.
   const beside = await start(store.owner)
-  await beside.waitForTimeout(1000)
+  await beside.waitForTimeout(2500)
   expect(await notice(beside).count()).toBe(0)
   await beside.close()
   await page.close()
 
   const his = await start(colleague)
-  await his.waitForTimeout(1000)
+  await his.waitForTimeout(2500)
   expect(await notice(his).count()).toBe(0)
   await his.close()
   const next = await start(store.owner)
@@ -164,7 +164,7 @@ test('whoever starts the app anew after a lost answer hears that his bill may be
   await hands(next).confirm()
   await next.close()
   const last = await start(store.owner)
-  await last.waitForTimeout(1000)
+  await last.waitForTimeout(2500)
   expect(await notice(last).count()).toBe(0)
 }, 60_000)
 

@@ -8,8 +8,13 @@ const anna = { UserID: 1, StoreID: 1 }
 const annaElsewhere = { UserID: 1, StoreID: 2 }
 const bo = { UserID: 2, StoreID: 1 }
 
-/** Other tabs hear of each change a moment later; one that sleeps hears nothing. */
+/** Other tabs hear of each change a moment later; one that sleeps hears nothing, but keeps its lock. */
 const listeners = new Set<() => void>()
+const locks = new Set<string>()
+vi.stubGlobal('navigator', { locks: {
+  request: async (name: string) => { locks.add(name) },
+  query: async () => ({ held: Array.from(locks, name => ({ name })) }),
+} })
 let seen = ''
 const letHear = () => {
   while (seen !== phone.get('vantrel.unanswered')) {
@@ -37,7 +42,7 @@ const openTab = async (name: string) => {
       answerForGone(name)
       held = gone.value
       letHear()
-      await vi.advanceTimersByTimeAsync(1000)
+      await vi.advanceTimersByTimeAsync(3000)
       held = gone.value
       mark(name, held)
       return Promise.all(people.map(isGone))
@@ -47,13 +52,18 @@ const openTab = async (name: string) => {
       held = gone.value
       mark(name, held)
     },
-    die: () => listeners.delete(hear),
+    sleep: () => listeners.delete(hear),
+    die: () => {
+      listeners.delete(hear)
+      locks.delete(name)
+    },
   }
 }
 
 beforeEach(() => {
   phone.clear()
   listeners.clear()
+  locks.clear()
   seen = ''
 })
 
@@ -81,4 +91,15 @@ test('a tab that is still there keeps what it holds, and its mark, also when ano
   letHear()
   first.die()
   expect(await (await openTab('fourth')).start(anna)).toEqual([true])
+})
+
+test('what a sleeping tab holds is neither lost nor forgotten', async () => {
+  const first = await openTab('first')
+  first.hold(anna)
+  first.sleep()
+  const second = await openTab('second')
+  expect(await second.start(anna)).toEqual([false])
+  second.die()
+  first.die()
+  expect(await (await openTab('third')).start(anna)).toEqual([true])
 })

@@ -16,13 +16,23 @@ declare module '#src/runtime/storageKeys.ts' {
   }
 }
 
-/** Time enough for any other tab to speak up. */
-const patience = 500
+/** Time enough for another tab to speak up on a slow phone. */
+const patience = 2000
 
 const marks = () => storage.get('unanswered') ?? {}
 
+/** Phones put tabs to sleep, which can't speak up any more but keep their locks. Plain http has none. */
+const { locks }: Partial<Navigator> = navigator
+let isLocked = false
+const lock = (tab: string) => {
+  if (isLocked) return
+  isLocked = true
+  void locks?.request(tab, () => new Promise(() => {}))
+}
+
 /** Keeps in mind what this tab holds. */
 export const mark = (tab: string, held: Workplace[]) => {
+  if (held.length) lock(tab)
   const { [tab]: before = [], ...others } = marks()
   if (JSON.stringify(before) !== JSON.stringify(held)) storage.set('unanswered', held.length ? { ...others, [tab]: held } : others)
 }
@@ -44,8 +54,10 @@ export const answerForGone = (tab: string) => {
   if (!before.length) return
   gone.value = before.flatMap(([, held]) => held)
   storage.set('unanswered', { [tab]: gone.value })
-  known = new Promise<void>(done => setTimeout(done, patience)).then(() => {
-    const there = marks()
+  known = new Promise<void>(done => setTimeout(done, patience)).then(async () => {
+    const locked = (await locks?.query())?.held?.map(({ name }) => name) ?? []
+    const there = { ...Object.fromEntries(before.filter(([name]) => locked.includes(name))), ...marks() }
+    storage.set('unanswered', there)
     gone.value = before.filter(([name]) => !there[name]).flatMap(([, held]) => held)
   })
 }
