@@ -27,7 +27,7 @@ export default defineConfig({
       // What older browsers do otherwise, and taps that take the cursor out of its field. Where CHROMIUM names a browser, that one alone is driven.
       ...process.env.CHROMIUM ? [] : [{
         extends: true as const,
-        test: { ...roads, name: 'older', include: ['tests/{everyPage,figures,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
+        test: { ...roads, name: 'older', include: ['tests/{enlarged,everyPage,figures,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
       }],
     ],
   },

@@ -117,19 +117,6 @@ test('the categories stay beside the goods, however many there are, and only tho
   expect(await screen.getByRole('button', { name: '全部类别' }).evaluate(button => button.getBoundingClientRect().top)).toBeGreaterThan(0)
 })
 
-test('three taps at one spot on + are three pieces, though minus and figure come with the first and more than there is with the last', async () => {
-  await store.addGoods({ ProductName: '空调', RetailPrice: 128_888.5, Amount: 2, Spec: 'XL', BarCode: '6974101200012' })
-  const page = await store.phone('/pages/index/billing/selectGoods/selectGoods?from=sales_sale&barCode=空调', store.owner, { viewport: { width: 360, height: 740 } })
-  await page.addInitScript(() => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = '130%' }))
-  await page.reload()
-  const row = handsAtTill(page).row('空调').first()
-  // Until it stands still.
-  await row.getByRole('button').last().tap({ trial: true })
-  const plus = await row.getByRole('button').last().boundingBox()
-  for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(plus?.x) + 18, Number(plus?.y) + 22)
-  expect(await row.getByRole('textbox').inputValue()).toBe('3')
-})
-
 test('who has a namesake is told apart by his number, else by his address', async () => {
   for (const name of [{ Mobile: '13900000031' }, { Address: '解放路 12 号' }]) {
     road.db.insert('customer', { StoreID: store.StoreID, Name: '吴芳', Created: '', ...name })

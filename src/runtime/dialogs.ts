@@ -1,5 +1,5 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
-import { allowMultipleToast, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
+import { allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
 import { coverPage, holdPage } from '#src/runtime/covers.ts'
 import { drawn } from '#src/runtime/pages.ts'
 import { untilRead } from '#src/runtime/reading.ts'
@@ -9,6 +9,7 @@ import tick from '#src/static/pictures/success.svg'
 import { txt } from '#src/utils/written.ts'
 
 allowMultipleToast()
+setToastDefaultOptions({ wordBreak: 'break-word' })
 
 interface ToastOptions {
   /** Milliseconds, unless it takes longer to read. */
@@ -26,7 +27,7 @@ let notice: ToastWrapperInstance | undefined
 /** The platform's short notice; it stands over every page, in the place of the one before. */
 export const showToast = (message: string, { duration = 1500, mask = false, success = false, picture = success ? tick : undefined }: ToastOptions = {}) => {
   notice?.close()
-  const shown = showVantToast({ message, duration: 0, forbidClick: mask, icon: picture, iconSize: 48, wordBreak: 'break-word' })
+  const shown = showVantToast({ message, duration: 0, forbidClick: mask, icon: picture, iconSize: 48 })
   notice = shown
   void untilRead(message, duration).then(() => shown.close())
 }

@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { hands } from './hands.ts'
+import { startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+/** A narrow phone whose letters are set to 130 %. */
+const open = async (page: string, person: Parameters<typeof store.phone>[1] = store.owner) => {
+  const phone = await store.phone(page, person, { viewport: { width: 360, height: 740 } })
+  await phone.addInitScript(() => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = '130%' }))
+  await phone.reload()
+  return hands(phone)
+}
+
+const price = 12_345_678.5
+const sums = (count: number) => ({ TotalPrice: price * count, TotalPriceFinal: price * count })
+const { ProductID } = await store.addGoods({ ProductName: '空调', RetailPrice: price, PurchaseCost: price, InitialStock: 2, Amount: 2, Spec: 'XL', BarCode: '6974101200012' })
+const [main] = (await store.ask<{ WarehouseID: number }[]>('GET', '/warehouses')).map(({ WarehouseID }) => WarehouseID)
+await store.ask('POST', '/warehouse', { WarehouseName: '城东分店', Status: 1, Rank: 100 })
+
+/** Minus and figure come with the first tap, and with the last one there is less than was chosen: the plus stays where it is. */
+const tapThrice = async (page: Page) => {
+  const plus = page.getByRole('button', { name: '增加 空调' }).last()
+  await plus.tap({ trial: true })
+  const place = await plus.boundingBox()
+  for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(place?.x) + 18, Number(place?.y) + 22)
+}
+const count = (page: Page) => page.getByLabel('数量 空调').last()
+const pick = async ({ tap }: ReturnType<typeof hands>) => {
+  await tap('选择货品')
+  await tap('增加 空调')
+  await tap('选好了')
+}
+
+test.each([['a sale', 'from=sales_sale'], ['a transfer', `from=purchase&fromPage=transfer&ischangePrice=true&warehouseID=${main}`]])(
+  'three taps at one spot pick three pieces for %s, and three more in the cart', async (_, query) => {
+    const { page, tap } = await open(`/pages/index/billing/selectGoods/selectGoods?${query}`)
+    await tapThrice(page)
+    expect(await count(page).inputValue()).toBe('3')
+    await tap('购物车')
+    await page.getByRole('dialog', { name: '购物车' }).waitFor()
+    await tapThrice(page)
+    expect(await count(page).inputValue()).toBe('6')
+  })
+
+test('three taps at one spot are three pieces on documents', async () => {
+  const transfer = await open('/pages/warehouse/allocationBilling/allocationBilling')
+  await transfer.tap(/^调出仓库/)
+  await transfer.page.getByRole('dialog').getByText('主仓库', { exact: true }).tap()
+  const assembly = await open('/pages/assemble/productassemble/productassemble')
+  for (const page of [transfer, assembly]) {
+    await pick(page)
+    await tapThrice(page.page)
+    expect(await count(page.page).inputValue()).toBe('4')
+  }
+
+  const offer = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
+    GeneralizeOffer: { OfferName: '元宵报价', IsCopy: true }, OfferProducts: [{ ProductID, ProductName: '空调', OfferPrice: price, Count: 8, PriceType: 1 }],
+  })
+  const { page: offered } = await open(`/pages/detail/offer/receiveOffer/receiveOffer?GeneralizeOfferID=${offer.ID}`)
+  await tapThrice(offered)
+  expect(await count(offered).inputValue()).toBe('11')
+
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
+  const order = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums(11), SettleAccountID: 1 }, ReserveOrderProducts: [{ ProductID, Amount: 11, Price: price, ...sums(11) }],
+  })
+  const { page: reserved, tap } = await open(`/pages/index/orderList/crud/orderInfo?id=${order}`)
+  for (let taps = 0; taps < 3; taps++) await tap('减少 空调')
+  await tapThrice(reserved)
+  expect(await count(reserved).textContent()).toBe('11.00')
+
+  await store.ask('POST', '/productcheckstockpost', { ProductCheckStock: { WarehouseID: main }, ProductCheckStockDetails: [{ ProductID, NewStockAmount: 50 }] })
+  road.db.update('store', { StockInOut: 1 }, { StoreID: store.StoreID })
+  await store.sell({ ProductID }, 20, price)
+  const leaving = await open('/pages/warehouse/warehouseDetail/warehouseDetail?orderType=CKD')
+  await leaving.tap(/^销售单/)
+  await count(leaving.page).fill('8')
+  await tapThrice(leaving.page)
+  expect(await count(leaving.page).inputValue()).toBe('11')
+}, 90_000)
+
+test('a notice tears no word while something is loaded', async () => {
+  const { page } = await open('/pages/index/index', { ...store.owner, Language: 'vi_VN' })
+  await page.route('**/areabase**', () => {})
+  await page.evaluate(() => { location.hash = '#/pages/personal/pages/personal/address/settingAddress' })
+  const notice = page.getByText('Đang tải danh sách khu vực Trung Quốc')
+  await notice.waitFor()
+  expect(await notice.evaluate(({ firstChild: text }) => {
+    const range = document.createRange()
+    return [...text?.textContent?.matchAll(/\S+/g) ?? []].map(({ 0: word, index }) => {
+      range.setStart(text ?? document, index)
+      range.setEnd(text ?? document, index + word.length)
+      return range.getClientRects().length
+    })
+  })).toEqual(Array(8).fill(1))
+})
+
+test('the name on a saved sale has the width of its card, whatever stands below', async () => {
+  const { reads, screen } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell({ ProductID }, 1, 37_036.8)}`)
+  await reads('￥37036.80 × 1')
+  expect((await screen.getByText('空调').locator('..').boundingBox())?.width).toBeGreaterThan(190)
+})
+
+test('a name that is longer than its field can be read whole', async () => {
+  const { field } = await open('/pages/personal/pages/personal/security/stort/stort')
+  const height = async () => Number((await field('店铺名称').locator('..').boundingBox())?.height)
+  const before = await height()
+  await field('店铺名称').fill('惠民生鲜食品配送有限公司深圳市南山区科技园分店')
+  await expect.poll(height).toBeGreaterThan(before)
+})
