@@ -24,10 +24,10 @@ const ownWords = () => {
   return [...new Set(values.filter(value => typeof value === 'string').filter(value => /\p{Script=Han}/u.test(value)))]
 }
 
-/** Chinese texts, and what the screen cuts off or lets stand outside. */
-const illegible = (page: Page, known: string[]) => page.locator(top).evaluate((screen, known) => {
+/** Chinese texts, unless the app speaks Chinese, and what the screen cuts off or lets stand outside. */
+const illegible = (page: Page, known?: string[]) => page.locator(top).evaluate((screen, known) => {
   const faults: string[] = []
-  const isChinese = (text: string) => /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
+  const isChinese = (text: string) => known !== undefined && /\p{Script=Han}/u.test(known.reduce((left, word) => left.replaceAll(word, ''), text))
   const texts = document.createTreeWalker(screen, NodeFilter.SHOW_TEXT)
   while (texts.nextNode()) {
     const text = texts.currentNode.textContent?.trim()
@@ -83,7 +83,7 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
       if (display === 'block' && overflowX === 'visible' && right > left && (left < place.left - 1 || right > place.right + 1)) faults.push(`outside its place: ${word}`)
       if (around.clientWidth !== 1 && getComputedStyle(around).textOverflow !== 'ellipsis' && isCut(around)) faults.push(`cut: ${word}`)
     }
-    for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+/g) ?? []) {
+    for (const { 0: figure, index } of text.textContent?.matchAll(/\d{4}-\d\d-\d\d|[￥¥]?-?\d+(?:\u00A0\d{3}|\.\d+|\d{4,})+[万亿]?/g) ?? []) {
       if (linesOf(text, index, figure.length) > 1) faults.push(`torn: ${figure}`)
       if (isCut(around)) faults.push(`cut: ${figure}`)
     }
@@ -122,11 +122,11 @@ const records = [
   `pages/goods/entryRecord/entryRecord?id=${cooler.ProductID}&ProductName=${cooler.ProductName}`,
 ]
 /** An older browser differs by its pages, not by their language. */
-const languages = Object.entries({ en_US: english, ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur } })
+const languages = Object.entries({ en_US: english, ...process.env.CHROMIUM !== 'older' && { vi_VN: vietnamese, zh_UEY: uyghur, zh_CN: undefined } })
 
 test.concurrent.each(languages)('every page opens and can be read in %s', async (Language, pack) => {
   // What every store has from the start is translated.
-  const known = [...ownWords().filter(word => !pack[word]), ...asWritten].sort((a, b) => b.length - a.length)
+  const known = pack && [...ownWords().filter(word => !pack[word]), ...asWritten].sort((a, b) => b.length - a.length)
   const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
   await becomeIPhone(phone)
