@@ -86,7 +86,7 @@ export const payWithin = (sale: SaleView) => {
   if (!sale.isReturn) sale.saleShipment = withinBalances(sale.saleShipment, saleTerms(sale))
 }
 
-/** The same after a refusal by the server, who goes by what the phone hasn't read yet. */
+/** The same after a refusal by the server, which goes by what the phone hasn't read yet. */
 export const meetCustomer = async (sale: SaleView) => {
   const { customer } = sale
   const { CustomerID, Name: CustomerName } = customer

@@ -23,7 +23,7 @@ export const meetStanding = async (bill: Billing, kind: Kind) => {
   return false
 }
 
-/** The same after a refusal by the server, who goes by what the phone hasn't read yet. */
+/** The same after a refusal by the server, which goes by what the phone hasn't read yet. */
 export const meetParty = async (bill: Billing, kind: Kind) => {
   await readMember(bill, kind)
   await meetStanding(bill, kind)
