@@ -168,6 +168,7 @@ export interface ProductHistoryLine {
   OrderProductID: number
   OrderDate: string
   SupplierOrCustomerName: string
+  Spec: string
   Price: number
   Amount: number
   TotalPrice: number

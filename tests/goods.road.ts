@@ -62,9 +62,9 @@ test('a unit that is added from the form of new goods is theirs, and the code of
   expect(await goodsOf(paint?.ProductID ?? 0)).toMatchObject({ unitName: '桶', BarCode: 'PAINT-00001-M' })
 })
 
-test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales', async () => {
-  const oil = await store.addGoods({ ProductName: '菜油', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
-  const { tap, field, page, at } = await openGoods(`detail?id=${oil.ProductID}`)
+test('a name changed on one phone leaves the stock that others sell from, and goods that were sold lead to their sales, with their size', async () => {
+  const oil = await store.addGoods({ ProductName: '菜油', Spec: '5L', Amount: 20, UnitCost: 60, RetailPrice: 85, Introduce: '压榨' })
+  const { tap, field, page, at, reads } = await openGoods(`detail?id=${oil.ProductID}`)
   await tap('编辑')
   await field('货品名称').fill('菜籽油')
   await store.sell(oil, 5, 1)
@@ -78,6 +78,7 @@ test('a name changed on one phone leaves the stock that others sell from, and go
   await page.getByRole('button', { name: '确定' }).last().tap()
   await at('goods/entryRecord/entryRecord')
   expect(page.url()).toContain('switchTab=0')
+  await reads('规格：5L')
 })
 
 test('a cost whose answer got lost is not changed twice', async () => {

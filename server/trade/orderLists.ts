@@ -82,7 +82,7 @@ export const goodsHistory = (path: string, { orders, lines, party, read, seeAll 
   post(`${path}/:store`, z.object({ ...paging, ProductID: int, StartDate: moment, EndDate: moment }), (call, asked) => {
     const OperatorID = operatorSeen(call, seeAll)
     return pageOf<ProductHistoryLine>(call, {
-      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,
+      columns: `OrderID, OrderProductID, OrderDate, ${party} as SupplierOrCustomerName, Spec, Price, Amount, ${lines}.TotalPrice, ${lines}.TotalPriceFinal, UnitID,
         round(sum(Amount) over (${day}), 4) as DayAmount, round(sum(${lines}.TotalPriceFinal) over (${day}), 2) as DayMoney`,
       from: `${lines} join ${orders} using (StoreID, OrderID)`,
       where: [
