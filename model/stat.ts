@@ -47,6 +47,7 @@ export interface GoodsFlowRow {
   OrderID: number
   OrderProductID: number
   Name: string
+  Spec: string
   SalesCount: number
   Price: number
   TotalPrice: number

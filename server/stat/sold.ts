@@ -81,7 +81,7 @@ const flow = (forth: Trade, back: Trade, date = 'OrderDate') => {
   const line = ({ orders, lines, party }: Trade, IsReturn: 0 | 1) => {
     const sign = IsReturn ? '-' : ''
     return `
-      select ${eightDigits} as Date, OrderID, OrderProductID, ${party} as Name, ${sign}line.Amount as SalesCount, Price,
+      select ${eightDigits} as Date, OrderID, OrderProductID, ${party} as Name, Spec, ${sign}line.Amount as SalesCount, Price,
         ${sign}line.TotalPrice as TotalPrice, ${sign}line.TotalPriceFinal as TotalPriceFinal, ${IsReturn} as IsReturn, UnitID
       from ${lines} as line join ${orders} using (StoreID, OrderID) where StoreID = ?1 and OrderID = ?2 and OrderProductID = ?3`
   }

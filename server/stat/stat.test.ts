@@ -25,7 +25,7 @@ test('home cards, reports and profits show the same sales, less what came back',
   const order = (fields: object, ...lines: ReturnType<typeof line>[]) => ({ SalesOrder: { OrderDate: day, SettleAccountID: cash, TotalPrice: 200, ...fields }, SaleOrderProducts: lines })
   // Sold at 10 % off with a delivery fee; the goods cost 4 each.
   await api('POST', '/salesorderinfo', order({ CustomerID: customer, TotalPriceFinal: 180, Pay: 80, SalesOtherIncome: 9 }, line(goods, 10, 10), line(service, 1, 100)))
-  await api('POST', '/salesorderinfo', order({ TotalPriceFinal: 30, Pay: 30, TotalPrice: 30, OperatorID: seller }, line(goods, 3, 10)))
+  await api('POST', '/salesorderinfo', order({ TotalPriceFinal: 30, Pay: 30, TotalPrice: 30, OperatorID: seller }, line(goods, 3, 10, { Spec: 'XL' })))
   await api('POST', '/salesreturnorderinfo', order({ CustomerID: customer, TotalPriceFinal: 18, Pay: 18, TotalPrice: 20 }, line(goods, 2, 10)))
   await api('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: supplier, TotalPriceFinal: 50, Pay: 20, SettleAccountID: cash }, PurchaseOrderProducts: [line(goods, 10, 5)] })
 
@@ -40,7 +40,7 @@ test('home cards, reports and profits show the same sales, less what came back',
   expect(await read(`/stat/sales/${day}/${day}`)).toEqual([{ Date: Number(day), Count: 2, Price: 192 }])
   expect(await read(`/stat/sales/${month}/${month}`)).toEqual([{ Date: Number(month), Count: 2, Price: 192 }])
   expect(await read(`/stat/sales/product/${day}/${day}`)).toMatchObject([{ ProductID: goods, SalesCount: 11, TotalPrice: 102 }, { ProductID: service, SalesCount: 1, TotalPrice: 90 }])
-  expect(await read(`/stat/sales/product/flow/${goods}/${day}/${day}`)).toHaveLength(3)
+  expect(await read(`/stat/sales/product/flow/${goods}/${day}/${day}`)).toMatchObject([{ Spec: '' }, { Spec: '' }, { Spec: 'XL' }])
   expect(await read(`/stat/sales/product/rank/${month}/${month}/1`)).toMatchObject([{ ProductID: goods, Price: 102, LastPrice: 0, Amount: 11, LastAmount: 0 }, { ProductID: service }])
   expect(await read(`/stat/sales/customer/rank/${month}/${month}/2`)).toMatchObject([{ CustomerID: customer, Amount: 9 }, { CustomerID: 1, Amount: 3 }])
   expect(await read(`/stat/user/sales/${day}/${day}`)).toMatchObject([{ UserID: owner, UserName: '王店长', TotalPrice: 180, TotalPriceFinal: 162, Count: 1, HasLeft: 0 }, { UserID: seller, TotalPriceFinal: 30, HasLeft: 0 }])
