@@ -1,3 +1,4 @@
+import { withChosen } from './chosen.ts'
 import type { Product } from './goods.ts'
 import type { Flag, PageQuery, WholeQuery } from './reply.ts'
 
@@ -57,11 +58,8 @@ export interface Customer {
 
 const idsIn = (list: string) => list.split(',').filter(Boolean)
 
-/** The tags of today with those that a person put on, and without those that he took off, in the list that he was shown. */
-export const withLabels = (today: string, shown: string, typed: string) => {
-  const [now, before, wanted] = [idsIn(today), idsIn(shown), idsIn(typed)]
-  return [...now.filter(id => wanted.includes(id) || !before.includes(id)), ...wanted.filter(id => !now.includes(id) && !before.includes(id))].join()
-}
+/** The tags of a customer whom two people have tagged. */
+export const withLabels = (today: string, shown: string, typed: string) => withChosen(idsIn(today), idsIn(shown), idsIn(typed)).join()
 
 export interface CustomerPageQuery extends WholeQuery {
   CustomerName: string

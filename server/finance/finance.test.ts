@@ -119,6 +119,9 @@ test('the freight of a sale goes with it', async () => {
   const before = balances()
   await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(goods, 1, 10)] })
   await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF1', CustomerName: '陈女士', Pay: 8, SettleAccountID: cash })
+  // A colleague who began a note of his own says nothing of the freight.
+  await api('POST', '/expressorder', { OrderID: 1, ExpressID: 'SF2', Before: { ExpressID: '' } })
+  expect(await api('GET', '/expressorder/1')).toMatchObject({ Data: { ExpressID: 'SF2', Pay: 8 } })
   // It is the customer's, whoever gets the parcel.
   const { Data } = await api<FundOrderPage>('POST', '/incomeandexpenses/orders/statis/search/2', { Page: 1, PageSize: 9, StartDate: '20000101', EndDate: '20991231' })
   expect(Data?.Datas).toMatchObject([{ OrderType: 'KDD', CounterpartyName: '零售客户' }])

@@ -35,22 +35,25 @@ export const expressTables = `
 
 const note = z.object({
   ExpressOrderID: int, OrderID: int, ExpressID: text, CustomerMobile: text, CustomerName: text, StoreMobile: text, SMS: text,
-  ExpressCompanyID: int, ExpressCompanyName: text, Pay: money, SettleAccountID: int,
+  ExpressCompanyID: int, ExpressCompanyName: text, Pay: money, SettleAccountID: int, Before: oldValues,
 })
 
 const noteOf = ({ db, StoreID }: Call, OrderID: number) =>
   db.get<ExpressOrder & { Created: string }>('select * from expressorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
 
 /** A sale has one note, whose freight the store pays. */
-const save = (call: Call, { ExpressOrderID: _, ...sent }: z.infer<typeof note>) => {
+const save = (call: Call, { ExpressOrderID: _, Before, ...typed }: z.infer<typeof note>) => {
   const { db, StoreID } = call
-  const { OrderID, Pay } = sent
+  const { OrderID } = typed
+  const stored = noteOf(call, OrderID)
+  const sent = edited(typed, stored ?? {}, Before)
+  const { Pay } = sent
   if (Pay < 0) refuse('金额不能小于零')
   const { CustomerID, CustomerName } = knownOrder<SaleRow>(call, sale, OrderID)
   const ExpressID = sent.ExpressID.trim()
   const SettleAccountID = settleAccountOf(call, sent.SettleAccountID, Pay)
   const row = { ...sent, ExpressID, SettleAccountID, OperatorID: call.UserID }
-  const Created = noteOf(call, OrderID)?.Created ?? stamp(call.now)
+  const Created = stored?.Created ?? stamp(call.now)
   if (!db.update('expressorder', row, { StoreID, OrderID })) db.insert('expressorder', { ...row, StoreID, Created })
   db.update('salesorder', { ExpressID }, { StoreID, OrderID })
   book(call, { Kind: 'KDD', OrderID, OrderDate: Created, OperatorID: call.UserID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName },
@@ -70,8 +73,8 @@ export const expressRoutes = [
     return created(noteOf(call, sent.OrderID)?.ExpressOrderID)
   }, { right: Right.billSales }),
 
-  put('/expressorder', note.extend({ Before: oldValues }), (call, { Before, ...sent }) => {
-    save(call, edited(sent, noteOf(call, sent.OrderID) ?? {}, Before))
+  put('/expressorder', note, (call, sent) => {
+    save(call, sent)
     return saved()
   }, { right: Right.billSales }),
 

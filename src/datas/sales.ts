@@ -38,7 +38,7 @@ export const httpSalesOrder = {
     post<SalespersonLine[]>(`/saleorderproduct/detaillist/${storeID}`, compactDates(query)),
   getSaleTagList: (query: PageQuery) => post<SalesLabel[]>('/saleslabelgetbypage', query),
 
-  postExpressOrder: (note: ExpressOrder) => post('/expressorder', note),
+  postExpressOrder: (note: Edited<ExpressOrder>) => post('/expressorder', note),
   putExpressOrder: (note: Edited<ExpressOrder>) => put('/expressorder', note),
   getExpressOrderId: (orderID: number) => get<ExpressOrder>(`/expressorder/${orderID}`),
   getExpressOrderById: (expressID: string) => get<ExpressOrder>(`/expressordergetbyexpressid/${seg(expressID)}`),

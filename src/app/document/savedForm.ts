@@ -1,3 +1,4 @@
+import { withChosen } from '#model/chosen.ts'
 import type { OrderLine } from '#model/document.ts'
 import type { ProductPriceRow, Unit } from '#model/goods.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
@@ -82,7 +83,11 @@ export const deletedLines = (OrderID: number, lines: readonly OrderLine[]) => li
 
 /** A form as somebody else has left it, with what was typed into the one before. Other goods, or another discount, mean other amounts. */
 export const mergedForm = (today: GoodsForm, { loaded, typed }: Typed<GoodsForm>, terms: Terms) => {
-  const form = withChanges(today, { loaded, typed })
+  const form = {
+    ...withChanges(today, { loaded, typed }),
+    labels: withChosen(today.labels, loaded.labels, typed.labels),
+    imgArr: withChosen(today.imgArr, loaded.imgArr, typed.imgArr),
+  }
   const before = changedFrom(loaded, typed)
   if (!('items' in before) && !('discountRate' in before)) return settled(form, terms)
   return withLines(form, mergedLines(today.items, { loaded: loaded.items, typed: typed.items }), terms)

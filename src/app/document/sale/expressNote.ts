@@ -2,6 +2,7 @@ import type { ExpressOrder, ExpressSms } from '#model/sales.ts'
 import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
+import { edited } from '#src/app/record.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpSms } from '#src/datas/sms.ts'
 import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
@@ -48,14 +49,20 @@ export const sendExpressSms = async (note: ExpressOrder) => {
   return { isSent: ret === 200, text: ret === 200 ? txt('短信已发送') : ret === 404 ? txt('可用短信不足') : txt('发送短信失败') }
 }
 
+/** What a new note says once it is filled in. */
+const blank = { ExpressID: '', ExpressCompanyID: 0, ExpressCompanyName: '', Pay: 0, SettleAccountID: 0, SMS: '' }
+
 /**
  * Saves the express note of a saved sale and, if it asks for it, tells the customer. A note that can't be saved
  * is offered again, since it stands nowhere else. Answers what became of the message, if there was one; nothing if the
  * note was given up. That the sale is saved is told afterwards, or what goes on here would cover it.
  */
-export const saveExpress = async ({ num, ...note }: PendingExpress, OrderID: number) => {
+export const saveExpress = async ({ num, ...typed }: PendingExpress, OrderID: number) => {
+  const note = { ...typed, OrderID }
+  // A colleague may have written one meanwhile, with its freight.
+  const sent = edited({ loaded: { ...note, ...blank }, item: note })
   for (;;) {
-    const { ret } = await whileSaving(() => httpSalesOrder.postExpressOrder({ ...note, OrderID }))
+    const { ret } = await whileSaving(() => httpSalesOrder.postExpressOrder(sent))
     if (ret === 201) break
     const content = translateTxt(ret ? '保存快递单失败' : '网络异常，快递单可能已保存，重试不会重复')
     if (!await showModal({ content, confirmText: translateTxt('重试') })) return undefined

@@ -9,7 +9,7 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { changedSaleRefusal } from './savedSale.ts'
 import { savedSale } from './saleView.fake.ts'
-import { saleTerms, type SaleView } from './saleView.ts'
+import { mergedSale, saleTerms, type SaleView } from './saleView.ts'
 
 beforeEach(() => {
   fakeStorage()
@@ -54,6 +54,11 @@ test.each<[string, SaleView, Record<number, number[]>]>([
     expect(changedSaleRefusal(view.stored, changed, terms)).toBeUndefined()
     expect(paidBy(withReceivable(changed, form.amountReceivable, terms))).toEqual(paidBy(form))
   }
+})
+
+test('of the labels of a sale stay those that each of two people has put on', () => {
+  const labelled = (LabelID: string) => savedSale(customer, { LabelID }, [{}])
+  expect(mergedSale(labelled('6,1'), { loaded: labelled('6'), typed: labelled('5') }).saleShipment.labels).toEqual([1, 5])
 })
 
 test('who touches the switch uses points as on a new sale', () => {
