@@ -28,12 +28,16 @@ const sums = (Amount: number) => ({ TotalPrice: 72 * Amount, TotalPriceFinal: 72
 const buy = (address: string, Amount: number, order = {}) =>
   store.ask<number>('POST', address, { PurchaseOrder: { SupplierID, ...sums(Amount), ...order }, PurchaseOrderProducts: linesOf(Amount) })
 const giveBack = (SalesOrderID: number) => store.ask('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, SalesOrderID, ...sums(1) }, SaleOrderProducts: linesOf(1) })
+const lowerReturn = (OrderID: number) => road.server.inject({
+  method: 'PUT', url: `${apiRoot}/salesreturnorderinfo/${store.owner.token}`, payload: { SalesOrder: { OrderID, CustomerID, ...sums(1) }, SaleOrderProducts: linesOf(1) },
+})
 const reserve = () => store.ask<number>('POST', '/sales/reserveorder', {
   ReserveOrder: { CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime() }, ReserveOrderProducts: linesOf(2),
 })
 
 test.each<[string, string, () => Promise<number>, (id: number) => Promise<unknown>, object]>([
   ['sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=', () => store.sell(kettle, 2, 72, { CustomerID, Pay: 0 }), giveBack, { order: { Returned: 72 } }],
+  ['return', '/pages/detail/sales/returnOrder/returnOrder?orderID=', () => store.ask<number>('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID, ...sums(2) }, SaleOrderProducts: linesOf(2) }), lowerReturn, { order: { TotalPriceFinal: 72 } }],
   ['purchase', '/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=', () => buy('/purchaseorder', 2), PurchaseOrderID => buy('/purchasereturnorder', 1, { PurchaseOrderID }), { order: { Returned: 72 } }],
   ['reservation', '/pages/index/orderList/crud/orderInfo?id=', reserve, ReserveOrderID => store.sell(kettle, 1, 72, { CustomerID, ReserveOrderID }), { products: [{ Amount: 1 }] }],
 ])('the paper of an open %s knows what a colleague has done since', async (_, url, enter, change, paper) => {

@@ -56,7 +56,11 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
 
   const openPrint = () => printSaved(record, paperOf)
 
-  const print = (purchase: PurchaseView) => record.isEditing || kind.savesPrinted ? save(purchase, openPrint) : openPrint()
+  const print = async (purchase: PurchaseView) => {
+    if (!record.isEditing && !kind.savesPrinted) return openPrint()
+    const today = record.isEditing ? purchase : await record.today()
+    if (today) await save(today, openPrint)
+  }
 
   const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
     if (!await saved.remove(() => kind.remove({ PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts) }))) return

@@ -95,7 +95,11 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
 
   const openPrint = () => printSaved(record, paperOf)
 
-  const print = (sale: SaleView) => record.isEditing || kind.savesPrinted ? save(sale, openPrint) : openPrint()
+  const print = async (sale: SaleView) => {
+    if (!record.isEditing && !kind.savesPrinted) return openPrint()
+    const today = record.isEditing ? sale : await record.today()
+    if (today) await save(today, openPrint)
+  }
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return
