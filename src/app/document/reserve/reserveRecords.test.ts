@@ -23,3 +23,10 @@ test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, o
   const { order: printed } = printedReservation({ ...order, ...fields }, [crates(pieces)], sales)
   expect([printed.TotalPriceFinal, printed.discountRate, arrearsOf(printed)]).toEqual([due, rate, open])
 })
+
+test('a completed order tells money from what a card, points and returned goods have paid', () => {
+  const sales = [sale({ TotalPriceFinal: 180, EarnestPay: 100, CardPay: 65, PointTransPrice: 15 }), sale({ TotalPriceFinal: 120, Pay: 20, OpenAmount: 70 })]
+  const { order: printed } = printedReservation({ ...order, Status: 2 }, [crates(10)], sales)
+  expect(printed).toMatchObject({ Pay: 120, CardPay: 65, PointTransPrice: 15, Returned: 30 })
+  expect(arrearsOf(printed)).toBe(70)
+})

@@ -9,6 +9,7 @@ import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { changedDate, sentLine, type Choices } from '#src/app/document/records.ts'
+import { returnedOf } from '#src/app/document/savedForm.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>
@@ -45,8 +46,12 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
 export const printedReservation = (order: ReserveOrder, products: PrintedLine[], sales: readonly SalesOrder[] = [], customer?: ChosenCustomer): PrintOrderInfo => {
   const TotalPrice = sum(products.map(line => line.TotalPrice))
   const isCompleted = order.Status === 2
-  const TotalPriceFinal = isCompleted ? sum(sales.map(sale => sale.TotalPriceFinal)) : TotalPrice
-  const open = sum(sales.map(sale => sale.IsRepayment ? 0 : openAmount(sale)))
+  const delivered = (figure: (sale: SalesOrder) => number) => isCompleted ? sum(sales.map(figure)) : 0
+  const TotalPriceFinal = isCompleted ? delivered(sale => sale.TotalPriceFinal) : TotalPrice
+  const CardPay = delivered(sale => sale.CardPay)
+  const PointTransPrice = delivered(sale => sale.PointTransPrice)
+  const Returned = delivered(sale => returnedOf(openAmount(sale), sale.OpenAmount))
+  const open = delivered(sale => sale.IsRepayment ? 0 : sale.OpenAmount ?? openAmount(sale))
   return {
     orderType: 'XSDD',
     isReturn: '0',
@@ -56,7 +61,10 @@ export const printedReservation = (order: ReserveOrder, products: PrintedLine[],
       TotalPrice,
       TotalPriceFinal,
       discountRate: TotalPrice ? twoDecimal(TotalPriceFinal / TotalPrice * 100) : 100,
-      Pay: isCompleted ? sum([TotalPriceFinal, -open]) : order.RemainEarnestMoney ?? order.EarnestMoney,
+      Pay: isCompleted ? sum([TotalPriceFinal, -CardPay, -PointTransPrice, -Returned, -open]) : order.RemainEarnestMoney ?? order.EarnestMoney,
+      CardPay,
+      PointTransPrice,
+      Returned,
       SalesOtherIncome: 0,
       AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
     },
