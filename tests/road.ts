@@ -60,7 +60,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
       context.setDefaultTimeout(30_000)
       await context.addInitScript(becomeOlder)
       await context.addInitScript(keepNotices)
-      if (!process.env.CHROMIUM) await context.addInitScript(keepCursor)
+      if (!process.env.CHROMIUM) await context.addInitScript(tapAsIPhones)
       const page = await context.newPage()
       phones.push(page)
       page.on('pageerror', error => { faults.push(error.stack ?? error.message) })
@@ -90,11 +90,19 @@ declare global {
   }
 }
 
-/** A tap on a button leaves the cursor in its field, as on iPhones. The older browser takes it out, as other phones do. */
-const keepCursor = () => addEventListener('mousedown', event => {
-  const isField = event.target instanceof Element && event.target.matches('input, textarea, select')
-  if (!isField) event.preventDefault()
-}, { capture: true })
+/**
+ * Taps as on iPhones: one on a button leaves the cursor in its field, and one into a field puts it there, whatever was marked as it came.
+ * The older browser has ordinary taps.
+ */
+const tapAsIPhones = () => {
+  addEventListener('mousedown', event => {
+    const isField = event.target instanceof Element && event.target.matches('input, textarea, select')
+    if (!isField) event.preventDefault()
+  }, { capture: true })
+  addEventListener('mouseup', ({ target, defaultPrevented }) => {
+    if (!defaultPrevented && target instanceof HTMLInputElement && target.selectionEnd !== null) target.setSelectionRange(target.selectionEnd, target.selectionEnd)
+  })
+}
 
 /** Short notices are gone before a busy machine looks: the phone keeps what it has shown. */
 const keepNotices = () => {
