@@ -1,5 +1,5 @@
-import { cents } from './rounding.ts'
 import type { PurchaseOrder } from './purchase.ts'
+import { cents } from './rounding.ts'
 import type { SalesOrder } from './sales.ts'
 
 /** What of a sale decides whether it is paid. */

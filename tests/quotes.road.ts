@@ -1,10 +1,10 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
-import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
 
 const store = openStore(await startRoad())
 const pages = '/pages/personal/pages/personal'

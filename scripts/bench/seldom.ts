@@ -1,5 +1,5 @@
-import { once } from 'node:events'
 import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { linesPerSale, popular, regular, sales } from './largeStore.ts'

@@ -1,5 +1,5 @@
-import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { IncomingMessage } from 'node:http'
+import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Reply } from '#model/reply.ts'
 import { callerName } from '#server/accounts/attempts.ts'
 import { callerOf, tokenForm } from '#server/accounts/sessions.ts'

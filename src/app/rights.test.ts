@@ -2,8 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { handleReportJuge } from '#src/app/reports/reports.ts'
 import { may, showNoPermission, updataRolejudge } from '#src/app/rights.ts'
 import { httpStore } from '#src/datas/store.ts'
-import { storage } from '#src/runtime/storage.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: () => {} }))
 const kept = fakeStorage()

@@ -6,8 +6,8 @@ import { request, upload } from '#src/runtime/request.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { say } from '#src/runtime/translate.ts'
-import { inThrees } from '#src/utils/numbers.ts'
 import { newID } from '#src/utils/newID.ts'
+import { inThrees } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {

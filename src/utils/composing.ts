@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
-import { typingPause } from './inputs.ts'
-import { until } from './until.ts'
+import { typingPause } from '#src/utils/inputs.ts'
+import { until } from '#src/utils/until.ts'
 
 /** Whether a keyboard is still putting together what is looked for: the letters of a Chinese word, or a Vietnamese one. */
 export const isComposing = ref(false)

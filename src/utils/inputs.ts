@@ -1,5 +1,5 @@
 import { atHome, isMobile } from '#model/mobile.ts'
-import { txt } from './written.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** Digits parted in threes by one mark, the last ones perhaps still to come; behind whole ones, another mark begins the fraction. */
 const inGroups = /^-?\d{1,3}([ ,.])(?:\d{3}\1)*(?:\d{0,3}|\d{3}(?!\1)[,.]\d*)$/

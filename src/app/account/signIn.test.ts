@@ -3,8 +3,8 @@ import type { LoginResult, User } from '#model/user.ts'
 import { logout } from '#src/app/account/session.ts'
 import { signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { storage } from '#src/runtime/storage.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
 const kept = fakeStorage()

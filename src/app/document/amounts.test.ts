@@ -5,9 +5,9 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { tellLargeIn } from '#src/utils/numbers.ts'
 import { due, owedOf, paidOf, pricedBySum, returnLine, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
-import { memberRate, type Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { withMoney } from './lines.ts'
+import { memberRate, type Terms } from './terms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
   ({ ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: goodsMoney, goodsMoney })

@@ -2,12 +2,12 @@ import { afterEach, expect, test } from 'vitest'
 import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer, WalkInSupplier, WalkInWholesaleCustomer } from '#src/app/parties/walkIns.ts'
-import { withItems } from './amounts.ts'
-import type { Terms } from './terms.ts'
 import { tellLargeIn } from '#src/utils/numbers.ts'
+import { withItems } from './amounts.ts'
 import { fundRefusal, goodsBelowCost, isBelowCost, purchaseBalanceRefusal, reservationRefusal, reservedSizeRefusal, returnRefusal, saleBalanceRefusal, saleRefusal, settleRefusal, sizeRefusal } from './checks.ts'
 import { newFundForm, newGoodsForm, newSettleForm, type BillLine, type GoodsForm } from './forms.ts'
 import { settlementRefusal } from './settle/settlement.ts'
+import type { Terms } from './terms.ts'
 
 const known: ChosenCustomer = { CustomerID: 3, Name: '王小明', CustomerType: 0, MemberLevel: 1, CardBalance: 20, MemberPoints: 0 }
 const termsOf = (customer: ChosenCustomer): Terms => ({ customer, defaultReceive: false, isReturn: false })

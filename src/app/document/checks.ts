@@ -9,9 +9,9 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import { due, goodsOf, limitsOf } from './amounts.ts'
-import type { Terms } from './terms.ts'
 import type { Amounts, BillLine, FundForm, GoodsForm, SettleForm } from './forms.ts'
 import { changeOf, isTooMuch, mostOf, tooMuch } from './lines.ts'
+import type { Terms } from './terms.ts'
 
 /** What speaks against saving. */
 export interface Refusal extends Passing {

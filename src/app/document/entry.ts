@@ -1,15 +1,15 @@
 import type { Reply } from '#model/reply.ts'
+import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { useEntry } from '#src/app/entry.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
 import { labelTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { wholeLists } from '#src/runtime/storageKeys.ts'
+import { figureOf } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
-import { saveExpress } from '#src/app/document/sale/expressNote.ts'
-import { goodsName } from '#src/app/goods/goods.ts'
-import { figureOf } from '#src/utils/numbers.ts'
 import type { GoodsForm } from './forms.ts'
 
 /** What is said of a new document that got no answer. */

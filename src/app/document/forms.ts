@@ -1,14 +1,14 @@
 import type { Flag } from '#model/reply.ts'
 import type { Returnable } from '#model/returns.ts'
-import type { CartLine } from '#src/app/document/cart.ts'
-import type { DebtRow } from '#src/app/document/settle/debts.ts'
-import type { PendingExpress } from '#src/app/document/sale/expressNote.ts'
 import type { ItemType } from '#src/app/document/funds/itemTypes.ts'
+import type { PendingExpress } from '#src/app/document/sale/expressNote.ts'
 import type { ExpendFees, IncomeFees } from '#src/app/document/sale/saleFees.ts'
+import type { DebtRow } from '#src/app/document/settle/debts.ts'
 import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import type { Party } from '#src/app/parties/walkIns.ts'
 import { newSent, type Sent } from '#src/runtime/sent.ts'
 import { transDate } from '#src/utils/dates.ts'
+import type { CartLine } from './cart.ts'
 
 export interface BillLine extends CartLine {
   goodsMoney: number

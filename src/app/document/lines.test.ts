@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { CartLine } from '#src/app/document/cart.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
+import type { CartLine } from './cart.ts'
 import { broughtBack, lineRefusal, mergedLines, pricedFor, retyped, scanned, taken, unpriced, type Quote } from './lines.ts'
 
 const goods = (ProductID: number, more: Partial<CartLine> = {}): CartLine => ({

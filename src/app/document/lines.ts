@@ -1,7 +1,6 @@
 import { listPrices, type CustomerOffer } from '#model/customer.ts'
 import type { OrderLine } from '#model/document.ts'
 import { amountsOf, withoutGoods } from '#model/returns.ts'
-import type { CartLine, SourceLine } from '#src/app/document/cart.ts'
 import type { GoodsToday } from '#src/app/goods/goodsToday.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
@@ -9,6 +8,7 @@ import { isChanged, withChanges, type Typed } from '#src/app/record.ts'
 import { sum } from '#src/utils/compute.ts'
 import { billed, isMoneyWhole, twoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
+import type { CartLine, SourceLine } from './cart.ts'
 import type { BillLine } from './forms.ts'
 
 /** What a line comes to: what it did when it was saved, as long as quantity and price are those, or its share of what was reserved. */

@@ -1,7 +1,4 @@
 import type { OrderLine } from '#model/document.ts'
-import type { SourceLine } from '#src/app/document/cart.ts'
-import { changeOf } from '#src/app/document/lines.ts'
-import { placeOf } from '#src/app/document/storeLists.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -9,6 +6,9 @@ import { showModal } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
+import type { SourceLine } from './cart.ts'
+import { changeOf } from './lines.ts'
+import { placeOf } from './storeLists.ts'
 
 /** What a saved document has brought into its warehouse. */
 export interface Brought { WarehouseID: number, lines: readonly Pick<OrderLine, 'ProductID' | 'Amount'>[] }

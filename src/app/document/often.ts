@@ -1,7 +1,7 @@
-import type { CartLine } from '#src/app/document/cart.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { storage } from '#src/runtime/storage.ts'
+import type { CartLine } from './cart.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {

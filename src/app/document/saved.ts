@@ -1,7 +1,7 @@
 import { ref, watch } from 'vue'
 import type { Flag, Reply, SavedID } from '#model/reply.ts'
-import { translateTxt } from '#src/app/language.ts'
 import { refusalToday } from '#src/app/entry.ts'
+import { translateTxt } from '#src/app/language.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { readStoreConfig } from '#src/app/storeInfo.ts'

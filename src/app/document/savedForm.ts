@@ -8,9 +8,9 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { asSold, rateBetween, settled, withLines } from './amounts.ts'
-import type { Terms } from './terms.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { mergedLines } from './lines.ts'
+import type { Terms } from './terms.ts'
 
 interface StoredLine extends OrderLine {
   Desc?: string

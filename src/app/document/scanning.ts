@@ -1,5 +1,4 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import type { CartLine } from '#src/app/document/cart.ts'
 import { askForOffers } from '#src/app/document/sale/offers.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
@@ -9,6 +8,7 @@ import type { TakeCode } from '#src/device/codes.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { txt } from '#src/utils/written.ts'
+import type { CartLine } from './cart.ts'
 
 export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => `${goods.map(({ ProductName }) => ProductName).join(',')},${translateTxt('当前货品已禁用')}`
 

@@ -2,12 +2,12 @@ import { reactive } from 'vue'
 import type { SettleAccount } from '#model/finance.ts'
 import type { SalesLabel } from '#model/sales.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { readWarehouses } from '#src/app/document/warehouses.ts'
 import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { readWarehouses } from './warehouses.ts'
 
 /** What a document chooses from. */
 export interface StoreLists {

@@ -1,14 +1,14 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import type { CartLine } from '#src/app/document/cart.ts'
 import { labelTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import { withCart, withMoreItems } from './amounts.ts'
-import type { Terms } from './terms.ts'
+import type { CartLine } from './cart.ts'
 import type { GoodsForm } from './forms.ts'
 import { buyingPrice, pricedFor, scanned, taken } from './lines.ts'
+import type { Terms } from './terms.ts'
 
 /** Says at which rate a document goes on when the one that was typed ends. */
 export const tellRate = (before: GoodsForm, after: GoodsForm) => {

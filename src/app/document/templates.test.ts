@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { taken } from './lines.ts'
-import { feeSides } from './sale/savedSale.ts'
 import { feeRecord } from './sale/saleRecords.ts'
+import { feeSides } from './sale/savedSale.ts'
 import { goodsTemplates, handToBill, newTemplate } from './templates.ts'
 
 test('a template brings the fees that it has, and leaves the others on the bill', () => {

@@ -1,6 +1,8 @@
 import { isDone, type PageQuery, type Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ReserveTemplate, SalesTemplate, TemplateHeader, TemplateLine } from '#model/template.ts'
+import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
+import { feeSides } from '#src/app/document/sale/savedSale.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpModel } from '#src/datas/template.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -8,8 +10,6 @@ import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
 import { taken } from './lines.ts'
-import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
-import { feeSides } from '#src/app/document/sale/savedSale.ts'
 import { tellOffSale } from './scanning.ts'
 
 /** Goods that are billed again and again; those of a sale with their extra fees. */

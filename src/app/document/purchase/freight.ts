@@ -1,9 +1,9 @@
 import { isDone, type Reply, type SavedID } from '#model/reply.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import type { Choices } from '#src/app/document/records.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
-import type { GoodsForm } from '#src/app/document/forms.ts'
 import { purchaseExpressFee } from './purchaseRecords.ts'
-import type { Choices } from '#src/app/document/records.ts'
 
 /** What the freight of a purchase costs, and the account that pays it. */
 export interface Freight {

@@ -1,10 +1,10 @@
-import { storage } from '#src/runtime/storage.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import type { BillLine } from '#src/app/document/forms.ts'
 import { chooseGoods } from '#src/app/document/pickers.ts'
 import { scanProduct } from '#src/app/document/scanning.ts'
-import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 import { takeCart, takeGoods } from '#src/app/document/takeCart.ts'
+import { storage } from '#src/runtime/storage.ts'
+import { purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
 /** Takes the lines as they were edited, or without one that was struck out: the rest was bought at the same rate. */
 export const setItems = (purchase: PurchaseView, items: BillLine[]) => {

@@ -1,12 +1,12 @@
 import { openPayable } from '#model/openAmount.ts'
 import type { PurchaseExpressFee, PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
+import type { GoodsForm } from '#src/app/document/forms.ts'
+import { changedDate, headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 import type { ChosenSupplier } from '#src/app/parties/chosen.ts'
 import { isStoredParty, WalkInSupplier } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import type { GoodsForm } from '#src/app/document/forms.ts'
-import { changedDate, headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** Without a supplier, goods come from that of the counter. */
 const supplierOf = ({ SupplierID, SupplierName }: ChosenSupplier) =>

@@ -3,8 +3,8 @@ import type { PurchaseOrder } from '#model/purchase.ts'
 import { withItemsAt } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { retyped } from '#src/app/document/lines.ts'
-import { changedPurchaseRefusal, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
+import { changedPurchaseRefusal, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
 /** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {

@@ -1,6 +1,10 @@
 import type { Unit } from '#model/goods.ts'
 import type { MemberSetting } from '#model/member.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
+import type { BillLine } from '#src/app/document/forms.ts'
+import { withMoney } from '#src/app/document/lines.ts'
+import { customerOf } from '#src/app/document/parties.ts'
+import type { Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -9,10 +13,6 @@ import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { getUnitName } from '#src/utils/names.ts'
 import { billed } from '#src/utils/numbers.ts'
-import type { Terms } from '#src/app/document/terms.ts'
-import { customerOf } from '#src/app/document/parties.ts'
-import type { BillLine } from '#src/app/document/forms.ts'
-import { withMoney } from '#src/app/document/lines.ts'
 
 /** Goods out of a reservation, under the number of the line that reserved them. */
 export interface ReservedLine extends BillLine {

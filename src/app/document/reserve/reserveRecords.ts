@@ -1,15 +1,15 @@
 import { openAmount } from '#model/openAmount.ts'
 import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
+import { changedDate, sentLine, type Choices } from '#src/app/document/records.ts'
+import { returnedOf } from '#src/app/document/savedForm.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintedLine, PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { changedDate, sentLine, type Choices } from '#src/app/document/records.ts'
-import { returnedOf } from '#src/app/document/savedForm.ts'
 
 /** Lines that the server doesn't know yet. */
 export const newLines = (items: readonly BillLine[]): ReserveOrderProduct[] =>

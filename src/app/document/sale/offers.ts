@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import { translateTxt } from '#src/app/language.ts'
 import type { Reply } from '#model/reply.ts'
+import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'

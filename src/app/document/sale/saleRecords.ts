@@ -1,14 +1,14 @@
 import { openAmount } from '#model/openAmount.ts'
 import { takenOffDebt } from '#model/returns.ts'
 import type { SaleOrderProduct, SalesOrder, SalesOrderInfo, SalesOtherIncomeExpend } from '#model/sales.ts'
+import { openOf } from '#src/app/document/amounts.ts'
+import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
+import { headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import type { PrintOrderInfo } from '#src/app/print/printing.ts'
 import { sum } from '#src/utils/compute.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
-import { openOf } from '#src/app/document/amounts.ts'
-import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
-import { headOf, paidOnPaper, printedLines, sentLine, type Choices, type Settling } from '#src/app/document/records.ts'
 
 /** The same, and for whom. */
 export interface SaleChoices extends Choices {

@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import type { ProductPriceRow } from '#model/goods.ts'
 import type { SaleOrderProduct, SalesOrder } from '#model/sales.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { saleForm } from './savedSale.ts'
 import type { SaleView } from './saleView.ts'
+import { saleForm } from './savedSale.ts'
 
 const ids = { OrderID: 7, GroupID: 0, StoreID: 1 }
 

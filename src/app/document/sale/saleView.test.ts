@@ -7,9 +7,9 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { changedSaleRefusal } from './savedSale.ts'
 import { savedSale } from './saleView.fake.ts'
 import { mergedSale, saleTerms, type SaleView } from './saleView.ts'
+import { changedSaleRefusal } from './savedSale.ts'
 
 beforeEach(() => {
   fakeStorage()

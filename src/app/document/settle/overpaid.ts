@@ -1,8 +1,8 @@
+import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredParty, partyID, type Party } from '#src/app/parties/walkIns.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
-import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { meetDebts } from './unpaid.ts'
 
 const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.Receivables

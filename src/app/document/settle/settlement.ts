@@ -1,5 +1,10 @@
 import type { SettlementOrder } from '#model/finance.ts'
 import type { Reply, SavedID } from '#model/reply.ts'
+import { linkedDebt, unevenRefusal, type Refusal } from '#src/app/document/checks.ts'
+import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
+import { isTooMuch, tooMuch } from '#src/app/document/lines.ts'
+import { changedDate } from '#src/app/document/records.ts'
+import type { ListedDocument, SavedKind } from '#src/app/document/saved.ts'
 import { fillTxt } from '#src/app/language.ts'
 import { partyID, partyName, type Party, type PartyKind } from '#src/app/parties/walkIns.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
@@ -7,12 +12,7 @@ import { refused } from '#src/datas/http.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { linkedDebt, unevenRefusal, type Refusal } from '#src/app/document/checks.ts'
 import type { DebtRow } from './debts.ts'
-import { newSettleForm, type SettleForm } from '#src/app/document/forms.ts'
-import { isTooMuch, tooMuch } from '#src/app/document/lines.ts'
-import { changedDate } from '#src/app/document/records.ts'
-import type { ListedDocument, SavedKind } from '#src/app/document/saved.ts'
 
 /** A saved receipt or payment that is looked at, or edited. */
 export interface Settlement<P extends Party> {

@@ -1,4 +1,6 @@
 import type { Reply } from '#model/reply.ts'
+import { linkedDebt } from '#src/app/document/checks.ts'
+import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { partyID, type Party } from '#src/app/parties/walkIns.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -8,9 +10,7 @@ import { MaxPageSize } from '#src/runtime/settings.ts'
 import { sum } from '#src/utils/compute.ts'
 import { changeTwoDecimal } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { linkedDebt } from '#src/app/document/checks.ts'
 import { debtRow, purchaseDebtRow, type DebtRow } from './debts.ts'
-import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { relinked } from './settlement.ts'
 
 /** Documents that may be settled, and in `Sum` what their party owes in all, with what the receipt or payment itself had `paid`. Where credit covers everything, none is offered. */

@@ -8,8 +8,8 @@ import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import type { Kind } from './kinds/kind.ts'
 import { kindOf, kinds } from './kinds/kinds.ts'
-import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 import { asSent } from './lastOrNext.ts'
+import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
 
 const buttonOf = (asked: string | undefined, hover: Hover) => openButtons(hover, may).find(({ tag }) => String(tag) === asked)?.tag ?? firstButton(hover, may)
 

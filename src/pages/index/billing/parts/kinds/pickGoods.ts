@@ -3,8 +3,8 @@ import { translateTxt } from '#src/app/language.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { Billing } from './forms.ts'
-import { buyerOf } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
+import { buyerOf } from './terms.ts'
 
 /** Goods are sold at the customer's prices, and bought at their own. */
 export const pickForBill = (bill: Billing, kind: GoodsKind) => {

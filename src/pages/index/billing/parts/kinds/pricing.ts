@@ -6,8 +6,8 @@ import { readOffers } from '#src/app/document/sale/offers.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isSameParty } from '#src/app/parties/walkIns.ts'
 import type { Billing } from './forms.ts'
-import { billTerms } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
+import { billTerms } from './terms.ts'
 
 /** Changes the lines of a bill that has some, and all that is due for them. */
 export const changeItems = (bill: Billing, kind: GoodsKind, change: (items: BillLine[]) => BillLine[]) => {

@@ -1,12 +1,12 @@
-import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { saleBalanceRefusal, saleRefusal } from '#src/app/document/checks.ts'
+import { sellsBelowCost } from '#src/app/document/sale/belowCost.ts'
 import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { billTerms } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
 import SaleBill from './SaleBill.vue'
+import { billTerms } from './terms.ts'
 
 export const sale: GoodsKind = {
   hover: 0, tag: 1, title: txt('销售出货'), code: 'XSD', readNumber: httpSalesOrder.getSaleOrderId,

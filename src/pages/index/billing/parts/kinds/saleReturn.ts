@@ -4,9 +4,9 @@ import { printedSale, salesOrderInfo } from '#src/app/document/sale/saleRecords.
 import { shortBackText } from '#src/app/document/sale/shortBack.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { txt } from '#src/utils/written.ts'
-import { billTerms } from './terms.ts'
 import GoodsBill from './GoodsBill.vue'
 import type { GoodsKind } from './kind.ts'
+import { billTerms } from './terms.ts'
 
 export const saleReturn: GoodsKind = {
   hover: 0, tag: 2, title: txt('销售退货'), code: 'XTD', readNumber: httpSalesOrder.getSaleReturnOrderId,

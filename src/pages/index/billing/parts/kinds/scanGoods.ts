@@ -5,8 +5,8 @@ import { takeGoods } from '#src/app/document/takeCart.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Billing } from './forms.ts'
-import { billTerms, buyerOf } from './terms.ts'
 import type { GoodsKind } from './kind.ts'
+import { billTerms, buyerOf } from './terms.ts'
 
 /** All that a document held stands on its return until somebody says what comes back: from the first code on, it is what was scanned. */
 const scanBack = (bill: Billing, kind: GoodsKind, code: string) => scanProduct(code, goods => {

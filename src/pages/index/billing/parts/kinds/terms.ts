@@ -1,5 +1,5 @@
-import { reservationTerms, type Terms } from '#src/app/document/terms.ts'
 import { reserving } from '#src/app/document/lines.ts'
+import { reservationTerms, type Terms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import type { Billing } from './forms.ts'
 import type { GoodsKind } from './kind.ts'
