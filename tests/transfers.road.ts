@@ -179,7 +179,7 @@ test('what is sold and still waits to leave is not sold again', async () => {
 })
 
 test('who keeps a warehouse reports what broke there, and reads what is left once somebody was faster', async () => {
-  const board = await store.addGoods({ ProductName: '石膏板', InitialStock: 20, Amount: 20 })
+  const board = await store.addGoods({ ProductName: '石膏板', Spec: '12mm', InitialStock: 20, Amount: 20 })
   const own = store.employ('李库', 5)
   const yard = await store.ask<number>('POST', '/warehouse', { WarehouseName: '东郊仓', UserID: own, Status: 1, Rank: 200 })
   const { ProductID } = board
@@ -204,7 +204,7 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   await counting.tap('盘点')
   await counting.screen.getByRole('button', { name: /^仓库\s*东郊仓/ }).waitFor()
   await counting.tap(/^石膏板/)
-  await counting.page.getByRole('textbox', { name: '实存数量' }).fill('2')
+  await counting.page.getByRole('dialog', { name: '石膏板 12mm' }).getByRole('textbox', { name: '实存数量' }).fill('2')
   await counting.page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
   await counting.tap('保存')
   await hears(counting.page, '保存成功')
