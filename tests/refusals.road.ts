@@ -25,6 +25,12 @@ const change = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: ob
   const answer = await road.server.inject({ method, url: `${apiRoot}${path}/${store.owner.token}`, payload: body })
   expect(answer.json()).toMatchObject({ ret: expect.toSatisfy((ret: number) => ret > 0 && ret < 300) })
 }
+const reservation = ({ ProductID, RetailPrice }: Product, Amount: number, stored: object = {}) => ({
+  ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...stored },
+  ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: RetailPrice * Amount }],
+})
+
+type Hands = Awaited<ReturnType<typeof at>>
 const colleague = {
   buy: ({ ProductID }: Pick<Product, 'ProductID'>, Amount: number) => store.ask<number>('POST', '/purchaseorder', {
     PurchaseOrder: { SupplierID: 1, SettleAccountID, TotalPriceFinal: Amount, Pay: Amount }, PurchaseOrderProducts: [{ ProductID, Amount, Price: 1, TotalPrice: Amount, TotalPriceFinal: Amount }],
@@ -39,14 +45,14 @@ const colleague = {
       SalesOrder: { ...SalesOrder, TotalPrice: sum, TotalPriceFinal: sum, Pay: SalesOrder.Pay && sum }, SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
     })
   },
+  /** Corrects how many are reserved, or for whom. */
+  correctReservation: async (OrderID: number, goods: Product, Amount: number, stored: object = {}) => {
+    const { ReserveOrder: { Version }, ReserveOrderProducts: [line] } = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
+    const corrected = reservation(goods, Amount, { OrderID, Version, IsUpdate: 1, ...stored })
+    await change('POST', '/sales/reserveorder/v2', { ...corrected, ReserveOrderProducts: corrected.ReserveOrderProducts.map(each => ({ ...line, ...each })) })
+  },
 }
 
-const reservation = ({ ProductID, RetailPrice }: Product, Amount: number, stored: object = {}) => ({
-  ReserveOrder: { CustomerID: 1, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate(), ...stored },
-  ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: RetailPrice * Amount }],
-})
-
-type Hands = Awaited<ReturnType<typeof at>>
 const understood = (page: Hands['page']) => press(page.getByRole('button', { name: '知道了' }))
 
 test('who was refused for stock, on a new sale and on a saved one, is served once the goods have come in', async () => {
@@ -276,6 +282,22 @@ test('a reservation whose delivery was taken back is another customer\'s, or del
   await reaches('index/billing/selectGuest/selectGuest')
 })
 
+test('reserved goods go out to the customer who has taken them over meanwhile', async () => {
+  const broom = await store.addGoods({ ProductName: '扫帚', RetailPrice: 10, InitialStock: 9, Amount: 9 })
+  const [CustomerID, other] = [await store.ask<number>('POST', '/customer', { Name: '老张小吃店' }), await store.ask<number>('POST', '/customer', { Name: '好再来' })]
+  const OrderID = await store.ask<number>('POST', '/sales/reserveorder', reservation(broom, 2, { CustomerID }))
+  const { page, tap, field, reads } = await at(`/pages/index/orderList/crud/orderInfo?id=${OrderID}`)
+  await tap('发货')
+  await field('现金支付').fill('20')
+  await colleague.correctReservation(OrderID, broom, 2, { CustomerID: other })
+  await tap('发货')
+  await hears(page, '单据刚被其他人修改过')
+  await reads('好再来')
+  await tap('发货')
+  await hears(page, '保存单据成功')
+  expect(road.db.get('select CustomerID, Pay from salesorder where ReserveOrderID = ?', OrderID)).toEqual({ CustomerID: other, Pay: 20 })
+})
+
 test('a receipt for a sale that was corrected says what is owed by now, and takes it with the next press', async () => {
   const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '吴芳' })
@@ -333,9 +355,7 @@ test('as many come back, or go out, as a colleague has added meanwhile', async (
   const more = () => order.tap('增加 电缆')
   await more()
   await hears(order.page, '不能大于待发数量')
-  const { ReserveOrder: { Version }, ReserveOrderProducts: [line] } = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${reserved}`)
-  const raised = reservation(cable, 8, { OrderID: reserved, Version, IsUpdate: 1 })
-  await change('POST', '/sales/reserveorder/v2', { ...raised, ReserveOrderProducts: raised.ReserveOrderProducts.map(each => ({ ...line, ...each })) })
+  await colleague.correctReservation(reserved, cable, 8)
   await more()
   await order.reads('4.00')
 })

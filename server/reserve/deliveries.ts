@@ -67,10 +67,11 @@ export const checkDelivery = (call: Call, ReserveOrderID: number, CustomerID: nu
   const { db, StoreID } = call
   const order = db.get<Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Status' | 'Version'>>(
     `select OrderID, CustomerID, Status, ${versionOf('reserveorder', 'XSDD')} from reserveorder where StoreID = ? and OrderID = ?`, StoreID, ReserveOrderID) ?? refuse('订单不存在或已被删除')
+  if (isNew) {
+    if (order.Status === 2) refuse('该订单已全部发货', -409)
+    checkVersion(call, order, seen)
+  }
   if (order.CustomerID !== CustomerID) refuse('该订单属于其他客户')
-  if (!isNew) return
-  if (order.Status === 2) refuse('该订单已全部发货', -409)
-  checkVersion(call, order, seen)
 }
 
 /** Who took a reservation: its deliveries are his sales too, whoever hands out the goods. */

@@ -18,7 +18,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { singly } from '#src/utils/slips.ts'
 import { txt } from '#src/utils/written.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { deliveredSale, overtaken, type DeliveryForm } from './form.ts'
+import { deliveredSale, handedOn, overtaken, type DeliveryForm } from './form.ts'
 
 /** Answers what a press on "发货" does: one sale, however often it is pressed. */
 export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
@@ -63,8 +63,10 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
       return
     }
     const { CustomerID, Name: CustomerName } = delivery.customer
-    delivery.customer = await customerOf({ CustomerID, CustomerName }) ?? delivery.customer
+    const customer = await customerOf(Data?.ReserveOrder ?? { CustomerID, CustomerName })
+    if (!customer) return
     if (Data) Object.assign(delivery, overtaken(delivery, Data.ReserveOrder, Data.ReserveOrderProducts.map(line => pendingLine(line, units))))
+    Object.assign(delivery, customer.CustomerID === CustomerID ? { customer } : handedOn(delivery, customer))
     delivery.form = withinBalances(delivery.form, deliveryTerms(delivery))
   }
 

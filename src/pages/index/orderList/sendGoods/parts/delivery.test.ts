@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { MemberSetting } from '#model/member.ts'
-import { withRate } from '#src/app/document/amounts.ts'
+import { withCard, withRate } from '#src/app/document/amounts.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import { deliveryTerms, pendingLine, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { balanceQuestion, deliveryRefusal } from './checks.ts'
-import { deliveredSale, newDelivery, overtaken, type DeliveryForm } from './form.ts'
+import { deliveredSale, handedOn, newDelivery, overtaken, type DeliveryForm } from './form.ts'
 
 const line = (price: number, count = 1, OrderProductID = 1): ReservedLine =>
   ({ OrderProductID, ProductID: 1, ProductName: '纯牛奶', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count, waitSend: count, price, goodsMoney: price * count })
@@ -52,6 +52,13 @@ test('what somebody else has delivered meanwhile isn\'t delivered again, what he
   })
   expect(deliveredSale(next, choices, true)).toMatchObject({ ReserveVersion: 4 })
   expect(overtaken(overtaken(sent, order, today), { ...order, Desc: '周六送' }, today).form.Remarks).toBe('周六送')
+})
+
+test('a reservation that another customer has taken over is paid by him, at his rate and with his card', () => {
+  const sent = delivery(0, { ...member, CustomerID: 4 }, [line(20, 10)], { ISDiscount: true })
+  const typed = { ...sent, form: withCard(sent.form, 30, deliveryTerms(sent)) }
+  expect(handedOn(typed, known)).toMatchObject({ customer: known, form: { discountRate: 100, amountReceivable: 200, memberDebit: 0 } })
+  expect(handedOn(typed, member).form).toMatchObject({ amountReceivable: 180, memberDebit: 53.7 })
 })
 
 test('a discount is given for the goods that stood there: what somebody else adds meanwhile doesn\'t go out at it', () => {

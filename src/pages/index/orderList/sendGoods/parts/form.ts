@@ -1,13 +1,15 @@
 import type { ReserveOrder } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
-import { withCart, withItemsAt } from '#src/app/document/amounts.ts'
+import { forAnother, withCart, withItemsAt } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import type { Choices } from '#src/app/document/records.ts'
 import { deliveryTerms, type Delivery, type ReservedLine } from '#src/app/document/reserve/delivery.ts'
+import { readdressed } from '#src/app/document/sale/expressNote.ts'
 import { salesOrderInfo } from '#src/app/document/sale/saleRecords.ts'
 import { owingLabel } from '#src/app/document/sale/savedSale.ts'
 import { memberRate } from '#src/app/document/terms.ts'
+import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { withChanges } from '#src/app/record.ts'
 import { copy } from '#src/utils/lists.ts'
@@ -57,6 +59,14 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
   const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
   const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
   return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
+}
+
+/** The reservation is another customer's by now: the goods go out to him, at his rate. */
+export const handedOn = ({ form, ...delivery }: DeliveryForm, customer: ChosenCustomer): DeliveryForm => {
+  const terms = deliveryTerms({ ...delivery, customer })
+  const memberDiscountRate = memberRate(terms)
+  const expressItem = form.expressItem && readdressed(form.expressItem, delivery.customer, customer)
+  return { ...delivery, customer, form: withItemsAt(memberDiscountRate, { ...forAnother(form), memberDiscountRate, expressItem }, form.items, terms) }
 }
 
 /** The sale that delivers the goods. */
