@@ -5,7 +5,7 @@ import { txt } from '#src/utils/written.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-interface Limits {
+export interface Limits {
   /** How many characters the field takes; without it, any number. */
   most?: number | string
   /** Takes Latin letters, digits and "_" only. */

@@ -18,7 +18,7 @@ const write = (field: Field, text: string) => {
 }
 
 /** Where a figure may have a minus, the whole keyboard types it. */
-const isFigure = ({ inputMode, classList }: Field) => /decimal|numeric/.test(inputMode) || classList.contains('figure')
+const isFigure = ({ inputMode, dataset }: Field) => /decimal|numeric/.test(inputMode) || 'signed' in dataset
 
 /** Fields that a code doesn't belong into. */
 const fieldOf = (target: EventTarget | null) => {
