@@ -37,12 +37,12 @@ const colleague = {
   }),
   /** From now on the goods keep no stock. */
   dropStock: async ({ ProductID }: Pick<Product, 'ProductID'>) => change('PUT', '/product', { ...await store.ask<Product>('GET', `/product/${ProductID}`), IsZeroStock: 1, Before: { IsZeroStock: 0 } }),
-  /** Corrects how many were sold, at the same price. */
-  correctSale: async (OrderID: number, Amount: number) => {
+  /** Corrects how many were sold, at the same price, or to whom. */
+  correctSale: async (OrderID: number, Amount: number, stored: object = {}) => {
     const { SalesOrder, SaleOrderProducts: [line] } = await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${OrderID}`)
     const sum = Amount * (line?.Price ?? 0)
     await change('PUT', '/salesorderinfo', {
-      SalesOrder: { ...SalesOrder, TotalPrice: sum, TotalPriceFinal: sum, Pay: SalesOrder.Pay && sum }, SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
+      SalesOrder: { ...SalesOrder, TotalPrice: sum, TotalPriceFinal: sum, Pay: SalesOrder.Pay && sum, ...stored }, SaleOrderProducts: [{ ...line, Amount, TotalPrice: sum, TotalPriceFinal: sum }],
     })
   },
   /** Corrects how many are reserved, or for whom. */
@@ -337,6 +337,22 @@ test('a sale is corrected on a phone that still believes its goods to wait for t
   const { tap, button } = hands(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`, { ...store.owner, storeConfig: { StockInOut: 1 } }))
   await tap('修改')
   await button('确认保存').waitFor()
+})
+
+test('what comes back of a sale lowers the debt of whoever it was given to meanwhile', async () => {
+  const mop = await store.addGoods({ ProductName: '拖把', RetailPrice: 10, InitialStock: 9, Amount: 9 })
+  const [CustomerID, other] = [await store.ask<number>('POST', '/customer', { Name: '蓝天幼儿园' }), await store.ask<number>('POST', '/customer', { Name: '育才小学' })]
+  const SalesOrderID = await store.sell(mop, 2, 10, { CustomerID, Pay: 0 })
+  const { page, tap, reads, at: reaches } = await at(`/pages/detail/sales/saleOrder/saleOrder?orderID=${SalesOrderID}`)
+  await tap('退货')
+  await reaches('index/billing/billing')
+  await colleague.correctSale(SalesOrderID, 2, { CustomerID: other, CustomerName: '育才小学' })
+  await tap('确认保存')
+  await hears(page, '退货单属于原单据的客户')
+  await reads('育才小学')
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(road.db.get('select CustomerID, Pay from salesreturnorder where SalesOrderID = ?', SalesOrderID)).toEqual({ CustomerID: other, Pay: 0 })
 })
 
 test('as many come back, or go out, as a colleague has added meanwhile', async () => {

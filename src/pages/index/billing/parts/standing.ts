@@ -26,5 +26,6 @@ export const meetStanding = async (bill: Billing, kind: Kind) => {
 /** The same after a refusal by the server, which goes by what the phone hasn't read yet. */
 export const meetParty = async (bill: Billing, kind: Kind) => {
   await readMember(bill, kind)
+  if (hasGoods(kind) && kind.isReturn) await readGoodsStanding(bill, kind)
   await meetStanding(bill, kind)
 }
