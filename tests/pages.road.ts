@@ -79,6 +79,25 @@ test('the back button closes a question before it leaves the page', async () => 
   await shows('登录', '13900000001')
 })
 
+test('who has saved and goes back before the page does goes on with his first tap', async () => {
+  const { page, at, tap, field } = hands(await store.phone('/pages/index/index'))
+  await at('index/index')
+  await page.evaluate(() => {
+    // However long the machine takes, the notice still stands.
+    const wait = window.setTimeout
+    Object.assign(window, { setTimeout: (task: TimerHandler, time = 0) => wait(task, time < 1000 ? time : 60_000) })
+    location.hash = '#/pages/index/guest/crud/add'
+  })
+  await at('index/guest/crud/add')
+  await field('客户名称').fill('李四')
+  await tap('保存')
+  await hears(page, '添加成功')
+  await page.goBack()
+  await at('index/index')
+  await tap('货品查询')
+  await at('goods/goods')
+})
+
 test('a relaunch leaves one page, and none to go back to', async () => {
   const { page, tap, shows } = await threeDeep()
   // Followed without a sign-in, the address of a store's page ends at the sign-in page.

@@ -13,8 +13,8 @@ const timeToRead = (text: string) => {
 /** What the next tap does to a notice: it ends it beside its own work, ends it and does nothing else, since the page goes on then, or leaves it as it is. */
 export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
-/** Resolves once a notice has stood for its time, and long enough to be read, or at the next tap. */
-export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends') => new Promise<void>(done => {
+/** Resolves once a notice has stood for its time, and long enough to be read, or at the next tap. One whose page was left is no longer `isInSight`. */
+export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
   const ended = new AbortController()
   const own = { text, turn: notice.value.turn + 1 }
   notice.value = own
@@ -27,7 +27,7 @@ export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends'
   const late = setTimeout(end, Math.max(least, timeToRead(text)))
   if (tap === 'leaves') return
   addEventListener('click', press => {
-    if (tap === 'onlyEnds') {
+    if (tap === 'onlyEnds' && isInSight()) {
       press.stopPropagation()
       press.preventDefault()
     }

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { usePage, type ToastRecord } from '#src/runtime/pages.ts'
+import { isOnTop, usePage, type ToastRecord } from '#src/runtime/pages.ts'
 import { untilRead, type TapOnNotice } from '#src/runtime/reading.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
@@ -27,7 +27,7 @@ export const useToast = () => {
     show: async ({ type, text = say(txt('已完成')), timer = 1500, tap }: ToastOptions = {}) => {
       const toast: ToastRecord = reactive({ ...kinds[type ?? ''] ?? { type: type ?? 'success', cls: '' }, text, visible: true })
       page.toast = toast
-      await untilRead(text, timer, tap)
+      await untilRead(text, timer, tap, () => isOnTop(page))
       toast.visible = false
     },
   }
