@@ -1,4 +1,4 @@
-import { withinBalances } from '#src/app/document/amounts.ts'
+import { withinBalances, withLines } from '#src/app/document/amounts.ts'
 import { meetDebts } from '#src/app/document/settle/unpaid.ts'
 import { readParty } from './bills.ts'
 import { readMemberSetting } from './handbacks.ts'
@@ -14,12 +14,15 @@ export const readStanding = async (bill: Billing, kind: Kind) => {
   if (hasGoods(kind)) await Promise.all([readMember(bill, kind), readGoodsStanding(bill, kind)])
 }
 
-/** After a refusal the form goes on with what card and points hold, or with the debts that it settles, as they are now. Answers whether that was said. */
+/** After a refusal the form goes on with what card and points hold, with the debts that it settles, or with what its goods had brought, as that is now. Answers whether it was said. */
 export const meetStanding = async (bill: Billing, kind: Kind) => {
   const form = bill.forms[kind.form]
   if (form.isUnanswered) return false
   if (settles(kind)) return meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
-  if (kind.form === 'saleShipment') Object.assign(form, withinBalances(bill.forms[kind.form], billTerms(bill, kind)))
+  if (!hasGoods(kind)) return false
+  const goods = bill.forms[kind.form]
+  if (kind.form === 'saleShipment') Object.assign(form, withinBalances(goods, billTerms(bill, kind)))
+  if (goods.returnable) Object.assign(form, withLines(goods, goods.items, billTerms(bill, kind)))
   return false
 }
 
