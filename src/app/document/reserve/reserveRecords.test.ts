@@ -18,15 +18,15 @@ test.each<[string, Partial<ReserveOrder>, number, SalesOrder[], { due: number, o
   ['nothing is delivered', {}, 10, [], { due: 300, open: 200 }],
   ['a part is delivered, and paid', { Status: 1, RemainEarnestMoney: 0 }, 4, [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 })], { due: 120, open: 120 }],
   ['all is delivered, and paid', { Status: 2, RemainEarnestMoney: 0 }, 10, [sale({ TotalPriceFinal: 180, EarnestPay: 100, Pay: 80 }), sale({ TotalPriceFinal: 108, Pay: 108 })], { due: 288, open: 0, rate: 96 }],
-  ['all is delivered, the last part on credit', { Status: 2, RemainEarnestMoney: 0 }, 10, [sale({ TotalPriceFinal: 180, IsRepayment: 1 }), sale({ TotalPriceFinal: 120, Pay: 20 })], { due: 300, open: 100 }],
+  ['all is delivered, the last part on credit', { Status: 2, RemainEarnestMoney: 0 }, 10, [sale({ TotalPriceFinal: 180, OpenAmount: 180, IsRepayment: 1 }), sale({ TotalPriceFinal: 120, Pay: 20 })], { due: 300, open: 100 }],
 ])('a printed order asks for nothing that was paid: %s', (_, fields, pieces, sales, { due, open, rate = 100 }) => {
   const { order: printed } = printedReservation({ ...order, ...fields }, [crates(pieces)], sales)
   expect([printed.TotalPriceFinal, printed.discountRate, arrearsOf(printed)]).toEqual([due, rate, open])
 })
 
 test('a completed order tells money from what a card, points and returned goods have paid', () => {
-  const sales = [sale({ TotalPriceFinal: 180, EarnestPay: 100, CardPay: 65, PointTransPrice: 15 }), sale({ TotalPriceFinal: 120, Pay: 20, OpenAmount: 70 })]
+  const sales = [sale({ TotalPriceFinal: 180, EarnestPay: 100, CardPay: 65, PointTransPrice: 15 }), sale({ TotalPriceFinal: 120, SalesOtherIncome: 9, Pay: 20, OpenAmount: 79 })]
   const { order: printed } = printedReservation({ ...order, Status: 2 }, [crates(10)], sales)
-  expect(printed).toMatchObject({ Pay: 120, CardPay: 65, PointTransPrice: 15, Returned: 30 })
-  expect(arrearsOf(printed)).toBe(70)
+  expect(printed).toMatchObject({ SalesOtherIncome: 9, Pay: 120, CardPay: 65, PointTransPrice: 15, Returned: 30 })
+  expect(arrearsOf(printed)).toBe(79)
 })

@@ -1,4 +1,4 @@
-import { openAmount } from '#model/openAmount.ts'
+import { openAmount, paidInMoney } from '#model/openAmount.ts'
 import type { ReserveOrder, ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { SalesOrder } from '#model/sales.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
@@ -46,12 +46,8 @@ export const reserveOrderInfo = (form: GoodsForm, { CustomerID, Name }: ChosenCu
 export const printedReservation = (order: ReserveOrder, products: PrintedLine[], sales: readonly SalesOrder[] = [], customer?: ChosenCustomer): PrintOrderInfo => {
   const TotalPrice = sum(products.map(line => line.TotalPrice))
   const isCompleted = order.Status === 2
-  const delivered = (figure: (sale: SalesOrder) => number) => isCompleted ? sum(sales.map(figure)) : 0
+  const delivered = (figure: (sale: SalesOrder) => number | undefined) => isCompleted ? sum(sales.map(figure)) : 0
   const TotalPriceFinal = isCompleted ? delivered(sale => sale.TotalPriceFinal) : TotalPrice
-  const CardPay = delivered(sale => sale.CardPay)
-  const PointTransPrice = delivered(sale => sale.PointTransPrice)
-  const Returned = delivered(sale => returnedOf(openAmount(sale), sale.OpenAmount))
-  const open = delivered(sale => sale.IsRepayment ? 0 : sale.OpenAmount ?? openAmount(sale))
   return {
     orderType: 'XSDD',
     isReturn: '0',
@@ -61,11 +57,12 @@ export const printedReservation = (order: ReserveOrder, products: PrintedLine[],
       TotalPrice,
       TotalPriceFinal,
       discountRate: TotalPrice ? twoDecimal(TotalPriceFinal / TotalPrice * 100) : 100,
-      Pay: isCompleted ? sum([TotalPriceFinal, -CardPay, -PointTransPrice, -Returned, -open]) : order.RemainEarnestMoney ?? order.EarnestMoney,
-      CardPay,
-      PointTransPrice,
-      Returned,
-      SalesOtherIncome: 0,
+      SalesOtherIncome: delivered(sale => sale.SalesOtherIncome),
+      ExpendTakenOff: delivered(sale => sale.ExpendTakenOff),
+      CardPay: delivered(sale => sale.CardPay),
+      PointTransPrice: delivered(sale => sale.PointTransPrice),
+      Returned: delivered(sale => returnedOf(openAmount(sale), sale.OpenAmount)),
+      Pay: isCompleted ? delivered(sale => sum([paidInMoney(sale, Boolean(sale.IsRepayment)), sale.EarnestPay])) : order.RemainEarnestMoney ?? order.EarnestMoney,
       AccumulativeArrears: isStoredCustomer(customer) ? customer?.Receivables : 0,
     },
     products,
