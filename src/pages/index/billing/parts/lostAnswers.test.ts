@@ -203,3 +203,15 @@ test('taps change nothing of a document while the phone still asks what it has t
     expect({ kind: kind.title, open }).toEqual({ kind: kind.title, open: [] })
   }
 })
+
+test('a return takes back no more points than the customer has left, from the press after that was said', async () => {
+  const shop = await openShop()
+  const { api, bill, customer, cash, save } = shop
+  openKind(bill, saleReturn)
+  await choose('customer', 'supplier')(shop, saleReturn)
+  await pick('pot', 20)(shop, saleReturn)
+  const { Point } = bill.forms.saleReturn
+  await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1, GrantPoints: 100 - 1000 })
+  expect([Point > 100, await save(saleReturn), bill.forms.saleReturn.Point]).toEqual([true, '扣回积分不能大于剩余积分', 100])
+  expect(await save(saleReturn)).toBe('保存单据成功')
+})

@@ -1,4 +1,4 @@
-import { withinBalances, withLines } from '#src/app/document/amounts.ts'
+import { settled, withinBalances, withLines } from '#src/app/document/amounts.ts'
 import { meetDebts } from '#src/app/document/settle/unpaid.ts'
 import { readParty } from './bills.ts'
 import { readMemberSetting } from './handbacks.ts'
@@ -20,9 +20,9 @@ export const meetStanding = async (bill: Billing, kind: Kind) => {
   if (form.isUnanswered) return false
   if (settles(kind)) return meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
   if (!hasGoods(kind)) return false
-  const goods = bill.forms[kind.form]
-  if (kind.form === 'saleShipment') Object.assign(form, withinBalances(goods, billTerms(bill, kind)))
-  if (goods.returnable) Object.assign(form, withLines(goods, goods.items, billTerms(bill, kind)))
+  const [goods, terms] = [bill.forms[kind.form], billTerms(bill, kind)]
+  if (kind.form === 'saleShipment') Object.assign(form, withinBalances(goods, terms))
+  if (kind.isReturn) Object.assign(form, goods.returnable ? withLines(goods, goods.items, terms) : settled(goods, terms))
   return false
 }
 
