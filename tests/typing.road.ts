@@ -115,16 +115,20 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   const bill = handsAtTill(await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }))
   const { page, button, field, reads } = bill
   const again = () => button('再记一笔').isVisible()
+  const resize = async (height: number) => {
+    await page.setViewportSize({ width: 375, height })
+    await page.waitForFunction(height => innerHeight === height, height)
+  }
   await reads('金额')
   expect(await again()).toBe(true)
-  await page.setViewportSize({ width: 375, height: 667 })
+  await resize(667)
   await field('金额').focus()
-  await page.setViewportSize({ width: 375, height: 400 })
+  await resize(400)
   await expect.poll(again).toBe(false)
   // Nothing moves beneath the thumb that leaves the field.
   await bill.tap('添加关联销售单')
   await hears(page, '请选择客户')
-  await page.setViewportSize({ width: 375, height: 667 })
+  await resize(667)
   await expect.poll(again).toBe(true)
 })
 
