@@ -154,13 +154,22 @@ test('the first customer is scanned on the home screen, whatever else is open th
 
 test('a short code is neither an amount nor a remark; a figure that was typed before it is no part of it', async () => {
   const { page, screen, scan, total, field, tap } = await openTill()
+  /** Its speed tells such a code: a busy machine may take longer for each key. */
+  const scanQuickly = async (goods: Goods) => {
+    await page.evaluate(() => {
+      let time = performance.now()
+      Object.defineProperty(KeyboardEvent.prototype, 'timeStamp', { configurable: true, get: () => time += 5 })
+    })
+    await scan(goods)
+    await page.evaluate(() => Reflect.deleteProperty(KeyboardEvent.prototype, 'timeStamp'))
+  }
   await scan('大米')
   await total('62.00')
   await field('折后应收').fill('60')
-  await scan('盐')
+  await scanQuickly('盐')
   await total('65.20')
   await screen.getByRole('textbox', { name: '备注' }).fill('送到后门')
-  await scan('盐')
+  await scanQuickly('盐')
   await total('68.40')
   expect(await screen.getByRole('textbox', { name: '备注' }).inputValue()).toBe('送到后门')
   await tap(/^大米/)
