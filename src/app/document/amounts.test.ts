@@ -121,6 +121,9 @@ test('after a refusal only what card and points no longer hold is paid otherwise
   expect(withinBalances(beyond, terms)).toBe(beyond)
   const unpaid = { ...onCredit, memberDebit: 0 }
   expect(withinBalances(unpaid, termsOf(member({ CardBalance: -5, MemberPoints: -12 })))).toBe(unpaid)
+  const rich = termsOf(member({ CardBalance: 200, MemberPoints: 100 }))
+  const byBoth = withCard(withPoints(bill(100, rich), true, rich), 10, rich)
+  expect([byBoth, withinBalances(byBoth, termsOf(member({ CardBalance: 200 })))].map(paidBy)).toEqual([[50, 10, 35], [0, 10, 85]])
 })
 
 const reserved = (sum: number, deposit: number, customer: Partial<ChosenCustomer> = {}, setting: Partial<MemberSetting> = {}) => {

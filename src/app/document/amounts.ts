@@ -170,7 +170,7 @@ export const forAnother = (form: GoodsForm): GoodsForm => ({ ...form, typedCard:
 export const withinBalances = (form: GoodsForm, terms: Terms) => {
   const { card, points } = limitsOf(form, terms)
   const isCardEmptied = form.memberDebit > card && !(form.typedCard && form.typedCard.card <= card)
-  return isCardEmptied || form.pointDebit > points ? settled({ ...form, typedCard: undefined }, terms) : form
+  return isCardEmptied || form.pointDebit > points ? settled({ ...form, ...isCardEmptied && { typedCard: undefined } }, terms) : form
 }
 
 /** Lines as their document knows them. */
