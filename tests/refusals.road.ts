@@ -204,9 +204,13 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<H
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: what, MemberLevel: 1 })
   openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
   const { page, field, tap } = await open(soap, CustomerID)
+  // Saving doesn't wait for what the field itself asks.
+  const refused = Promise.withResolvers<undefined>()
+  if (save !== '发货') await page.route(`**/customer/${CustomerID}/*`, async call => { await refused.promise.then(() => call.continue()) }, { times: 1 })
   await field('会员卡扣款').fill('294')
   if (save !== '发货') await tap(save)
   await hears(page, refusal)
+  refused.resolve(undefined)
   await change('PUT', '/customer/member/recharge', { CustomerID, PayType: SettleAccountID, Pay: 500 })
   if (save === '发货') await field('会员卡扣款').fill('294')
   await tap(save)
