@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
+import type { SalesOrderInfo } from '#model/sales.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { openingBalance, openingStock } from '#server/ledger/opening.ts'
 import { openTestBooks } from '#server/testing/books.ts'
@@ -14,6 +15,7 @@ import { storage } from '#src/runtime/storage.ts'
 import { clearForm, newBilling, openKind } from './bills.ts'
 import { readMemberSetting } from './handbacks.ts'
 import { takeHanded, type Handed } from './handed.ts'
+import { readGoodsStanding } from './kinds/goodsStanding.ts'
 import { hasGoods, type Kind } from './kinds/kind.ts'
 import { kinds } from './kinds/kinds.ts'
 import { payment } from './kinds/payment.ts'
@@ -23,6 +25,7 @@ import { sale } from './kinds/sale.ts'
 import { saleReturn } from './kinds/saleReturn.ts'
 import { billTerms } from './kinds/terms.ts'
 import { useSaving } from './saving.ts'
+import { meetParty } from './standing.ts'
 
 // What is entered in the same moment reads the same.
 vi.useFakeTimers({ toFake: ['Date'] })
@@ -214,4 +217,22 @@ test('a return takes back no more points than the customer has left, from the pr
   await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -1, GrantPoints: 100 - 1000 })
   expect([Point > 100, await save(saleReturn), bill.forms.saleReturn.Point]).toEqual([true, '扣回积分不能大于剩余积分', 100])
   expect(await save(saleReturn)).toBe('保存单据成功')
+})
+
+test('what is read after a refused return changes neither one that may be saved nor the next one', async () => {
+  const { api, bill, customer, cash, goods } = await openShop()
+  const line = { ProductID: goods, Price: 10 }
+  const SalesOrder = { CustomerID: customer, SettleAccountID: cash, OrderDate: '2026-07-10 10:00:00' }
+  const SalesOrderID = Number((await api('POST', '/salesorderinfo', { SalesOrder: { ...SalesOrder, TotalPriceFinal: 30, Pay: 30 }, SaleOrderProducts: [{ ...line, Amount: 3 }] })).Data)
+  const { Data: sold } = await api<SalesOrderInfo>('GET', `/salesorderinfo/${SalesOrderID}`)
+  Object.assign(bill.forms.saleReturn, { SalesOrderID, returnable: sold?.Returnable, isUnanswered: true })
+  await api('POST', '/salesreturnorderinfo', { SalesOrder: { ...SalesOrder, SalesOrderID, TotalPriceFinal: 20, Pay: 20 }, SaleOrderProducts: [{ ...line, Amount: 2 }] })
+  await meetParty(bill, saleReturn)
+  expect(bill.forms.saleReturn.returnable).toEqual(sold?.Returnable)
+
+  const reading = readGoodsStanding(bill, saleReturn)
+  bill.forms.saleReturn.isUnanswered = false
+  clearForm(bill, 'saleReturn')
+  await reading
+  expect(bill.forms.saleReturn.returnable).toBeUndefined()
 })

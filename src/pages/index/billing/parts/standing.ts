@@ -1,5 +1,6 @@
 import { settled, withinBalances, withLines } from '#src/app/document/amounts.ts'
 import { meetDebts } from '#src/app/document/settle/unpaid.ts'
+import { mayBeSaved } from '#src/runtime/sent.ts'
 import { readParty } from './bills.ts'
 import { readMemberSetting } from './handbacks.ts'
 import type { Billing } from './kinds/forms.ts'
@@ -17,7 +18,7 @@ export const readStanding = async (bill: Billing, kind: Kind) => {
 /** After a refusal the form goes on with what card and points hold, with the debts that it settles, or with what its goods had brought, as that is now. Answers whether it was said. */
 export const meetStanding = async (bill: Billing, kind: Kind) => {
   const form = bill.forms[kind.form]
-  if (form.isUnanswered) return false
+  if (mayBeSaved(form)) return false
   if (settles(kind)) return meetDebts(bill.forms[kind.form], bill.forms[kind.form].party)
   if (!hasGoods(kind)) return false
   const [goods, terms] = [bill.forms[kind.form], billTerms(bill, kind)]
