@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { composingKeyboard } from './composing.ts'
-import { handsAtTill } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, press, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -136,6 +136,17 @@ test('a remark shows all of its lines', async () => {
   const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await field('备注').fill('周二送货\n'.repeat(12))
   await expect.poll(() => field('备注').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0)
+})
+
+test('a text reads alike with and without the cursor in its field, also one that runs from right to left', async () => {
+  const { screen } = hands(await store.phone('/pages/index/guest/crud/add', { ...store.owner, Language: 'zh_UEY' }))
+  const field = screen.getByRole('textbox').nth(1)
+  for (const text of ['5 مېھمان كېلىدۇ!', '茶楼 (大)']) {
+    await field.fill(text)
+    const typed = await field.screenshot()
+    await field.blur()
+    expect(typed.equals(await field.screenshot()), text).toBe(true)
+  }
 })
 
 test('a key that makes no figure leaves the figure, and what was marked in it, as it was', async () => {
