@@ -218,6 +218,28 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<H
   expect(road.db.get('select CardPay, Pay from salesorder where CustomerID = ?', CustomerID)).toEqual({ CardPay: 294, Pay: 0 })
 })
 
+test('a delivery waits for another press when the card turns out to hold less than was typed for it', async () => {
+  const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 100, InitialStock: 9, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
+  const { page, field, tap, at: isAt } = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(soap, 3, { CustomerID }))}`)
+  await tap('发货')
+  await isAt('index/orderList/sendGoods/sendGoods')
+  const [card, stock] = [Promise.withResolvers<undefined>(), Promise.withResolvers<undefined>()]
+  await page.route(`**/customer/${CustomerID}/*`, async call => { await card.promise.then(() => call.continue()) })
+  await page.route('**/ProductPrice/*', async call => {
+    card.resolve(undefined)
+    await stock.promise.then(() => call.continue())
+  })
+  await field('会员卡扣款').fill('294')
+  await tap('发货')
+  await hears(page, '输入金额不能大于会员余额')
+  stock.resolve(undefined)
+  await tap('发货')
+  await page.getByText('客户将会欠款').waitFor()
+  expect(road.db.get('select 1 from salesorder where CustomerID = ?', CustomerID)).toBeUndefined()
+})
+
 test('money that has come in since can be moved', async () => {
   const transfer = await at('/pages/personal/pages/personal/account/transfer')
   const choose = async (end: string, account: string) => {

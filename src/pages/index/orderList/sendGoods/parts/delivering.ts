@@ -71,8 +71,9 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   }
 
   return singly(async () => {
-    if (!await isAccepted()) return
     const { form, accountId } = delivery
+    // A card that held less than was typed for it pays only that by now. It was said, and the person goes on from there.
+    if (!await isAccepted() || delivery.form !== form) return
     const sale = deliveredSale(delivery, {
       OperatorID: form.OperatorID,
       WarehouseID: placeOf(form.WarehouseID, lists.warehouses),
