@@ -219,10 +219,10 @@ test.each<{ what: string, open: (soap: Product, CustomerID: number) => Promise<H
 })
 
 test('a delivery waits for another press when the card turns out to hold less than was typed for it', async () => {
-  const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 100, InitialStock: 9, Amount: 9 })
+  const powder = await store.addGoods({ ProductName: '洗衣粉', RetailPrice: 100, InitialStock: 9, Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '郑师傅', MemberLevel: 1 })
   openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', CustomerID, 0, 200)
-  const { page, field, tap, at: isAt } = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(soap, 3, { CustomerID }))}`)
+  const { page, field, tap, at: isAt } = await at(`/pages/index/orderList/crud/orderInfo?id=${await store.ask<number>('POST', '/sales/reserveorder', reservation(powder, 3, { CustomerID }))}`)
   await tap('发货')
   await isAt('index/orderList/sendGoods/sendGoods')
   const [card, stock] = [Promise.withResolvers<undefined>(), Promise.withResolvers<undefined>()]
