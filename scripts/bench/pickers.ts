@@ -69,6 +69,6 @@ export const measurePickers = async (): Promise<Row[]> => {
     await browser.close()
     server.kill()
     await once(server, 'exit')
-    rmSync(folder, { recursive: true })
+    rmSync(folder, { recursive: true, maxRetries: 5 })
   }
 }

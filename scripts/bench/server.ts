@@ -138,6 +138,6 @@ export const measureServer = async (): Promise<Row[]> => {
     ]
   } finally {
     server.kill()
-    rmSync(folder, { recursive: true })
+    rmSync(folder, { recursive: true, maxRetries: 5 })
   }
 }

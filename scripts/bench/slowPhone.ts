@@ -91,7 +91,7 @@ export const startSlowPhone = async () => {
       await browser.close()
       await app.close()
       db.close()
-      rmSync(folder, { recursive: true })
+      rmSync(folder, { recursive: true, maxRetries: 5 })
     },
   }
 }
