@@ -1,5 +1,8 @@
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { SavedKind } from '#src/app/document/saved.ts'
+import { printSaved } from '#src/app/document/savedForm.ts'
+import type { PrintOrderInfo } from '#src/app/print/printing.ts'
+import type { useRecord } from '#src/app/record.ts'
 
 /** What tells the views of saved documents with goods apart. */
 export interface SavedGoodsKind {
@@ -14,4 +17,14 @@ export interface SavedGoodsKind {
   returnRight?: number
   /** Printing saves first, also what nobody has edited. */
   savesPrinted?: boolean
+}
+
+/** Answers what a press on "打印" does: a document that is being edited, or one that is always saved before, is saved as it is by now. */
+export const usePrinting = <Document extends object>(
+  kind: SavedGoodsKind, record: ReturnType<typeof useRecord<Document>>, save: (document: Document, next: () => void) => Promise<void>, paperOf: (document: Document) => PrintOrderInfo,
+) => async (document: Document) => {
+  const openPrint = () => printSaved(record, paperOf)
+  if (!record.isEditing && !kind.savesPrinted) return openPrint()
+  const today = record.isEditing ? document : await record.today()
+  if (today) await save(today, openPrint)
 }

@@ -5,11 +5,12 @@ import { printedPurchase } from '#src/app/document/purchase/purchaseRecords.ts'
 import { changedPurchaseRefusal, purchaseTerms, readStanding, sentPurchase, supplierBefore, type PurchaseView } from '#src/app/document/purchase/purchaseView.ts'
 import { giveBackGoods } from '#src/app/document/returns.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
-import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
+import { deletedLines } from '#src/app/document/savedForm.ts'
 import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { refusalToday } from '#src/app/entry.ts'
 import type { useRecord } from '#src/app/record.ts'
 import { txt } from '#src/utils/written.ts'
+import { usePrinting } from '../../parts/savedGoods.ts'
 import type { PurchaseKind } from './kinds.ts'
 
 /** What has arrived with a purchase. */
@@ -54,13 +55,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     await saved.finish(txt('保存单据成功'), next)
   }
 
-  const openPrint = () => printSaved(record, paperOf)
-
-  const print = async (purchase: PurchaseView) => {
-    if (!record.isEditing && !kind.savesPrinted) return openPrint()
-    const today = record.isEditing ? purchase : await record.today()
-    if (today) await save(today, openPrint)
-  }
+  const print = usePrinting(kind, record, save, paperOf)
 
   const remove = async ({ stored: { PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts } }: PurchaseView) => {
     if (!await saved.remove(() => kind.remove({ PurchaseOrder: { OrderID, Version }, PurchaseOrderProducts: deletedLines(OrderID, PurchaseOrderProducts) }))) return

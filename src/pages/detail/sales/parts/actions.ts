@@ -6,7 +6,7 @@ import { printedSale } from '#src/app/document/sale/saleRecords.ts'
 import { meetCustomer, payWithin, readStanding, saleTerms, sentSale, type SaleView } from '#src/app/document/sale/saleView.ts'
 import { settledLabel } from '#src/app/document/sale/savedSale.ts'
 import { type ListedDocument, useSaved, writeBack } from '#src/app/document/saved.ts'
-import { deletedLines, printSaved } from '#src/app/document/savedForm.ts'
+import { deletedLines } from '#src/app/document/savedForm.ts'
 import { accountOf, operatorName, operatorsOf, type StoreLists } from '#src/app/document/storeLists.ts'
 import { refusalToday } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -15,6 +15,7 @@ import { pageUrl } from '#src/runtime/address.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/written.ts'
+import { usePrinting } from '../../parts/savedGoods.ts'
 import type { SaleKind } from './kinds.ts'
 
 /** As the documents list shows it: returns count below zero there. */
@@ -93,13 +94,7 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     })
   }
 
-  const openPrint = () => printSaved(record, paperOf)
-
-  const print = async (sale: SaleView) => {
-    if (!record.isEditing && !kind.savesPrinted) return openPrint()
-    const today = record.isEditing ? sale : await record.today()
-    if (today) await save(today, openPrint)
-  }
+  const print = usePrinting(kind, record, save, paperOf)
 
   const remove = async ({ stored: { SalesOrder: { OrderID, Version }, SaleOrderProducts } }: SaleView) => {
     if (!await saved.remove(() => kind.remove({ SalesOrder: { OrderID, Version }, SaleOrderProducts: deletedLines(OrderID, SaleOrderProducts) }))) return
