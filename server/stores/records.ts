@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { atHome } from '#model/mobile.ts'
 import type { Store, StoreListRow } from '#model/store.ts'
@@ -10,7 +11,7 @@ import { everyone, refuseDisabled } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { edited, oldValues } from '#server/requests/edits.ts'
 import { madeBefore, note } from '#server/requests/entries.ts'
-import { int, text, written } from '#server/requests/fields.ts'
+import { int, stamp, text, written } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { eraseStore } from '#server/stores/erase.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -122,6 +123,7 @@ export const storeRoutes = [
     const StoreID = mayTakeDown(call)
     eraseStore(call, StoreID, { goesOn: true })
     plant(call.db, StoreID, call.seeds, call.now)
+    call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
     // Other phones still hold goods and accounts that are gone: they begin anew as well.
     endSessionsOf(call.db, StoreID, call.token)
     return done()

@@ -1,3 +1,4 @@
+/** Each deletion of its data gives a store another `Book`, which began then: what is sent from the one before it is refused. */
 export const storeTables = `
   create table if not exists store (
     StoreID integer primary key autoincrement,
@@ -17,7 +18,9 @@ export const storeTables = `
     Status integer not null default 1,
     AutoUpCustomerOffer integer not null default 0,
     StockInOut integer,
-    Created text not null
+    Created text not null,
+    Book text not null default '',
+    BookSince text not null default ''
   );
   create index if not exists storeCreator on store (Creator);
 
