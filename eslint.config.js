@@ -55,7 +55,7 @@ const importing = (files, rooms, ignores = []) => ({
   rules: {
     'no-restricted-imports': ['error', {
       patterns: [
-        { regex: `^#(?!(${rooms.join('|')})/)`, message: 'Imports run downwards only: see README, "The rooms".' },
+        { regex: `^#(?!(${rooms.join('|')})/)`, message: 'Imports run downwards only: see CONTRIBUTING.md, "The rooms".' },
         { regex: '^\\.\\./(?!(\\.\\./)?parts/|[^/]+$)', message: 'Start from the room: #src/…, #server/…, #model/….' },
         { regex: '^vant$', message: "Import the one control, such as 'vant/es/popup': the first visit loads no others." },
       ],
