@@ -7,6 +7,7 @@ import { searched } from '#model/searched.ts'
 import { anyHolds } from '#server/data/search.ts'
 import { colleague } from '#server/ledger/named.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
+import { noteLinks } from '#server/parties/links.ts'
 import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
 import { forbid, may, operatorSeen } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
@@ -119,6 +120,7 @@ export const customerRoutes = [
     addOpening(call, 'customer', CustomerID, Receivables)
     addOpening(call, 'card', CustomerID, CardBalance)
     addOpening(call, 'points', CustomerID, MemberPoints)
+    noteLinks(call, 'CustomerID', CustomerID)
     if (!before) welcome(call, body)
     return created(CustomerID)
   }, { right: Right.seeCustomers }),
@@ -131,6 +133,7 @@ export const customerRoutes = [
     const customer = { ...asked, LabelID, InitalReceivables: cents(stored.InitalReceivables + change), OperatorID: salesperson(call, asked.OperatorID, stored.OperatorID) }
     if (!call.db.update('customer', checked(call, CustomerID, customer), { CustomerID, StoreID: call.StoreID })) refuse('该客户不存在或已被删除')
     addOpening(call, 'customer', CustomerID, change)
+    noteLinks(call, 'CustomerID', CustomerID)
     if (!stored.MemberLevel) welcome(call, customer)
     return saved()
   }, { right: Right.editCustomer }),

@@ -1,6 +1,7 @@
 import { customerRoutes } from '#server/parties/customers.ts'
 import { followUpRoutes } from '#server/parties/followUps.ts'
 import { labelRoutes } from '#server/parties/labels.ts'
+import { linkTable } from '#server/parties/links.ts'
 import { memberSettingRoutes, seedMemberSetting } from '#server/parties/memberSettings.ts'
 import { offerRoutes } from '#server/parties/offers.ts'
 import { supplierRoutes } from '#server/parties/suppliers.ts'
@@ -8,7 +9,7 @@ import { partyTables } from '#server/parties/tables.ts'
 import type { Domain } from '#server/requests/domain.ts'
 
 export const parties: Domain = {
-  tables: partyTables,
+  tables: partyTables + linkTable,
   seeds: { memberSetting: seedMemberSetting },
   routes: [...customerRoutes, ...supplierRoutes, ...labelRoutes, ...followUpRoutes, ...memberSettingRoutes, ...offerRoutes],
 }

@@ -6,6 +6,7 @@ import { searched } from '#model/searched.ts'
 import { WalkInSupplierID, type Supplier } from '#model/supplier.ts'
 import { anyHolds } from '#server/data/search.ts'
 import { addOpening, reopen } from '#server/ledger/opening.ts'
+import { noteLinks } from '#server/parties/links.ts'
 import { balance, clearBalances, codesOf, hasBusiness } from '#server/parties/parties.ts'
 import { may } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
@@ -66,6 +67,7 @@ export const supplierRoutes = [
     const before = reopen(call, 'supplier', Right.editSupplier)
     const SupplierID = keepRecord(call, 'supplier', { SupplierID: before }, { ...checked(call, before, body), InitalPayables: Payables, Created: stamp(call.now) })
     addOpening(call, 'supplier', SupplierID, Payables)
+    noteLinks(call, 'CustomerStoreID', call.StoreID)
     return created(SupplierID)
   }, { right: [Right.editSupplier, Right.billPurchases] }),
 
@@ -77,6 +79,7 @@ export const supplierRoutes = [
     const isOther = supplier.Mobile !== stored.Mobile || supplier.Tel !== stored.Tel
     if (!call.db.update('supplier', { ...checked(call, SupplierID, supplier), ...isOther && { KnownUserID: 0 } }, { SupplierID, StoreID: call.StoreID })) refuse('该供应商不存在或已被删除')
     addOpening(call, 'supplier', SupplierID, change)
+    noteLinks(call, 'CustomerStoreID', call.StoreID)
     return saved()
   }, { right: Right.editSupplier }),
 

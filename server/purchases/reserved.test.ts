@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PurchaseOrder } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
@@ -9,7 +9,12 @@ import { keepKnown } from '#server/parties/suppliers.ts'
 import { stamp } from '#server/requests/fields.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
-import { openTestBooks } from '#server/testing/books.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
+
+beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'], now: new Date('2024-05-06T10:00:00') }) })
+afterEach(() => { vi.useRealTimers() })
+
+const nextMinute = () => vi.setSystemTime(Date.now() + 60_000)
 
 const shops = async () => {
   const { api, call, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
@@ -34,31 +39,34 @@ const shops = async () => {
   const arrive = (OrderID: number, Version = 0) => buy<number>('POST', '/salesreserveordertopurchaseorder', { ReserveOrder: { OrderID, StoreID: seller, Version } })
   const balances = () => db.all('select Account, ItemID, Units / 10000 as Amount from balance where StoreID = ? and Units <> 0 order by Account, ItemID', buyer)
   const sellerOwner = db.get<{ Creator: number }>('select Creator from store where StoreID = ?', seller)?.Creator ?? 0
-  return { api, buy, call, signIn, db, seller, sellerOwner, buyer, goods, reserve, deliver, listed, arrive, balances }
+  return { api, buy, call, signIn, db, seller, sellerOwner, buyer, customer, goods, reserve, deliver, listed, arrive, balances }
 }
 
 test('what a supplier\'s own store reserves for this one stands among the purchases until it has arrived', async () => {
   const { api, buy, db, seller, sellerOwner, buyer, goods, reserve, listed, arrive, balances } = await shops()
-  await reserve(goods, 10, 10, 30)
   // Whoever has taken a supplier's name is still a stranger: his reservation is nobody's purchase.
   const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000009' })).Data
+  await reserve(goods, 10, 10, 30)
   expect(await listed()).toEqual([])
+  nextMinute()
   await buy('PUT', '/supplier', { SupplierID: supplier, SupplierName: '晨光百货', Mobile: '13800000001' })
-  expect(await listed()).toEqual([{ OrderID: 1, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
+  expect(await listed()).toEqual([])
+  const order = await reserve(goods, 10, 10, 30)
+  expect(await listed()).toEqual([{ OrderID: order, StoreID: seller, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 1 }])
   expect(await listed({ IsArrival: 1 })).toEqual([])
   // Planned for later, it stands among the purchases of today.
   const today = stamp(new Date()).slice(0, 10)
   expect(await listed({ StartDate: today, EndDate: today })).toEqual([])
   db.update('reserveorder', { DeliveryDate: '2999-05-03T10:00:00' }, { StoreID: seller })
-  expect(await listed({ StartDate: today, EndDate: today })).toMatchObject([{ OrderID: 1, StoreID: seller }])
+  expect(await listed({ StartDate: today, EndDate: today })).toMatchObject([{ OrderID: order, StoreID: seller }])
   db.update('store', { Status: 0 }, { StoreID: seller })
-  expect([await listed(), (await arrive(1)).ret, (await buy('DELETE', `/sales/reserveorder/1/${seller}`)).ret]).toEqual([[], -1, -1])
+  expect([await listed(), (await arrive(order)).ret, (await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).ret]).toEqual([[], -1, -1])
   db.update('store', { Status: 1 }, { StoreID: seller })
 
-  expect(await arrive(1)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
+  expect(await arrive(order)).toMatchObject({ ret: -1, Text: '本店还没有货品“{}”（规格：{}，单位：{}），请先新建', Values: ['茶杯', '-', '-'] })
   const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
-  expect(await buy('DELETE', `/sales/reserveorder/1/${seller}`)).toMatchObject({ ret: -1, Data: '该订单已付订金，请联系供应商取消' })
-  expect([await arrive(1), await arrive(1)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
+  expect(await buy('DELETE', `/sales/reserveorder/${order}/${seller}`)).toMatchObject({ ret: -1, Data: '该订单已付订金，请联系供应商取消' })
+  expect([await arrive(order), await arrive(order)]).toMatchObject([{ ret: 201, Data: 1 }, { ret: -1 }])
   expect(await listed()).toEqual([{ OrderID: 1, StoreID: buyer, SupplierName: '晨光百货', TotalPriceFinal: 100, IsReserveOrder: 0 }])
   expect(balances()).toMatchObject([{ Account: 'account', Amount: -30 }, { Account: 'stock', ItemID: own, Amount: 10 }, { Account: 'supplier', ItemID: supplier, Amount: 70 }])
 
@@ -67,19 +75,69 @@ test('what a supplier\'s own store reserves for this one stands among the purcha
   db.update('user', { Mobile: '13800000088' }, { UserID: sellerOwner })
 
   // The supplier owes all of it now: he neither changes nor deletes it.
-  const order = (await api<ReserveOrderInfo>('GET', '/sales/reserveorder/1')).Data
-  expect(await api('POST', '/sales/reserveorder/v2', { ...order, ReserveOrder: { ...order?.ReserveOrder, EarnestMoney: 0, IsUpdate: 1 } })).toMatchObject({ ret: -1, Data: taken })
-  expect(await api('DELETE', '/sales/reserveorder/1')).toMatchObject({ ret: -1, Data: taken })
+  const stored = (await api<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}`)).Data
+  expect(await api('POST', '/sales/reserveorder/v2', { ...stored, ReserveOrder: { ...stored?.ReserveOrder, EarnestMoney: 0, IsUpdate: 1 } })).toMatchObject({ ret: -1, Data: taken })
+  expect(await api('DELETE', `/sales/reserveorder/${order}`)).toMatchObject({ ret: -1, Data: taken })
 
   // Once the purchase is deleted, the reservation waits again.
   expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
   expect(await listed()).toMatchObject([{ StoreID: seller, IsReserveOrder: 1 }])
-  expect((await arrive(1)).ret).toBe(201)
+  expect((await arrive(order)).ret).toBe(201)
 
   // Whoever erases his books counts on nothing in them any more.
   prove({ db }, '13900000001', 'account')
   expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
-  expect((await api('DELETE', '/sales/reserveorder/1')).ret).toBe(200)
+  expect((await api('DELETE', `/sales/reserveorder/${order}`)).ret).toBe(200)
+})
+
+test('what was reserved before both shops knew one another, or before the customer began his books anew, is nothing to take in', async () => {
+  const { api, buy, db, buyer, customer, goods, reserve, deliver, listed, arrive } = await shops()
+  const know = () => buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+  const link = async (CustomerStoreID: number) => api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID })
+  const offered = async () => (await listed())?.map(({ OrderID }) => OrderID)
+  const early = await reserve(goods, 10, 5)
+  nextMinute()
+  await know()
+  await deliver(early, 10, 5, 0)
+  expect([await offered(), (await arrive(early)).ret]).toEqual([[], -1])
+
+  const first = await reserve(goods, 10, 5)
+  // Taking the number out and putting it in again changes nothing, whatever comes in between.
+  await link(0)
+  nextMinute()
+  const between = await reserve(goods, 10, 5)
+  expect(await offered()).toEqual([])
+  nextMinute()
+  await link(buyer)
+  expect(await offered()).toEqual([between, first])
+
+  prove({ db }, '13900000001', 'account')
+  nextMinute()
+  expect((await buy('DELETE', `/store/data/clear/${buyer}`)).ret).toBe(200)
+  await know()
+  expect(await offered()).toEqual([])
+  const next = await reserve(goods, 10, 5)
+  expect(await offered()).toEqual([next])
+})
+
+test('a delivery is free again once its customer has deleted the purchase, whatever shop stands in his record by then', async () => {
+  const { api, buy, signIn, db, customer, goods, reserve, deliver, arrive } = await shops()
+  await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+  await buy('POST', '/product', { ProductName: '茶杯' })
+  const sale = await deliver(await reserve(goods, 10, 5), 10, 5, 0)
+  expect((await arrive(1)).ret).toBe(201)
+  const remove = async () => (await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).ret
+  // Another shop that bears his number deletes a purchase with the same one.
+  const other = addUser(db, { UserName: '钱老板', Mobile: '13900000002' })
+  const stranger = createStore(db, other, { ShopName: '别家' }, storeSeeds)
+  const elsewhere = signIn(other, stranger)
+  await api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID: stranger })
+  const own = (await elsewhere<number>('POST', '/product', { ProductName: '茶杯' })).Data
+  await elsewhere('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: 1 }, PurchaseOrderProducts: [line(own ?? 0, 1, 0)] })
+  expect(await elsewhere('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
+  expect(await remove()).toBe(-1)
+  expect(await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).toMatchObject({ ret: 200 })
+  expect(await remove()).toBe(200)
 })
 
 test('whoever took a supplier\'s number without having it reserves for nobody, until a code has proved it', async () => {

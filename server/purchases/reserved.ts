@@ -5,6 +5,7 @@ import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { bears } from '#server/goods/records.ts'
 import { takeNumber, versionOf } from '#server/ledger/numbers.ts'
+import { linkedCustomers } from '#server/parties/links.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
@@ -25,18 +26,15 @@ const delivered = (what: string, open = false) => `(
 const paid = 'Pay + EarnestPay'
 
 /**
- * A supplier that keeps its own store in the system reserves goods for this one, its customer.
- * Until all of them were taken in, such a reservation stands among this store's purchases, under the
- * supplier's number and store. Any shop may take any name: a supplier is known by the mobile number
- * that its owner has proved, and that this store keeps with it: what was reserved before that may be somebody else's. He stays known when
- * he changes that number.
+ * A supplier that keeps its own store in the system reserves goods for this one, its customer. Until all of them were taken in, such a
+ * reservation stands among this store's purchases, under the supplier's number and store. What was reserved before both knew one another,
+ * or before this store began its books anew, is entered there by hand; and before the supplier's owner had proved his number, it may be somebody else's.
  */
 const reserved = `
-  from customer cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = customer.StoreID
-  cross join store on store.StoreID = reserveorder.StoreID
-  cross join user as owner on owner.UserID = Creator and owner.Mobile <> '' and owner.IsProved = 1 and reserveorder.Created >= owner.Proved
-  join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))
-  where store.Status = 1 and CustomerStoreID > 0 and CustomerStoreID <> customer.StoreID and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
+  from ${linkedCustomers} cross join storelink on storelink.StoreID = CustomerStoreID and SellerID = seller.StoreID
+  cross join store as own on own.StoreID = CustomerStoreID
+  cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
+  where seller.Status = 1 and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or ${delivered('count(*)', true)})`
 
 /** It stands at the day on which goods came last, or are to come. */
 const day = `coalesce(${delivered('max(OrderDate)')}, DeliveryDate)`
@@ -141,8 +139,8 @@ const convert = (call: Call, { order, lines, deliveries, isWaiting }: ReturnType
     }),
     RequestID,
   })
-  for (const sold of deliveries) db.update('salesorder', { CustomerPurchaseID: OrderID }, { StoreID: order.StoreID, OrderID: sold.OrderID })
-  if (!deliveries.length) db.update('reserveorder', { PurchaseOrderID: OrderID }, { StoreID: order.StoreID, OrderID: order.OrderID })
+  for (const sold of deliveries) db.update('salesorder', { CustomerPurchaseID: OrderID, PurchaseStoreID: StoreID }, { StoreID: order.StoreID, OrderID: sold.OrderID })
+  if (!deliveries.length) db.update('reserveorder', { PurchaseOrderID: OrderID, PurchaseStoreID: StoreID }, { StoreID: order.StoreID, OrderID: order.OrderID })
   return OrderID
 }
 

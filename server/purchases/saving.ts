@@ -50,12 +50,13 @@ export const savePurchaseReturn = (call: Call, OrderID: number, sent: SentPurcha
   if (from) renewOpen(call, purchaseBack, from.OrderID)
 }
 
-/** The reservations and deliveries of suppliers that purchases of a store were made of wait again: those of all its purchases, or of some. */
+/** What a store has made purchases of, in the books of its suppliers, and where these keep the purchase's number: reservations, deliveries, and returns that were taken off them. */
+const taken = [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID'], ['salesreturnorder', 'CustomerPurchaseID']] as const
+
+/** All that purchases of a store were made of waits again: that of all its purchases, or of some. */
 export const waitAgain = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, first = 1, last = Number.MAX_SAFE_INTEGER) => {
-  for (const [table, made] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
-    db.run(`
-      update ${table} set ${made} = 0
-      where ${made} > 0 and ${made} between ? and ? and CustomerID in (select CustomerID from customer where CustomerStoreID = ? and CustomerStoreID > 0)`, first, last, StoreID)
+  for (const [table, number] of taken) {
+    db.run(`update ${table} set ${number} = 0, PurchaseStoreID = 0 where PurchaseStoreID = ? and ${number} > 0 and ${number} between ? and ?`, StoreID, first, last)
   }
 }
 

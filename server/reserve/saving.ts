@@ -7,6 +7,7 @@ import { book, unbook } from '#server/ledger/ledger.ts'
 import { account, type Books, type Movement } from '#server/ledger/movements.ts'
 import { settleAccountOf, colleague } from '#server/ledger/named.ts'
 import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
+import { noteLinks } from '#server/parties/links.ts'
 import { refuse } from '#server/requests/answers.ts'
 import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -114,6 +115,8 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
     RemainEarnestMoney: order.EarnestMoney,
     Created: before?.Created ?? stamp(call.now),
   }
+  // Its owner may have proved since which number is his.
+  if (!before) noteLinks(call, 'CustomerID', customer.CustomerID)
   if (!db.update('reserveorder', row, key)) db.insert('reserveorder', { ...row, ...key })
   db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
   for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key })

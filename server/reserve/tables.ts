@@ -19,9 +19,11 @@ export const reserveTables = `
     Desc text not null default '',
     Created text not null,
     PurchaseOrderID integer not null default 0,
+    PurchaseStoreID integer not null default 0,
     primary key (StoreID, OrderID)
   ) without rowid;
   create index if not exists reserveorderCustomer on reserveorder (CustomerID);
+  create index if not exists reserveorderTaken on reserveorder (PurchaseStoreID, PurchaseOrderID) where PurchaseOrderID > 0;
 
   create table if not exists reserveorderproduct (
     StoreID integer not null,

@@ -138,3 +138,22 @@ test('an older server leaves the data of a newer one alone', () => {
   expect(() => bringUpToDate(db)).toThrow('newer version')
   expect(db.get('pragma user_version')).toEqual({ user_version: 999 })
 })
+
+test('shops that trade with each other go on as before, and each purchase is known by its shop too', () => {
+  const { db, row } = withRows()
+  const [supplying, buying] = [1, 2]
+  db.insert('user', { UserName: '王店长', Mobile: '13800000001', Created: '' })
+  for (const StoreNo of [supplying, buying]) row('store', { StoreNo, Creator: StoreNo })
+  row('supplier', { StoreID: buying, Mobile: '13800000001' })
+  for (const CustomerStoreID of [buying, 0]) row('customer', { StoreID: supplying, CustomerStoreID })
+  const [linked = 0, unlinked = 0] = db.all<{ CustomerID: number }>('select CustomerID from customer').map(({ CustomerID }) => CustomerID)
+  for (const [place, CustomerID] of [linked, unlinked].entries()) {
+    row('salesorder', { StoreID: supplying, OrderID: place, CustomerID, CustomerPurchaseID: 7 })
+    row('reserveorder', { StoreID: supplying, OrderID: place, CustomerID, PurchaseOrderID: 8 })
+  }
+  db.exec('pragma user_version = 24')
+  bringUpToDate(db)
+  expect(db.all('select StoreID, SellerID, Since from storelink')).toEqual([{ StoreID: buying, SellerID: supplying, Since: '' }])
+  expect(db.all('select CustomerPurchaseID as Number, PurchaseStoreID as Store from salesorder union all select PurchaseOrderID, PurchaseStoreID from reserveorder'))
+    .toEqual([{ Number: 7, Store: buying }, { Number: 0, Store: 0 }, { Number: 8, Store: buying }, { Number: 0, Store: 0 }])
+})

@@ -7,6 +7,7 @@ import { renewCosts } from '#server/ledger/averages.ts'
 import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
 import { costTable } from '#server/ledger/tables.ts'
+import { linkedCustomers } from '#server/parties/links.ts'
 import { followDelivery, renewReservation } from '#server/reserve/deliveries.ts'
 import { domains, storeSeeds } from '#server/serving/domains.ts'
 import { withoutCosts } from '#server/templates/forms.ts'
@@ -66,6 +67,19 @@ const shortenNumbers = (db: Db) => {
       // Whoever has typed no name is called by his number.
       if (table === 'user') db.run('update user set UserName = Mobile where rowid = ? and UserName = ?', Row, Long)
     }
+  }
+}
+
+/**
+ * Stores that know one another by now take in all that was reserved, as before. Purchases were known by their number alone, which each
+ * store counts for itself. Where a customer's store isn't known any more, nobody could give free what its purchases hold.
+ */
+const linkStores = (db: Db) => {
+  db.exec(`insert into storelink (StoreID, SellerID, Since) select distinct CustomerStoreID, customer.StoreID, '' from ${linkedCustomers}`)
+  for (const [table, number] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
+    db.exec(`
+      update ${table} set PurchaseStoreID = CustomerStoreID from customer where ${number} > 0 and customer.CustomerID = ${table}.CustomerID;
+      update ${table} set ${number} = 0 where ${number} > 0 and PurchaseStoreID = 0`)
   }
 }
 
@@ -173,6 +187,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? followDelivery : renewReservation)({ db, StoreID }, OrderID)
   } },
   { after: shortenNumbers },
+  { before: db => db.exec('drop index if exists salesorderTaken'), after: linkStores },
 ]
 
 interface Column {

@@ -5,7 +5,7 @@ import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
 /** Its people and its settings: what a store goes on with once its business data is erased. */
-const lasting = ['store', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate']
+const lasting = ['store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate']
 
 /** Erases every record of a store, whatever table it is in; `goesOn` leaves what it needs to begin anew. */
 export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {

@@ -49,6 +49,7 @@ const lines = (table: string, columns = '', index = `${table}Product on ${table}
   ) without rowid;
   create index if not exists ${index};`
 
+/** A delivery knows the purchase that its customer's own store has made of it, by that store and its number there; so do returns that were taken off it. */
 const ofCustomer = `
     CustomerID integer not null,
     CustomerName text not null,
@@ -67,7 +68,9 @@ const ofCustomer = `
     ExpendTakenOff real not null default 0,
     ReserveOrderID integer not null default 0,
     SalesOrderID integer not null default 0,
-    EarnestPay real not null default 0`
+    EarnestPay real not null default 0,
+    CustomerPurchaseID integer not null default 0,
+    PurchaseStoreID integer not null default 0`
 
 const ofSupplier = `
     SupplierID integer not null,
@@ -83,9 +86,7 @@ const soldLines = (table: string) => lines(
 )
 
 export const tradeTables = [
-  // A delivery knows the purchase that its customer's own store has made of it.
-  orders('salesorder', 'CustomerID', `${ofCustomer},
-    CustomerPurchaseID integer not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
+  orders('salesorder', 'CustomerID', ofCustomer, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
   orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
   orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', `${ofSupplier},
@@ -97,6 +98,7 @@ export const tradeTables = [
   create index if not exists salesreturnorderSale on salesreturnorder (StoreID, SalesOrderID) where SalesOrderID > 0;
   create index if not exists purchasereturnorderPurchase on purchasereturnorder (StoreID, PurchaseOrderID) where PurchaseOrderID > 0;
   create index if not exists salesorderReserved on salesorder (StoreID, ReserveOrderID) where ReserveOrderID > 0;
-  create index if not exists salesorderTaken on salesorder (CustomerPurchaseID) where CustomerPurchaseID > 0;
+  create index if not exists salesorderTaken on salesorder (PurchaseStoreID, CustomerPurchaseID) where CustomerPurchaseID > 0;
+  create index if not exists salesreturnorderTaken on salesreturnorder (PurchaseStoreID, CustomerPurchaseID) where CustomerPurchaseID > 0;
   create index if not exists purchaseorderSettled on purchaseorder (StoreID, SettledBy) where SettledBy > 0;`,
 ].join('')
