@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoginResult, User } from '#model/user.ts'
 import { logout } from '#src/app/account/session.ts'
-import { signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
+import { recallSignIn, signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
+import { device } from '#src/device/device.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -65,6 +66,24 @@ test.each([
   expect(await signInWithPassword(user.Mobile, 'D')).toBe(told)
   expect(storage.get('token')).toBeUndefined()
   expect(storage.get('roleStr')).toBe('16')
+})
+
+test.each([
+  ['the password that it remembers', 'D', '0912345678', '0987654321'],
+  ['the session that it has', undefined, '0912345678', ''],
+])('%s signs in on a phone only who worked there last, in whatever form his number is typed', async (_name, digest, Mobile, other) => {
+  vi.spyOn(device.secrets, 'read').mockResolvedValue(digest)
+  vi.spyOn(device.secrets, 'keep').mockResolvedValue()
+  vi.spyOn(device.secrets, 'canKeep', 'get').mockReturnValue(digest !== undefined)
+  const signedIn = { Token: 'T', User: { ...user, Mobile } }
+  answer(200, signedIn)
+  vi.spyOn(httpUser, 'goOn').mockResolvedValue({ ret: 200, Data: signedIn })
+  storage.set('loginInfo', signedIn.User)
+  storage.set('autoLogin', true)
+  storage.set('token', 'T')
+  const again = await recallSignIn()
+  expect(await again?.(other)).toBe('请输入密码')
+  for (const own of [Mobile, '84912345678', '0084912345678']) expect(await again?.(own)).toEqual(signedIn.User)
 })
 
 const open = { StoreID: 7, Status: 1 }

@@ -67,8 +67,13 @@ export const signInWithPassword = async (Mobile: string, Password: string, { ref
 /** Signs in the account of a number, if possible in the store `back`. */
 export type SignIn = (Mobile: string, back?: number) => Promise<User | string>
 
-const goOn: SignIn = async Mobile => {
-  if (Mobile !== storage.get('Mobile')) return translateTxt('请输入密码')
+/** Whether a number, in whatever form it is typed, is that of whoever signed in last on this phone. */
+export const isLastNumber = (Mobile: string) => atHome(Mobile) === atHome(storage.get('loginInfo')?.Mobile ?? '')
+
+/** What a phone remembers opens nothing to another number: whoever has stolen it may know the one that its owner has now. */
+const onlyLast = (signIn: SignIn): SignIn => async (Mobile, back) => isLastNumber(Mobile) ? signIn(Mobile, back) : translateTxt('请输入密码')
+
+const goOn: SignIn = async () => {
   const reply = await httpUser.goOn()
   if (reply.ret === 200 && reply.Data) return takeSignIn(reply.Data)
   if (reply.ret === 203) storage.set('autoLogin', false)
@@ -82,8 +87,8 @@ const goOn: SignIn = async Mobile => {
 export const recallSignIn = async (): Promise<SignIn | undefined> => {
   if (!storage.get('loginInfo')) return undefined
   const digest = await device.secrets.read('isRecordPassword')
-  if (digest) return (Mobile, back) => signInWithPassword(Mobile, digest, { back })
-  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? goOn : undefined
+  if (digest) return onlyLast((Mobile, back) => signInWithPassword(Mobile, digest, { back }))
+  return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? onlyLast(goOn) : undefined
 }
 
 /** Enters a store on the server; the answer tells what the person is there. A refusal leaves everything as it was. */
