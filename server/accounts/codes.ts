@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import { forgive, hadEnough, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
+import { accountOf } from '#server/accounts/numbers.ts'
 import { knownBy } from '#server/accounts/phones.ts'
-import { accountByMobile } from '#server/accounts/users.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
 import { refuse } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -64,7 +64,7 @@ type Sending = 'sent' | 'tooSoon' | 'tooOften'
 /** Sends a code to a number: once a minute and ten times a day for the same person. Strangers can't use up what is left to its own people. */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<Sending> => {
   const { db, services, language } = call
-  const account = accountByMobile(db, Mobile)
+  const account = accountOf(db, Mobile)
   const network = networkOf(call)
   const known = account && knownBy(call, account.UserID)
   const who = known ?? network

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { hashPassword, passwordFits } from '#server/accounts/passwords.ts'
-import { accountByMobile, addUser } from '#server/accounts/users.ts'
+import { accountsByMobile, addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -106,7 +106,7 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
   })).json<Reply<LoginResult>>()
   expect((await enter(digest('A'), '10.0.0.1', 'the owner\'s phone')).ret).toBe(200)
 
-  const account = accountByMobile(db, '13900000001')
+  const [account] = accountsByMobile(db, '13900000001')
   const guess = (address: string) => passwordFits({ db, UserID: 0, phone: '', address }, '13900000001', digest('B'), account).catch(() => false)
   const guesses = Array.from({ length: 10_000 }, (_, index) => guess(`10.1.${Math.floor(index / 100)}.${index % 100}`))
   expect((await Promise.all(guesses)).some(Boolean)).toBe(false)

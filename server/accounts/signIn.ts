@@ -3,10 +3,11 @@ import { atHome } from '#model/mobile.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
+import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountByMobile, accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
+import { accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -33,7 +34,7 @@ const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account
 
 /** A number that fits the purpose, or what tells the app that it does not. */
 const misfit = (call: Call, Mobile: string, purpose: Purpose) => {
-  const known = accountByMobile(call.db, Mobile) !== undefined
+  const known = accountOf(call.db, Mobile) !== undefined
   return purpose === 'account' ? (known ? 0 : -204) : (known ? -201 : 0)
 }
 
@@ -51,7 +52,7 @@ export const signInRoutes = [
     checkProof(call, body.GUID, 'newNumber', Mobile)
     const PasswordHash = await hashPassword(readDigest(body.Password), call)
     return call.db.transaction(() => {
-      if (accountByMobile(call.db, Mobile)) refuse('账号已注册', 202)
+      if (!takeNumber(call, Mobile)) refuse('账号已注册', 202)
       spendProof(call, body.GUID, 'newNumber', Mobile)
       const { Referrer, ReferrerStoreID, From } = body
       addUser(call.db, { UserName: Mobile, Mobile, PasswordHash, Referrer, ReferrerStoreID, Source: From.slice(0, 20) }, call.now)
@@ -63,7 +64,7 @@ export const signInRoutes = [
     checkProof(call, GUID, 'account', Mobile)
     const PasswordHash = await hashPassword(readDigest(Password), call)
     return call.db.transaction(() => {
-      const account = accountByMobile(call.db, Mobile) ?? refuse('帐号不存在', 203)
+      const account = accountOf(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
       handOver(call, account, { PasswordHash })
       forgiveGuesses(call.db, account.Mobile)
@@ -105,7 +106,7 @@ export const signInRoutes = [
 
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = readMobile(typed.trim())
-    if (accountByMobile(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
+    if (accountOf(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
     const sending = await sendCode(call, mobile, 'changeNumber', '')
     return sending === 'sent' ? done() : { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
   }, { open: true, waits: true, rawText: true }),

@@ -60,8 +60,6 @@ export const accountsByMobile = (db: Db, typed: string) => {
   return typed ? db.all<Account>(`${account} where Mobile in (?1, ?2, ?3) order by Mobile = ?1 desc, Mobile = ?2 desc`, typed, Mobile, Mobile.replace(/^0(?=\d{9}$)/, '84')) : []
 }
 
-export const accountByMobile = (db: Db, Mobile: string) => accountsByMobile(db, Mobile)[0]
-
 export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
 
 interface NewUser extends Partial<Account> {
@@ -98,13 +96,14 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   return { ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', IsDefault: chosen ? 1 : 0 }
 }
 
-/** Staff who have left every store that they worked in; whoever was removed from its list is free again. An account of one's own stays open. */
+/** Staff who have left every store that they worked in; whoever was removed from its list is free again. */
 const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
 
 const stopped: LoginResult = { Token: '', User: null }
 
-const mayEnter = (db: Db, { UserID, Status, Maker }: Account) => Status !== 0 && !(Maker && hasLeft(db, UserID))
+/** What an owner made for somebody who has left stays shut until that one proves his number. An account of one's own stays open. */
+const mayEnter = (db: Db, { UserID, Status, Maker, IsProved }: Account) => Status !== 0 && !(Maker && !IsProved && hasLeft(db, UserID))
 
 /**
  * The store in which somebody begins: the one that his phone had open last, where it signs in by itself, else the one that he chose,

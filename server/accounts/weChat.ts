@@ -2,10 +2,11 @@ import { z } from 'zod'
 import type { LoginResult } from '#model/user.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { checkProof, prove, spendProof } from '#server/accounts/codes.ts'
+import { takeNumber } from '#server/accounts/numbers.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
-import { endOtherSessions, isFromItsPhone } from '#server/accounts/sessions.ts'
+import { isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, accountByWeChat, userOf, addUser, signIn } from '#server/accounts/users.ts'
+import { accountByWeChat, userOf, addUser, signIn } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { post, put, type Call } from '#server/requests/http.ts'
@@ -32,8 +33,7 @@ const bind = (call: Call, OpenID: string, UserID: number, WxNickName: string) =>
     const inUse = holder.Mobile || db.get('select 1 from storeuser where UserID = ?', holder.UserID)
     if (inUse) refuse('该微信已绑定其他账号', 203)
     // A sign-in through WeChat made this account, and it works nowhere.
-    endOtherSessions(db, holder.UserID)
-    closeAccount(db, holder.UserID)
+    closeAccount(call, holder.UserID)
   }
   db.update('user', { WxAppOpenID: OpenID, WxNickName }, { UserID })
 }
@@ -52,7 +52,7 @@ const signInOrRegister = (call: Call, OpenID: string, name: string, onPhone?: nu
 export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
   if (call.UserID) mayAddWayIn(call)
   if (userOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
-  if (accountByMobile(call.db, Mobile)) refuse('该手机号码已被绑定', 203)
+  if (!takeNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
   spendProof(call, Guid, 'newNumber', Mobile)
   call.db.update('user', { Mobile, PasswordHash }, { UserID })
 }

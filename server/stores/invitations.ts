@@ -1,9 +1,11 @@
 import { nameInMessage } from '#model/express.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
+import { accountOf, isFree, takeNumber } from '#server/accounts/numbers.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, addUser, handOver } from '#server/accounts/users.ts'
+import { addUser, handOver, type Account } from '#server/accounts/users.ts'
+import type { Db } from '#server/data/db.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { refuseDisabled } from '#server/requests/access.ts'
 import { created, refuse } from '#server/requests/answers.ts'
@@ -22,13 +24,21 @@ const invitingStore = ({ db, params }: Call) => {
   return store?.Status === 0 ? refuseDisabled(-403) : store
 }
 
+/** The account of whoever proves a number to join an owner's store: who had left him is himself again. */
+const invited = (db: Db, Mobile: string, inviter: number) => accountOf(db, Mobile, former => former.Maker === inviter)
+
+const hindranceOf = (db: Db, StoreID: number, account?: Account) => {
+  const ret = hindrance(db, StoreID, account?.UserID)
+  return ret === -2013 ? refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', ret) : ret
+}
+
 const invite = async (call: Call) => {
   const Mobile = readMobile(call.params.mobile ?? '')
   const store = invitingStore(call)
   if (!store) return { ret: -202, Msg: '权限不足，您不是老板身份' }
   // The answer tells whether a number works somewhere: nobody goes through them all.
   if (tooMany(call, [`invitations from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试', -100)
-  const ret = hindrance(call.db, Mobile, store.StoreID)
+  const ret = hindranceOf(call.db, store.StoreID, invited(call.db, Mobile, Number(call.params.inviter)))
   if (ret) return { ret }
   const sending = await sendCode(call, Mobile, 'joinStore', String(store.StoreID))
   // Nobody joins by a number alone: it could be anybody's.
@@ -46,22 +56,23 @@ export const invitationRoutes = [
     if (!store || !codeFits(call, mobile, 'joinStore', String(store.StoreID), code)) return { ret: 203, Msg: '短信验证码错误' }
     const password = easyPassword()
     const PasswordHash = await hashPassword(digestOf(password), call)
+    const inviter = Number(params.inviter)
     const joined = db.transaction(() => {
-      const ret = hindrance(db, mobile, store.StoreID)
+      const known = invited(db, mobile, inviter)
+      const ret = hindranceOf(db, store.StoreID, known)
       // Joining twice with one code is joining once.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
-      const inviter = Number(params.inviter)
-      const known = accountByMobile(db, mobile)
+      if (!known) takeNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: inviter }, now)
-      // Another owner knows the password that he has chosen: whoever has the number begins anew, and here.
-      if (known && !known.IsProved && known.Maker !== inviter) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
+      // Another owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
+      if (known && (isFree(db, known) || !known.IsProved && known.Maker !== inviter)) handOver(call, { ...known, IsProved: 0 }, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'
     })
     // Whose answer got lost still has to hear of the password.
-    const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created', store.StoreID, accountByMobile(db, mobile)?.UserID) !== undefined
+    const isNew = db.get('select 1 from storeuser join user using (UserID) where StoreID = ? and UserID = ? and storeuser.Created = user.Created', store.StoreID, invited(db, mobile, inviter)?.UserID) !== undefined
     const language = languageOfStore({ db, StoreID: store.StoreID })
     if (isNew && joined === 'now') await services.sendSms({ To: mobile, Text: signed(language, services.company, messageIn(language, 'joined', nameInMessage(store.ShopName), password)) }, 'code')
     return created({ ReturnResult: isNew ? 1 : 0 })

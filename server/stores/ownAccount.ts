@@ -1,16 +1,17 @@
 import { z } from 'zod'
+import { atHome } from '#model/mobile.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { spendProof } from '#server/accounts/codes.ts'
+import { takeNumber } from '#server/accounts/numbers.ts'
 import { ownPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, userOf } from '#server/accounts/users.ts'
+import { userOf } from '#server/accounts/users.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
 import { text } from '#server/requests/fields.ts'
 import { del, put } from '#server/requests/http.ts'
 import { eraseStore } from '#server/stores/erase.ts'
-import { removePictures } from '#server/uploads/pictures.ts'
 
 /** What people change of their own account that stores have to go along with. */
 export const ownAccountRoutes = [
@@ -18,9 +19,9 @@ export const ownAccountRoutes = [
     readMobile(NewMobile)
     await ownPassword(call, Password)
     return call.db.transaction(() => {
-      if (accountByMobile(call.db, NewMobile)) refuse('该号码已经注册过', 203)
-      spendProof(call, Guid, 'changeNumber', NewMobile)
       const { Mobile, UserName, IsProved } = userOf(call.db, call.UserID)
+      if (atHome(Mobile) === atHome(NewMobile) || !takeNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
+      spendProof(call, Guid, 'changeNumber', NewMobile)
       if (IsProved) keepKnown(call)
       // Whoever has typed no name is called by his number.
       call.db.update('user', { Mobile: NewMobile, IsProved: 1, ...UserName === Mobile && { UserName: NewMobile } }, { UserID: call.UserID })
@@ -37,10 +38,8 @@ export const ownAccountRoutes = [
       const others = db.get('select 1 from storeuser join store using (StoreID) where Creator = ? and UserID <> ? and IsValid = 1', UserID, UserID)
       if (others) refuse('您的店铺还有其他员工，请先在员工管理中删除他们', 203)
       for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store where Creator = ?', UserID)) eraseStore(call, StoreID)
-      removePictures(call, 0, UserID)
       db.run('delete from storeuser where UserID = ?', UserID)
-      endOtherSessions(db, UserID)
-      closeAccount(db, UserID)
+      closeAccount(call, UserID)
       return done()
     })
   }, { waits: true, storeless: true }),

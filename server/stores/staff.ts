@@ -2,10 +2,11 @@ import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { accountOf, isFree, takeNumber } from '#server/accounts/numbers.ts'
 import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountByMobile, addUser, type Account } from '#server/accounts/users.ts'
+import { addUser, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { isUpload } from '#server/data/files.ts'
 import { day } from '#server/data/steadyTime.ts'
@@ -35,20 +36,35 @@ const memberOf = (call: Call, key: 'StoreUserID' | 'UserID', id: number) => {
 const isEmployer = `IsProved = 1 and (storeuser.Created >= Proved
   or exists (select 1 from posting where posting.StoreID = storeuser.StoreID and OperatorID = storeuser.UserID))`
 
-/** Why a number can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
-export const hindrance = (db: Db, Mobile: string, StoreID: number) => {
+/** Why a person can't join a store: the app knows the reasons by their codes. A shop of one's own is no other employer. */
+export const hindrance = (db: Db, StoreID: number, UserID = 0) => {
   const places = db.all<{ StoreID: number, same: number, IsValid: number }>(`
     select storeuser.StoreID, store.Creator = joined.Creator as same, IsValid
     from storeuser join user using (UserID) join store using (StoreID) join store as joined on joined.StoreID = ?
-    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (same or ${isEmployer})`, StoreID, accountByMobile(db, Mobile)?.UserID)
+    where user.UserID = ? and (store.Creator <> user.UserID or store.StoreID = joined.StoreID) and (same or ${isEmployer})`, StoreID, UserID)
   const here = places.find(place => place.StoreID === StoreID)
-  if (here) return here.IsValid ? -2011 : refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', -2013)
-  return places.some(place => !place.same && place.IsValid) ? -2012 : undefined
+  if (here?.IsValid) return -2011
+  if (places.some(place => !place.same && place.IsValid)) return -2012
+  return here && -2013
 }
 
 /** An owner takes back, or into a further shop, whose account he had made, as long as that person is in nobody else's shop and has none of his own. */
 const mayTakeBack = ({ db, UserID }: Call, account: Account) => account.Maker === UserID
   && !db.get('select 1 from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator <> ?', account.UserID, UserID)
+
+/** Who is marked as having left keeps his number until the owner says whether he is back, or somebody else has it. */
+const refuseLeft = ({ db, UserID, StoreID }: Call, left: Account) => {
+  const { ShopName = '' } = db.get<{ ShopName: string }>(`
+    select ShopName from storeuser join store using (StoreID) where storeuser.UserID = ? and Creator = ? order by StoreID = ? desc`, left.UserID, UserID, StoreID) ?? {}
+  return refuse('该号码属于门店“{}”的离职员工“{}”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他', -2013, ShopName, left.UserName)
+}
+
+/** Whom an owner means who enters a number for his staff; nobody where it is to be somebody new. */
+const meant = (call: Call, Mobile: string, UserName: string) => {
+  const known = accountOf(call.db, Mobile, former => former.Maker === call.UserID && former.UserName === UserName)
+  if (known && staffOf(call).some(({ UserID, IsValid }) => UserID === known.UserID && IsValid === '0')) refuseLeft(call, known)
+  return known
+}
 
 export const joinStore = (db: Db, StoreID: number, UserID: number, RoleID: number, now: Date) =>
   db.insert('storeuser', { StoreID, UserID, RoleID, Created: stamp(now) })
@@ -92,8 +108,11 @@ export const staffRoutes = [
     }
     const isChanged = hasNewMobile || person.UserName !== member.UserName || person.Email !== member.Email || person.UserPic !== member.UserPic
     if (isChanged && !member.IsMade) refuse('这是员工自己的账号，资料由本人修改')
+    if (IsValid && member.IsValid === '0' && hindrance(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
     if (hasNewMobile) {
-      if (accountByMobile(db, readMobile(Mobile))) refuse('该号码已经注册过', 202)
+      const known = meant(call, readMobile(Mobile), person.UserName)
+      if (known && isFree(db, known)) refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
+      if (known || !takeNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
     if (isChanged) db.update('user', { ...person, Mobile, ...hasNewMobile && { IsProved: 0 } }, { UserID })
@@ -120,19 +139,21 @@ export const staffRoutes = [
       // Whoever has signed in once, or works elsewhere by now, keeps his account.
       const isUsed = entry?.before.some(({ isChanged }) => isChanged)
       if (!isUsed) for (const table of ['storeuser', 'user']) takeBack(call, table)
-      const ret = hindrance(db, Mobile, StoreID)
+      const UserName = body.UserName.trim()
+      const known = meant(call, Mobile, UserName)
+      const ret = hindrance(db, StoreID, known?.UserID)
       // What the first try had made stays.
       if (ret) throw new Refusal({ ret })
       if (!knownRole(body.RoleID)) refuse('请选择账号权限', 203)
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
-      const UserName = body.UserName.trim() || refuse('请输入要添加人的姓名', 203)
-      const known = accountByMobile(db, Mobile)
+      if (!UserName) refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
-      if (known && !mayTakeBack(call, known)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      if (known ? !mayTakeBack(call, known) : !takeNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       // He goes on signing in as he does for the owner's other shops.
       const isAtWork = known !== undefined && db.get('select 1 from storeuser where UserID = ? and IsValid = 1', known.UserID) !== undefined
       if (known && !isAtWork) {
-        db.update('user', { UserName, PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
+        if (known.UserName !== UserName) refuseLeft(call, known)
+        db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
         endOtherSessions(db, known.UserID)
       } else if (!known && tooMany(call, [`staff from ${networkOf(call)}`, 50, day])) refuse('今天的邀请太多了，请明天再试')
       const UserID = known?.UserID ?? note(entry, 'user', 'UserID', addUser(db, { UserID: isUsed ? undefined : before || undefined, UserName, Mobile, PasswordHash, Status: body.Status, Maker: call.UserID, IsProved: 0 }, now))

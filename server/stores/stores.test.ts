@@ -8,6 +8,7 @@ import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const key = '0'.repeat(32)
@@ -199,7 +200,8 @@ test('an invited person joins with a code, once and without rights', async () =>
 
 test('whose number is kept with the 84 of his country hears his password when he joins, and clears his own store', async () => {
   const { db, owner, StoreID, api, call, join, sms, signIn } = shop()
-  addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: 99, IsProved: 0 })
+  const rival = addUser(db, { UserName: '别人' })
+  joinStore(db, createStore(db, rival, { ShopName: '对门' }, storeSeeds), addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: rival, IsProved: 0 }), 4, new Date())
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/0912345678`)
   expect(await join('0912345678')).toMatchObject({ Data: { ReturnResult: 1 } })
   expect(await signIn('0912345678', /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1])).toMatchObject({ User: { UserName: '阿明' } })

@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest'
+import type { StoreUser } from '#model/store.ts'
+import type { UserSalesStat } from '#model/stat.ts'
+import type { ImageCode, LoginResult } from '#model/user.ts'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
+import { addUser } from '#server/accounts/users.ts'
+import { dayOf } from '#server/requests/fields.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
+import { line, openTestBooks } from '#server/testing/books.ts'
+
+const sim = '13900000001'
+const own = digestOf('own123')
+
+/** A shop whose employee 小钱 has sold for 35.00, under a number that others are going to have. */
+const shop = async () => {
+  const books = await openTestBooks()
+  const { db, api, call, sms, owner, goods, StoreID } = books
+  db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
+  const enter = (UserName: string, ask = api) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
+  const signIn = async (Password = digestOf('abc123')) => (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password })).Data
+  const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
+  /** Who sold what, by name. */
+  const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
+  const sell = async (sum: number) => {
+    const token = (await signIn())?.Token ?? ''
+    return (await call(token, 'POST', '/salesorderinfo', {
+      SalesOrder: { CustomerID: 1, TotalPrice: sum, TotalPriceFinal: sum, Pay: sum, SettleAccountID: books.cash }, SaleOrderProducts: [line(goods, 1, sum)],
+    })).ret
+  }
+
+  const code = () => /验证码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  /** A number gets one code a minute. */
+  const waitAMinute = () => db.run("delete from attempt where Subject like 'code to %'")
+  /** Whoever holds the SIM shows so, for a new account (1) or for the one that there is (2). Answers the proof, or why no code was sent. */
+  const prove = async (purpose: 1 | 2) => {
+    waitAMinute()
+    const { Data: picture } = await call<ImageCode>('', 'GET', '/verifycode/image/0')
+    const ImageCode = db.get<{ Code: string }>('select Code from imagecode where Guid = ?', picture?.Guid)?.Code
+    await call('', 'POST', '/verifycode/image/check', { Guid: picture?.Guid, ImageCode })
+    const { Data: sent } = await call<number>('', 'GET', `/verifycode/sms/${picture?.Guid}/${sim}/${purpose}`)
+    return sent !== 1 ? sent : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: sim, VerifyCode: code() })).Data
+  }
+  const register = async () => call('', 'POST', '/user/regsiter', { GUID: await prove(1), Mobile: sim, Password: own })
+  const reset = async () => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: sim, Password: own })
+  const visit = async () => call('', 'POST', '/generalize/store/creat', { ID: 1, Mobile: sim, Guid: await prove(1), PassWord: own })
+  const changeOwn = async () => {
+    await call('', 'POST', '/verifycode/sms', sim)
+    const { Data: Guid } = await call('', 'POST', '/verifycode/sms/check', { Mobile: sim, VerifyCode: code() })
+    return api('PUT', '/user/mobile', { Guid, NewMobile: sim, Password: own })
+  }
+  const accept = async (inviter: number) => {
+    waitAMinute()
+    await call('', 'GET', `/storeuser/acceptinvite/${inviter}/${sim}`)
+    return call('', 'GET', `/storeuser/checkacceptinvitecodev1/${inviter}/${sim}/${code()}`)
+  }
+  const rival = addUser(db, { UserName: '别人' })
+  const rivals = books.signIn(rival, createStore(db, rival, { ShopName: '对门' }, storeSeeds))
+
+  await enter('小钱')
+  await sell(35)
+  const qian = (await member())?.UserID
+  const remove = async () => api('DELETE', `/storeuser/${(await member())?.StoreUserID}`)
+  const mark = async (IsValid: boolean) => api('PUT', '/storeuser/info', { ...await member(), IsValid })
+  return { db, api, call, sms, owner, StoreID, rival, rivals, enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian }
+}
+
+type Shop = Awaited<ReturnType<typeof shop>>
+
+test.each([
+  ['is entered for the staff under another name', ({ enter }) => enter('小孙')],
+  ['registers', ({ register }) => register()],
+  ['is the owner himself, who changes his number', ({ changeOwn }) => changeOwn()],
+  ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
+  ['follows an offer', ({ visit }) => visit()],
+] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])('whoever gets the number of somebody who was taken off the staff, and %s, takes over neither his sales nor his account', async (_name, take) => {
+  const all = await shop()
+  const { db, call, remove, signIn, sold, qian } = all
+  const before = (await signIn())?.Token ?? ''
+  await remove()
+  const { Token = '' } = await signIn() ?? {}
+  expect(await take(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
+  expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 35 }])
+  expect(db.all('select UserID from user where Mobile = ?', sim)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
+  expect([(await call(before, 'GET', '/user/info')).ret, (await call(Token, 'GET', '/user/info')).ret]).toEqual([401, 401])
+})
+
+test('who is taken on under a number of somebody before him begins at 0, and who comes back under his own name goes on', async () => {
+  const { enter, remove, sell, sold, qian, member } = await shop()
+  await remove()
+  expect(await enter(' 小钱 ')).toMatchObject({ ret: 201 })
+  await sell(5)
+  expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 40 }])
+
+  await remove()
+  expect(await enter('小孙')).toMatchObject({ ret: 201 })
+  expect((await sold())?.map(({ UserName }) => UserName)).toEqual(['小钱'])
+  await sell(8)
+  expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 40 }, { UserID: (await member())?.UserID, UserName: '小孙', TotalPrice: 8 }])
+})
+
+test('without a code a number is free only to the owner who made its account, and a forgotten password opens none that is free', async () => {
+  const { enter, rivals, remove, prove, signIn, qian } = await shop()
+  await remove()
+  expect(await enter('小孙', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
+  expect(await prove(2)).toBe(-204)
+  expect((await signIn())?.User).toMatchObject({ UserID: qian, StoreID: 0 })
+})
+
+test('who was taken off the staff and opens a shop under his number keeps both', async () => {
+  const { call, enter, prove, remove, signIn, qian } = await shop()
+  await remove()
+  expect(await call((await signIn())?.Token ?? '', 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret: 201 })
+  expect([(await enter('小孙')).ret, await prove(1)]).toEqual([-1, -201])
+  expect((await signIn())?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
+})
+
+test('who is marked as having left comes in again once he has proved his number, but not into the shop; the owner takes him back, or deletes him for whoever has the number', async () => {
+  const { call, enter, mark, remove, reset, signIn, sold, qian, StoreID } = await shop()
+  await mark(false)
+  expect(await signIn()).toEqual({ Token: '', User: null })
+  const Msg = '该号码属于门店“晨光百货”的离职员工“小钱”：他回来上班，请在员工管理中把“是否在职”改为“是”；号码换了人，请先删除他'
+  expect(await enter('小孙')).toMatchObject({ ret: -2013, Msg })
+
+  expect(await reset()).toMatchObject({ ret: 204 })
+  const { Token = '', User } = await signIn(own) ?? {}
+  expect(User).toMatchObject({ UserID: qian, StoreID: 0 })
+  expect([(await call(Token, 'GET', '/customers')).ret, (await call(Token, 'POST', '/store/login', StoreID)).ret]).toEqual([-403, -1])
+
+  await mark(true)
+  expect((await signIn(own))?.User).toMatchObject({ UserID: qian, StoreID })
+  await mark(false)
+  await remove()
+  expect([(await enter('小孙')).ret, await sold()]).toEqual([201, [{ UserID: qian, UserName: '小钱', TotalPrice: 35 }]])
+})
+
+test('nobody is taken back from another shop by a mark in a list', async () => {
+  const { accept, mark, member, rival } = await shop()
+  await mark(false)
+  expect(await accept(rival)).toMatchObject({ ret: 201 })
+  expect(await mark(true)).toMatchObject({ ret: -1, Msg: '该员工已加入其他门店，离开那里后才能恢复在职' })
+  expect(await member()).toMatchObject({ IsValid: '0' })
+})
+
+test('an owner who invites the number of somebody he had taken off the staff gives whoever has it a new password', async () => {
+  const { accept, owner, remove, reset, signIn, qian, sms } = await shop()
+  await reset()
+  await remove()
+  expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: 1 } })
+  expect(await signIn(own)).toBe('用户名或密码错误')
+  expect((await signIn(digestOf(/密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? '')))?.User).toMatchObject({ UserID: qian })
+})
