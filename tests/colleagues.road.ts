@@ -109,6 +109,38 @@ test('a card is paid out once, though owner and manager press in the same second
   expect(await balance()).toBe(-900)
 })
 
+test.each<[string, string, string, object, boolean]>([
+  ['receipt', 'sales', '/collectionorder', { CustomerID }, false],
+  ['payment', 'purchases', '/paymentorder', { SupplierID }, true],
+])('who has typed another sum into a %s that a colleague changed meanwhile isn\'t told that it is saved while it isn\'t', async (_, folder, address, party, isLost) => {
+  const OrderID = await store.ask<number>('POST', address, { ...party, Pay: 10, SettleAccountID: 1 })
+  const [first, second] = [await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`), await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`)]
+  const save = async ({ page, tap, answer }: typeof first) => {
+    await tap('确认保存')
+    await page.getByText('是否确认保存').waitFor()
+    await answer('确定')
+  }
+  for (const { tap } of [first, second]) await tap('修改')
+  await second.field('金额').fill('25')
+  if (isLost) {
+    await second.page.route(`**${address}/*`, call => call.abort(), { times: 1 })
+    await save(second)
+    await hears(second.page, '网络异常')
+  }
+  await first.field('备注').fill('押金')
+  await save(first)
+  await hears(first.page, '保存单据成功')
+  await save(second)
+  await hears(second.page, '单据刚被其他人修改过')
+  await second.tap(/^修改$/)
+  await save(second)
+  await hears(second.page, '您的修改还没有保存')
+  await second.tap('填入我的修改')
+  await save(second)
+  await hears(second.page, '保存单据成功')
+  expect(await store.ask('GET', `${address}/${OrderID}`)).toMatchObject({ Pay: 25, Desc: '押金' })
+})
+
 type Phone = Awaited<ReturnType<typeof open>>
 /** Types into a field of the page, or of the sheet above it. */
 const typed = (name: string, text: string) => ({ page }: Phone) => page.getByRole('textbox', { name }).and(page.locator(':visible')).fill(text)

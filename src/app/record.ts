@@ -3,11 +3,12 @@ import { translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showToast, whileLoading } from '#src/runtime/dialogs.ts'
 import { isOnTop, pageState, usePage } from '#src/runtime/pages.ts'
-import { mayHaveSaved } from '#src/runtime/sent.ts'
+import { mayHaveSaved, notEntered } from '#src/runtime/sent.ts'
 import { copy } from '#src/utils/lists.ts'
 import { txt } from '#src/utils/written.ts'
 
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+const entered = (value: unknown) => JSON.stringify(value, (field, part) => field in notEntered ? undefined : part)
+const isSame = (a: unknown, b: unknown) => entered(a) === entered(b)
 
 /** The fields that a person changed, each with what stood there before. */
 export const changedFrom = <T extends object>(loaded: T, typed: T) => {
