@@ -4,7 +4,7 @@ import type { SettleAccount } from '#model/finance.ts'
 import type { Product } from '#model/goods.ts'
 import { rightsOf } from '#server/requests/roles.ts'
 import { hands } from './hands.ts'
-import { hears, loseAnswer, startRoad } from './road.ts'
+import { hears, loseAnswer, setTime, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -209,6 +209,40 @@ test('who keeps a warehouse reports what broke there, and reads what is left onc
   await counting.tap('保存')
   await hears(counting.page, '保存成功')
   expect(await store.ask('GET', `/product/${ProductID}`)).toMatchObject({ Amount: 22 })
+})
+
+test('what is sold after a count is taken off it, whatever else is typed into its line later; what is counted again counts as it lies there then', async () => {
+  const names = ['胶带', '麻绳', '蜡烛', '火柴']
+  const goods = await Promise.all(names.map(ProductName => store.addGoods({ ProductName, Amount: 9 })))
+  const start = Date.now()
+  const page = await store.phone('/pages/detail/inventory/inventory')
+  const { tap, choose, reads } = on(page)
+  const sheet = page.getByRole('dialog')
+  const type = async (name: string, field: string, text: string) => {
+    await tap(new RegExp(`^${name}`))
+    await sheet.getByRole('textbox', { name: field }).fill(text)
+    await sheet.getByRole('button', { name: '保存' }).tap()
+    await sheet.waitFor({ state: 'detached' })
+  }
+  await tap(/^仓库/)
+  await choose('主仓库')
+  await tap('添加')
+  for (const name of names) await type(name, '实存数量', '8')
+  await setTime(page, new Date(start + 600_000).toISOString())
+  for (const each of goods) await store.sell(each, 2, 1)
+
+  await setTime(page, new Date(start + 1_200_000).toISOString())
+  await type('胶带', '备注', '受潮')
+  await type('麻绳', '实存数量', '8')
+  await tap('购物车')
+  await sheet.getByRole('textbox', { name: '实存数 蜡烛' }).fill('5')
+  await sheet.getByRole('textbox', { name: '实存数 火柴' }).fill('8')
+  await sheet.getByRole('button', { name: '选好了' }).tap()
+  await reads(/账存数：9\s*实存数：8\s*盈亏数：-1.*受潮/)
+  await tap('保存')
+  await hears(page, '保存成功')
+  const left = await Promise.all(goods.map(({ ProductID }) => store.ask<Product>('GET', `/product/${ProductID}`)))
+  expect(left.map(({ Amount }) => Amount)).toEqual([6, 8, 5, 8])
 })
 
 test('who has counted more goods than the server takes at a time saves them all, one press after the other', async () => {
