@@ -95,6 +95,41 @@ test('a reservation goes out in two parts: first for its deposit, then for money
   expect(await books(orderID, CustomerID, milk)).toEqual({ ...after, Status: 1, RemainEarnestMoney: 40, Amount: 23 })
 })
 
+test('what was chosen of a reservation is what goes out, after it was edited, a reload, and a delivery that got no answer', async () => {
+  const [cup, pot] = [await store.addGoods({ ProductName: '瓷杯', RetailPrice: 5, Amount: 9 }), await store.addGoods({ ProductName: '瓷壶', RetailPrice: 20, Amount: 9 })]
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '茶馆' })
+  const orderID = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() },
+    ReserveOrderProducts: [cup, pot].map(({ ProductID, RetailPrice }) => ({ ProductID, Amount: 3, Price: RetailPrice, TotalPrice: 3 * RetailPrice })),
+  })
+  const { page, screen, at, tap, field, answer, reads, deliver } = await openList()
+  await deliver('茶馆', '瓷杯', 2)
+  await page.route('**/salesorderinfo/*', call => call.abort(), { times: 1 })
+  await tap('发货')
+  await answer('确定')
+  await hears(page, '再次保存不会重复')
+  await page.goBack()
+  await answer('确定')
+  await at('crud/orderInfo')
+  await reads('(5.00)')
+  await screen.getByRole('checkbox', { name: '瓷壶' }).tap()
+  await reads('(2.00)')
+
+  await tap('编辑')
+  await field('备注').fill('送到后门')
+  await tap('保存')
+  await at('crud/orderInfo')
+  await reads('送到后门')
+  await page.reload()
+  await reads('(2.00)')
+  await tap('发货')
+  await at('sendGoods/sendGoods')
+  await tap('发货')
+  await answer('确定')
+  await at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ TotalPriceFinal: 10 }])
+})
+
 test('a member pays by deposit, points, card and money, owes the rest, and a refused express note makes no second sale', async () => {
   const eggs = await store.addGoods({ ProductName: '鲜鸡蛋', RetailPrice: 10, Amount: 30 })
   road.db.update('membersetting', { PointPay: 100 }, { StoreID: store.StoreID })

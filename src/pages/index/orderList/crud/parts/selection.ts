@@ -46,6 +46,17 @@ export const isAllChosen = (lines: readonly ChosenLine[]) => lines.every(({ isCh
 
 export const withCount = (line: ChosenLine, count: number): ChosenLine => withMoney({ ...line, count })
 
+/** The lines as they are today, with what was chosen of them before. Where all that waited was to go, all of it still is. */
+export const withChoice = (lines: readonly ChosenLine[], before: readonly ChosenLine[]) => lines.map(line => {
+  const chosen = before.find(({ OrderProductID, ProductID }) => OrderProductID === line.OrderProductID && ProductID === line.ProductID)
+  if (!chosen) return line
+  const { waitSend } = line
+  // More than was ordered may go, but nothing that others have delivered meanwhile.
+  const most = waitSend < chosen.waitSend ? waitSend : Infinity
+  const count = chosen.count === chosen.waitSend ? waitSend : Math.min(chosen.count, most)
+  return { ...withCount(line, count), isChecked: count > 0 && (chosen.isChecked || !chosen.waitSend) }
+})
+
 /** One less goes out; of nothing, nothing does. */
 export const withLess = (line: ChosenLine) => {
   const next = withCount(line, Math.max(0, sum([line.count, -1])))
