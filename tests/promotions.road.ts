@@ -116,6 +116,29 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await documents.locator(top).getByText('￥54.00').waitFor()
 })
 
+test('goods that were chosen a moment ago go out with their offer, however slow the line is', async () => {
+  const [cup, pot] = [await store.addGoods({ ProductName: '马克杯', UnitID: 2, RetailPrice: 10 }), await store.addGoods({ ProductName: '冷水壶', UnitID: 1, RetailPrice: 88 })]
+  const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '秋季报价' }, OfferProducts: [{ ...cup, OfferPrice: 10, Count: 1 }] })
+  const page = await store.phone(`/pages/detail/offer/handOffer/handOffer?ID=${ID}`)
+  const { tap, at, reads } = hands(page)
+  await reads('马克杯')
+  await tap('添加')
+  await tap('增加 冷水壶')
+  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  let asked = 0
+  // The picker has looked once.
+  await page.route('**/units/*', async call => {
+    if (asked++) await slow
+    await call.continue()
+  })
+  await tap('选好了')
+  await tap('继续转发')
+  await at('goods/quotation/sendQuotation')
+  expect(road.db.all('select ProductID from offerproduct where GeneralizeOfferID = ?', ID)).toEqual([{ ProductID: cup.ProductID }, { ProductID: pot.ProductID }])
+  goOn()
+  await reads('1/个')
+})
+
 test('a received offer is ordered once from the list of documents, where the order stands until it is deleted', async () => {
   const cup = await store.addGoods({ ProductName: '茶杯', RetailPrice: 10 })
   const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', {
