@@ -26,11 +26,15 @@ export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends'
   }
   const late = setTimeout(end, Math.max(least, timeToRead(text)))
   if (tap === 'leaves') return
+  const heard = { capture: true, signal: ended.signal }
+  // The tap that brought it, by leaving a field, isn't the next one, though its click comes only now.
+  let isNext = false
+  for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isNext = true }, heard)
   addEventListener('click', press => {
     if (tap === 'onlyEnds' && isInSight()) {
       press.stopPropagation()
       press.preventDefault()
     }
-    end()
-  }, { capture: true, signal: ended.signal })
+    if (isNext) end()
+  }, heard)
 })

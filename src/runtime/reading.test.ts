@@ -1,0 +1,25 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { notice, untilRead } from '#src/runtime/reading.ts'
+
+let page = new EventTarget()
+const happen = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  page = new EventTarget()
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+})
+afterEach(() => { vi.useRealTimers() })
+
+test.each([
+  ['a tap', 'pointerdown'],
+  ['a key', 'keydown'],
+])('a notice outlives %s that brought it by leaving a field, and is ended by the next one', (_name, begins) => {
+  happen(begins)
+  void untilRead('请输入整数', 1500)
+  // One on a label is followed by another click, on its field.
+  happen('click', 'click')
+  expect(notice.value.text).toBe('请输入整数')
+  happen(begins, 'click')
+  expect(notice.value.text).toBe('')
+})
