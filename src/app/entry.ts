@@ -85,7 +85,7 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
   }
 
   /** Sends one of the page's forms, and answers the reply; `taken` puts the next one in its place. */
-  const sendForm = <T>(form: Sent, call: () => Promise<Reply<T>>, taken?: () => void) =>
+  const sendForm = <Answer extends Reply>(form: Sent, call: () => Promise<Answer>, taken?: () => void) =>
     whileSaving(() => deliver(form, () => asEntry(form.RequestID, call, !isOwn), taken))
 
   /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */

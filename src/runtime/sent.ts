@@ -42,14 +42,14 @@ export const resumeSent = (sent: Sent) => {
 const onTheirWay = new Set<Sent>()
 
 /** A phone whose clock was wrong hears the right one with a refusal: what it sends is made anew then, with the day that it is. */
-const atRightTime = async <T>(sent: Sent, call: () => Promise<Reply<T>>, tries = 3): Promise<Reply<T>> => {
+const atRightTime = async <Answer extends Reply>(sent: Sent, call: () => Promise<Answer>, tries = 3): Promise<Answer> => {
   if (!sent.isUnanswered) sent.at = formatTime()
   const reply = await call()
   return reply.ret === late && tries > 1 ? atRightTime(sent, call, tries - 1) : reply
 }
 
-/** Sends it, and answers the reply. Once the server has taken it, its name is gone, and `taken` puts what comes next in its place. */
-export const deliver = async <T>(sent: Sent, call: () => Promise<Reply<T>>, taken = () => beginSent(sent)) => {
+/** Sends what `call` makes of the form at that moment, and answers the reply. Once the server has taken it, its name is gone, and `taken` puts what comes next in its place. */
+export const deliver = async <Answer extends Reply>(sent: Sent, call: () => Promise<Answer>, taken = () => beginSent(sent)) => {
   sent.isOnItsWay = true
   onTheirWay.add(sent)
   try {

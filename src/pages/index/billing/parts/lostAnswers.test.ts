@@ -12,6 +12,8 @@ import { withIncome, withLines } from '#src/app/document/amounts.ts'
 import { readAccounts, readMissingWarehouses, type StoreLists } from '#src/app/document/storeLists.ts'
 import { requestTimeout } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { hearTime } from '#src/utils/clock.ts'
+import { formatTime } from '#src/utils/dates.ts'
 import { clearForm, newBilling, openKind } from './bills.ts'
 import { readMemberSetting } from './handbacks.ts'
 import { takeHanded, type Handed } from './handed.ts'
@@ -187,6 +189,27 @@ test('who means the next document gets one of its own, and who says neither save
   expect(count('purchaseorder')).toBe(1)
   await pick('pot', 1)(shop, purchase)
   expect([await shop.save(purchase), count('purchaseorder'), count('purchaseexpressfee')]).toEqual(['保存单据成功', 2, 2])
+})
+
+test.each([
+  ['its time of then, once no answer came', async ({ phone, save }: Shop) => phone.withoutAnswers(() => save(sale), 'order'), 0],
+  ['that of now, once the server has refused it', async ({ api, customer, cash, goods, bill, save }: Shop) => {
+    const SalesOrder = { CustomerID: customer, SettleAccountID: cash, TotalPriceFinal: 10, Pay: 10 }
+    await api('POST', '/salesorderinfo', { SalesOrder, SaleOrderProducts: [{ ProductID: goods, Price: 0.2, Amount: 50 }] })
+    expect(await save(sale)).toContain('库存数量不足')
+    Object.assign(bill.forms.saleShipment, withLines(bill.forms.saleShipment, bill.forms.saleShipment.items.map(line => ({ ...line, count: 10 })), billTerms(bill, sale)))
+  }, 20],
+  ['that of now, where the phone hears only then what time it is', async () => hearTime(Date.now() + 3_600_000, Date.now() + 3_600_000), 20],
+])('a sale that is saved twenty minutes later bears %s', async (_name, before, minutes) => {
+  const shop = await openShop()
+  await first(shop, sale)
+  const start = Date.now()
+  await before(shop)
+  vi.setSystemTime(start + 20 * 60_000)
+  expect(await shop.save(sale)).toBe('保存单据成功')
+  const { OrderDate } = shop.db.get<{ OrderDate: string }>('select OrderDate from salesorder order by OrderID desc') ?? {}
+  vi.setSystemTime(start)
+  expect(OrderDate?.replace('T', ' ')).toBe(formatTime(start + minutes * 60_000))
 })
 
 test('taps change nothing of a document while the phone still asks what it has to know before it saves', async () => {

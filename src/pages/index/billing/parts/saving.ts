@@ -122,9 +122,11 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (unstored) return void refuse({ text: troubleOf(unstored) })
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
-    const prepared = kind.prepare(bill, choices)
     if (!form.isUnanswered) form.sent = sentNow(form)
-    const reply = await entering.sendForm(form, prepared.send, () => {
+    const reply = await entering.sendForm(form, async () => {
+      const { send: post, printed } = kind.prepare(bill, choices)
+      return { ...await post(), printed }
+    }, () => {
       if (ending !== 'again') left.value = reactive(copy(bill))
       clearForm(bill, kind.form, { isOthers: ending !== 'again' })
       clear()
@@ -140,7 +142,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (codesWait()) await whileSaving(() => new Promise(done => setTimeout(done, 1000)))
     if (ending === 'again') refresh(kind)
     const sms = 'items' in form && form.expressItem && await saveExpress(form.expressItem, OrderID)
-    return { OrderID, sms, printed: prepared.printed && { ...prepared.printed(OrderID), UserName } }
+    return { OrderID, sms, printed: reply.printed && { ...reply.printed(OrderID), UserName } }
   }
 
   const save = async (kind: Kind, ending: Ending) => {

@@ -74,12 +74,12 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     const { form, accountId } = delivery
     // A card that held less than was typed for it pays only that by now. It was said, and the person goes on from there.
     if (!await isAccepted() || delivery.form !== form) return
-    const sale = deliveredSale(delivery, {
+    const choices = {
       OperatorID: form.OperatorID,
       WarehouseID: placeOf(form.WarehouseID, lists.warehouses),
       SettleAccountID: accountOf(lists.accounts, accountId)?.SettleAccountID ?? accountId,
-    }, owedOf(form) > 0)
-    const reply = await sendForm(form, () => httpSalesOrder.postSalesOrderInfo(sale), () => { delivery.isSaved = true })
+    }
+    const reply = await sendForm(form, () => httpSalesOrder.postSalesOrderInfo(deliveredSale(delivery, choices, owedOf(form) > 0)), () => { delivery.isSaved = true })
     // Whoever goes back sees what is still to be delivered then.
     if (delivery.isSaved || form.isUnanswered || reply.ret === -409) storage.set('isEditBack', true)
     if (!isDone(reply)) {
