@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { mayBeSaved } from '#src/runtime/sent.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({}))
@@ -30,15 +31,25 @@ const start = async () => {
   return { openPage, stack, reopenPages, rememberPages }
 }
 
-test('a form that an earlier build has sent keeps its name', async () => {
-  const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: { entry: { name: 'form', isUnanswered: true } } }
+test.each([
+  ['an entry', { entry: { name: 'form', isUnanswered: false } }],
+  ['an entry that got no answer', { entry: { name: 'form', isUnanswered: true } }],
+  ['a delivery', { entry: { name: 'other' }, state: { form: { RequestID: 'form' } } }],
+  ['a bill', { entry: { name: 'other' }, state: { forms: { sale: { RequestID: 'form', sent: {} }, receipt: { RequestID: 'next' } } } }],
+])('%s that an earlier build was sending when it ended may be saved, and keeps its name', async (_name, kept) => {
+  const page = { url: '/pages/store/store', title: '', begun: 'sent', saved: kept }
   tab.set('vantrel.pages', JSON.stringify({ shape: 2, waiting: [], open: { UserID: 0, StoreID: 0, rights: '', handed: {}, pages: [page] } }))
   vi.stubGlobal('history', { state: { depth: 0 } })
   vi.stubGlobal('location', { hash: '#/pages/store/store' })
   vi.stubGlobal('requestAnimationFrame', () => {})
   const { stack, reopenPages } = await start()
   reopenPages(() => ({ UserID: 0, StoreID: 0, rights: '' }))
-  expect(stack[0]?.saved.entry).toMatchObject({ RequestID: 'form', isUnanswered: true })
+  const unanswered: string[] = []
+  JSON.stringify(stack[0]?.saved, (_key, value) => {
+    if (value.RequestID && mayBeSaved(value)) unanswered.push(value.RequestID)
+    return value
+  })
+  expect(unanswered).toEqual(['form'])
 })
 
 test.each([

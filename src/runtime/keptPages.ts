@@ -5,7 +5,7 @@ import { answerForGone, forgetGone, gone, isGone, keepMarked, mark, type Workpla
 import { isPicture, withPictures, withPlaces } from '#src/runtime/keptPictures.ts'
 import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
-import { mayHaveSaved, refuseSent } from '#src/runtime/sent.ts'
+import { mayHaveSaved, refuseSent, type Sent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { figures, ofPerson, ofPhone } from '#src/runtime/storageKeys.ts'
 import { say } from '#src/runtime/translate.ts'
@@ -49,9 +49,20 @@ interface Kept {
 
 const sessionKey = 'vantrel.pages'
 
-/** What a page had sent was called `name` until shape 3. */
+/** A page as it was kept until shape 3: its only entry, its delivery, or its bills, of which those have `sent` that may be saved. */
+interface OlderPage {
+  entry?: Sent & { name?: string }
+  state?: { form?: Sent, forms?: Record<string, Sent & { sent?: object }> }
+}
+
+/** What was sent had its name in `name` until shape 3, and only the page knew that something was on its way. */
 const renamed = (kept: KeptPages) => {
-  for (const { saved: { entry } } of kept.pages) if (entry && 'name' in entry) Object.assign(entry, { RequestID: entry.name })
+  for (const { begun, saved } of kept.pages) {
+    const { entry, state }: OlderPage = saved
+    if (entry?.name) entry.RequestID = entry.name
+    const sent = state?.forms ? Object.values(state.forms).filter(form => form.sent) : [state?.form ?? entry]
+    if (begun === 'sent') for (const each of sent) if (each) each.isOnItsWay = !each.isUnanswered
+  }
   return kept
 }
 
