@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { Readable } from 'node:stream'
 import { afterEach, expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
@@ -48,11 +49,22 @@ test('an older try changes nothing, nor does it bring back what was deleted', as
   expect([incomes('x'), await enter('x', 300, 15), incomes('x')]).toEqual([[], -408, []])
 })
 
-test('what a phone has given up before its time counts no more once it says so, but a newer try of it does', async () => {
+test.each([
+  ['that is answered', `/otherincomeid/${token}`, {}, -408],
+  ['that is refused', `/otherincomeid/${token}`, { store: '999' }, -408],
+  ['of a stranger', '/verifycode/image/0', {}, 201],
+])('what a phone has given up before its time, as it tells with a request %s', async (name, path, more, ret) => {
   heard = Date.now()
-  expect(await enter('entered anew', 10, 20, 0, undefined, { 'given-up': 'another,first' })).toBe(201)
-  expect([await enter('held', 10, 20, 0, undefined, { try: 'first' }), incomes('held')]).toEqual([-408, []])
-  expect([await enter('held', 10, 20, 0, undefined, { try: 'second' }), incomes('held')]).toEqual([201, [10]])
+  const [first = '', second = ''] = [1, 2].map(time => createHash('md5').update(name + time).digest('hex'))
+  await app.inject({ method: 'GET', url: apiRoot + path, headers: { 'given-up': `${'0'.repeat(32)},${first}`, ...more } })
+  expect([await enter(name, 10, 20, 0, undefined, { try: first }), incomes(name)]).toEqual([ret, ret === 201 ? [10] : []])
+  expect([await enter(name, 10, 20, 0, undefined, { try: second }), incomes(name)]).toEqual([201, [10]])
+})
+
+test('phones whose program names no tries are heard, whatever others have given up', async () => {
+  heard = Date.now()
+  await app.inject({ method: 'GET', url: `${apiRoot}/otherincomeid/${token}`, headers: { 'given-up': ',undefined,unnamed' } })
+  expect(await enter('unnamed', 10, 20)).toBe(201)
 })
 
 test('once the clock of the machine was set, the phone is refused once, hears it, and corrects what it had sent before', async () => {

@@ -21,6 +21,9 @@ export const sentAt = (db: Db, { sent, until }: IncomingHttpHeaders) => {
   return ago > -second && ago < day && Date.now() <= Number(until) ? steadyTime(db, ago) : refuseLate()
 }
 
+/** What phones call a try. */
+const nameForm = /^[0-9a-f]{32}$/
+
 /** How many of them are remembered: far more than phones give up while one may still arrive. */
 const most = 10_000
 
@@ -32,12 +35,12 @@ export const givenUp = () => {
   const tries = new Set<string>()
   return {
     hear: ({ 'given-up': named = '' }: IncomingHttpHeaders) => {
-      for (const each of String(named).slice(0, 4000).split(',')) tries.add(each)
+      for (const each of String(named).slice(0, 4000).split(',')) if (nameForm.test(each)) tries.add(each)
       for (const first of tries) {
         if (tries.size <= most) break
         tries.delete(first)
       }
     },
-    check: ({ try: name = 'unnamed' }: IncomingHttpHeaders) => { if (tries.has(String(name))) refuseLate() },
+    check: ({ try: name = '' }: IncomingHttpHeaders) => { if (tries.has(String(name))) refuseLate() },
   }
 }

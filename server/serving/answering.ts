@@ -70,6 +70,8 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
       const caller = callerOf(db, tokens.get(raw) ?? '', languageOf(headers['accept-language']))
       const { UserID, StoreID } = caller ?? nobody
+      // Whatever the answer will be: some phones tell it only until they get one. Strangers could fill the list, which all shops share.
+      if (caller) dropped.hear(headers)
       // The line about the finished request tells who wanted what.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
       const name = callerName({ UserID, address: ip })
@@ -96,7 +98,6 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
         // A picture that comes late changes nothing by itself: it is enough to ask before it is read.
         if (route.file) sentAt(db, headers)
         const file = route.file && await receiveFile(call, request)
-        dropped.hear(headers)
         const turn = await inTurn(callerName(call), () => {
           dropped.check(headers)
           const at = file ? '' : sentAt(db, headers)

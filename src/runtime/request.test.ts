@@ -60,8 +60,8 @@ test('who hears again and again that nobody waits for it gives up', async () => 
   expect(fetch).toHaveBeenCalledTimes(3)
 })
 
-test('what the phone has given up before its time is named until a request is answered', async () => {
-  vi.useRealTimers()
+test('what the phone has given up before its time is named until then, whoever answers meanwhile', async () => {
+  pass(0)
   const told: (string | null)[][] = []
   let isCut = true
   vi.stubGlobal('fetch', async (_url: string, { headers }: RequestInit) => {
@@ -71,7 +71,10 @@ test('what the phone has given up before its time is named until a request is an
   })
   for (let time = 0; time < 2; time++) await request({ method: 'POST', url: '' })
   isCut = false
-  for (let time = 0; time < 2; time++) await request({ method: 'GET', url: '' })
+  for (const time of [0, requestTimeout - 1, 1]) {
+    pass(time)
+    await request({ method: 'GET', url: '' })
+  }
   const [first, second] = told.map(([name]) => name)
-  expect(told.map(([, named]) => named)).toEqual([null, first, `${first},${second}`, null])
+  expect(told.map(([, named]) => named)).toEqual([null, first, `${first},${second}`, `${first},${second}`, null])
 })

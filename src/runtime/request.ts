@@ -23,11 +23,14 @@ const mostTimes = 3
 
 /**
  * Tries that got no answer though the phone would have waited longer, and until when. The line may still bring them to the server after
- * their person was told: the next requests name them, until one of these is answered.
+ * their person was told: until then all requests name them, since the server doesn't hear it from every one.
  */
 const givenUp = new Map<string, number>()
 
-const nameGivenUp = () => [...givenUp].filter(([, until]) => serverNow() < until).map(([name]) => name).join()
+const nameGivenUp = () => {
+  for (const [name, until] of givenUp) if (serverNow() >= until) givenUp.delete(name)
+  return [...givenUp.keys()].join()
+}
 
 /** Resolves to the answer's JSON; to nothing when no answer came or it is not JSON. */
 const send = async (url: string, init: RequestInit, headers: Record<string, string>, timeout: number, time = 1): Promise<unknown> => {
@@ -37,7 +40,6 @@ const send = async (url: string, init: RequestInit, headers: Record<string, stri
     const answer = await fetch(url, { ...init, headers: { 'accept-language': spokenTag(), ...headers, ...told }, signal: AbortSignal.timeout(timeout) })
     hearTime(Number(answer.headers.get('time')), clock)
     const reply: unknown = await answer.json()
-    for (const each of named.split(',')) givenUp.delete(each)
     return isLate(reply) && time < mostTimes ? await send(url, init, headers, timeout, time + 1) : reply
   } catch {
     if (init.method !== 'GET') givenUp.set(name, until)
