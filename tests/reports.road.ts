@@ -70,7 +70,9 @@ test('two sales and a return come to the same on every page', async () => {
   expect(await screen.getByText(/折后应收/).allInnerTexts()).toEqual(['折后应收：60.00', '折后应收：-10.00', '折后应收：40.00'])
   await page.goBack()
   await reads('销售统计详情')
-  await page.goBack()
+  await Promise.all([page.waitForResponse(/\/stat\/sales\//), page.goBack()])
+  // Its figures are read anew; the column that was touched stays marked.
+  expect(await screen.locator('.reading').innerText()).toContain('￥30.00')
   await tap('按货品销售额排行')
   await reads('龙井茶叶')
   expect(await rows(screen)).toEqual(['1 龙井茶叶 ￥90.00 ￥0.00'])
@@ -158,6 +160,28 @@ test('the week of New Year, and days that are chosen by hand, are the same days 
   await expect.poll(figures).toEqual([])
   await pick('结束时间 2021-01-01', 0, '2020')
   await expect.poll(figures).toEqual(['￥0.00', '0笔'])
+})
+
+test('years ago are reached by one end after the other: a statement takes any range, the flow of an account keeps a day that it refuses', async () => {
+  const lamp = await store.addGoods({ ProductName: '台灯', RetailPrice: 30, Amount: 1 })
+  const order = await store.sell(lamp, 1, 30, { OrderDate: '2020-06-05' })
+  const { page, screen, tap, reads } = await open('/pages/login/userProtocol/secret')
+  await setTime(page, '2022-06-15T12:00:00')
+  const pick = async (day: string, year: string) => {
+    await tap(day)
+    await page.locator('.van-picker-column').first().getByText(year, { exact: true }).tap()
+    await page.getByRole('button', { name: '确定' }).tap()
+  }
+  for (const address of ['/pages/index/guest/crud/checkAccount?CustomerID=1&CustomerName=零售客户', '/pages/personal/pages/personal/account/flow?id=1&name=现金']) {
+    await page.goto(`${road.url}/#${address}`)
+    await pick('开始时间 2022-06-01', '2020')
+    if (address.includes('flow')) {
+      await reads(/^查询区间不能超过730天/)
+      expect(await screen.getByText('没有更多了').count()).toBe(0)
+      await pick('结束时间 2022-06-15', '2020')
+    }
+    await reads(`XSD${order}`)
+  }
 })
 
 test('who has left is told from a new colleague of the same name', async () => {

@@ -18,7 +18,7 @@ export interface Period extends DateRange {
 const yearSoFar = (): DateRange => ({ startDate: `${transDate().slice(0, 4)}-01-01`, endDate: transDate() })
 
 /** Why these days are no range, in the person's language. */
-export const orderRefusal = (startDate: string, endDate: string) => startDate > endDate ? translateTxt('开始时间不能大于结束时间') : undefined
+const orderRefusal = (startDate: string, endDate: string) => startDate > endDate ? translateTxt('开始时间不能大于结束时间') : undefined
 
 /** The same, and why a range is too long to be asked for. */
 export const rangeRefusal = (startDate: string, endDate: string) => {
@@ -38,15 +38,17 @@ interface PeriodOptions {
   year?: () => DateRange
   /** The choice that is marked while the days are chosen by hand. */
   byHand?: QuickPeriod
-  /** Why nothing can be asked for a range. */
-  refuse?: typeof rangeRefusal
-  /** A range that is refused stays in sight, to be mended at its other end. */
-  isMendable?: boolean
+  /** Any range may be asked for, however long. */
+  isEndless?: boolean
 }
 
-/** The days that a list or a report covers. `changed` reads it anew for each period that may be asked for. */
+/**
+ * The days that a list or a report covers. `changed` reads it anew for each period that may be asked for. One that is too long stays in
+ * sight, to be mended at its other end.
+ */
 export const usePeriod = (changed: (period: Period) => unknown, options: PeriodOptions = {}) => {
-  const { kind = 3, year = yearSoFar, refuse = rangeRefusal, isMendable } = options
+  const { kind = 3, year = yearSoFar, isEndless } = options
+  const refuse = isEndless ? orderRefusal : rangeRefusal
   const { tell } = useEntry()
   const today = (): DateRange => ({ startDate: transDate(), endDate: transDate() })
   const ranges = { 1: today, 2: getThisWeek, 3: () => getAssignMonth(serverNow()), 4: year }
@@ -56,7 +58,7 @@ export const usePeriod = (changed: (period: Period) => unknown, options: PeriodO
   const set = (next: Period) => {
     const refusal = refuse(next.startDate, next.endDate)
     if (refusal) void tell(refusal)
-    if (!refusal || isMendable && next.startDate <= next.endDate) Object.assign(period, next, { lit: next.kind === -1 ? options.byHand : undefined })
+    if (next.startDate <= next.endDate) Object.assign(period, next, { lit: next.kind === -1 ? options.byHand : undefined })
     return refusal ? undefined : changed(period)
   }
 

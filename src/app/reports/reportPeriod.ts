@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { orderRefusal, usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
+import { usePeriod, type Period, type QuickPeriod } from '#src/app/reports/period.ts'
 import { onShow, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { serverNow } from '#src/utils/clock.ts'
@@ -24,8 +24,6 @@ interface Ways {
   isKept?: true | 'fromTheStart' | 'forOthers'
   /** Whoever comes back to it after a range of his own sees the remembered one marked. */
   relights?: true
-  /** A range that is refused stays in sight, to be mended at its other end. */
-  isMendable?: true
   /** Any range may be asked for, however long. */
   isEndless?: true
 }
@@ -35,10 +33,10 @@ const ways = {
   incomeAnalyze: { first: 3, isKept: true },
   expenseAnalyze: { first: 3, isKept: true },
   profitStat: { first: 3, isKept: 'forOthers' },
-  saleCount: { first: 1, isKept: true, relights: true, isMendable: true },
-  purchaseCount: { first: 3, isMendable: true },
+  saleCount: { first: 1, isKept: true, relights: true },
+  purchaseCount: { first: 3 },
   saleAchieveStat: { first: 1, isKept: 'fromTheStart', relights: true },
-  goodsCount: { first: 3, isKept: true, relights: true, isMendable: true },
+  goodsCount: { first: 3, isKept: true, relights: true },
   memberConsumptionStat: { first: 3, isKept: true },
   memberChargeStat: { first: 3, isKept: true },
   reportLossStat: { first: 1, isKept: true, relights: true },
@@ -80,8 +78,7 @@ export const useReportPeriod = (name: ReportPeriod, changed: () => unknown) => {
   const period = usePeriod(changed, {
     kind: kept() || own.first,
     first: card ?? (own.first || !dateType ? undefined : { kind: dateType, startDate: '', endDate: '', ...handed }),
-    refuse: own.isEndless ? orderRefusal : undefined,
-    isMendable: own.isMendable,
+    isEndless: own.isEndless,
   })
   if (own.relights && !card) onShow(() => { if (period.kind === -1) period.lit = kept() || undefined })
 
