@@ -1,5 +1,5 @@
 import type { CounterpartyKind, DocumentTypeCode } from './document.ts'
-import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
+import type { Flag, NameSearch, NewEntry, PageQuery, Versioned } from './reply.ts'
 
 /** 1 cash, 2 bank, 3 card terminal, 4 WeChat, 5 Alipay, 6 other. */
 export type AccountType = 1 | 2 | 3 | 4 | 5 | 6
@@ -107,7 +107,7 @@ export interface PaymentOrder extends SettlementOrder {
   PurchaseOrderIDs?: string
 }
 
-export interface PaymentOrderQuery extends PageQuery {
+export interface PaymentOrderQuery extends PageQuery, NameSearch {
   UserID: number
   OperatorID: number
   StoreID: number
@@ -165,7 +165,7 @@ export interface ExpenditureType {
   StoreID: number
 }
 
-export interface FundOrderQuery extends PageQuery {
+export interface FundOrderQuery extends PageQuery, NameSearch {
   UserID: number
   OperatorID: number
   OrderID: number

@@ -1,5 +1,5 @@
 import type { OrderLine, TradeOrder } from './document.ts'
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NameSearch, NewEntry, PageQuery } from './reply.ts'
 import type { Returnable } from './returns.ts'
 
 /** A purchase, or a purchase return. */
@@ -50,7 +50,7 @@ export interface PurchaseExpressFee {
   Created: string
 }
 
-export interface PurchaseOrderQuery extends PageQuery {
+export interface PurchaseOrderQuery extends PageQuery, NameSearch {
   UserID: number
   /** -1 = all. */
   IsArrival: -1 | Flag
@@ -65,7 +65,7 @@ export interface PurchaseOrderQuery extends PageQuery {
   EndDate: string
 }
 
-export interface PurchaseReturnQuery extends PageQuery {
+export interface PurchaseReturnQuery extends PageQuery, NameSearch {
   UserID: number
   StartDate: string
   EndDate: string
@@ -74,7 +74,7 @@ export interface PurchaseReturnQuery extends PageQuery {
   SupplierName: string
 }
 
-export interface PurchaseSumQuery {
+export interface PurchaseSumQuery extends NameSearch {
   SupplierName: string
   OperatorID: number
   UserID?: number

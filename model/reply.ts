@@ -50,6 +50,12 @@ export interface PageQuery {
   PageSize: number
 }
 
+/** Documents are looked for by a name as people read it. */
+export interface NameSearch {
+  /** The names in whose texts the phone has found what was typed, as they are stored: those that every store has from the start are in Chinese. */
+  StoredNames?: readonly string[]
+}
+
 /** How a phone reads a list that it holds whole: the newest records first, each page behind the last record of the one before. */
 export interface WholeQuery extends PageQuery {
   /** That record's number. */

@@ -1,5 +1,5 @@
 import type { OrderLine, TradeOrder } from './document.ts'
-import type { Flag, NewEntry, PageQuery } from './reply.ts'
+import type { Flag, NameSearch, NewEntry, PageQuery } from './reply.ts'
 import type { Returnable } from './returns.ts'
 
 /** A sale, or a sales return. */
@@ -97,7 +97,7 @@ export interface SalesOrderDeletion {
   SaleOrderProducts: Pick<SaleOrderProduct, 'Amount' | 'OrderID' | 'OldAmount' | 'ProductID'>[]
 }
 
-export interface SalesOrderQuery extends PageQuery {
+export interface SalesOrderQuery extends PageQuery, NameSearch {
   UserID: number
   Name: string
   OrderID: number
@@ -119,7 +119,7 @@ export interface SalesOrderPage {
 }
 
 /** Asks for sales returns, or for receipts. */
-export interface CustomerOrderQuery extends PageQuery {
+export interface CustomerOrderQuery extends PageQuery, NameSearch {
   UserID: number
   StartDate: string
   EndDate: string
@@ -128,7 +128,7 @@ export interface CustomerOrderQuery extends PageQuery {
   CustomerName: string
 }
 
-export interface SalesSumQuery {
+export interface SalesSumQuery extends NameSearch {
   UserID: number
   Name: string
   OrderID: number

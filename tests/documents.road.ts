@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
+import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { hears, press, setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -189,5 +190,50 @@ test('a document is found by its number whatever its day, with its letters or wi
       await reads('2024-05-01 到 2024-05-15')
       await expect.poll(() => screen.getByRole('button', { name: new RegExp(`${code}${number}\\b`) }).count()).toBe(0)
     }
+  }
+})
+
+test.each([['zh_CN', {}], ['vi_VN', vietnamese]] as const)('in %s a document is found by what its row says, also where that is stored by another name', async (Language, pack: Partial<Record<string, string>>) => {
+  const say = (text: string) => pack[text] ?? text
+  const OrderDate = new Date().toLocaleDateString('sv-SE')
+  const [lan, farm] = [await store.ask<number>('POST', '/customer', { Name: `Lan ${Language}` }), await store.ask<number>('POST', '/supplier', { SupplierName: `Nông trại ${Language}` })]
+  const itemOf = async (table: string, name: string) => (await store.ask<Record<string, unknown>[]>('GET', `/${table}s`)).find(item => Object.values(item).includes(name))
+  const [service, rent] = [await itemOf('incometype', '服务费'), await itemOf('expendituretype', '房租')]
+
+  const worth = { TotalPriceFinal: 1, Pay: 1, SettleAccountID: 1, OrderDate }
+  const lines = [{ ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }]
+  const sale = (CustomerID: number, path = '/salesorderinfo') => store.ask<number>('POST', path, { SalesOrder: { ...worth, CustomerID }, SaleOrderProducts: lines })
+  const purchase = (SupplierID: number) => store.ask<number>('POST', '/purchaseorder', { PurchaseOrder: { ...worth, SupplierID }, PurchaseOrderProducts: lines })
+  const [toLan, atCounter] = [await sale(lan), await sale(1)]
+  const parcel = await store.ask<number>('POST', '/expressorder', { OrderID: toLan, ExpressID: `SF${Language}`, ExpressCompanyName: '顺丰', Pay: 1, SettleAccountID: 1 }).then(() => toLan)
+  const [fee, other] = [await store.ask<number>('POST', '/otherincome', { ...worth, ...service }), await store.ask<number>('POST', '/otherincome', { ...worth, Counterparty: 1, CounterpartyID: lan })]
+  const flat = await store.ask<number>('POST', '/otherexpenditure', { ...worth, ...rent })
+
+  const { page, screen, tap } = await open(OrderDate, { ...store.owner, Language })
+  const search = screen.getByRole('searchbox')
+  const rows = (code: string) => screen.getByRole('button', { name: new RegExp(`${code}\\b`) })
+  for (const [family, list, text, found, missing, changed] of [
+    ['销售', '销售单', '零售客户', `XSD${atCounter}`, `XSD${toLan}`, ''],
+    ['销售', '退货单', '零售客户', `XTD${await sale(1, '/salesreturnorderinfo')}`, `XTD${await sale(lan, '/salesreturnorderinfo')}`, ''],
+    ['采购', '采购单', '零散供应商', `JHD${await purchase(1)}`, `JHD${await purchase(farm)}`, ''],
+    ['资金', '收入单', '无来往单位', `SRD${fee}`, `SRD${other}`, ''],
+    ['资金', '收入单', '服务费', `SRD${fee}`, `SRD${other}`, '往来单位'],
+    ['资金', '收入单', '其他收入', `SRD${other}`, `SRD${fee}`, ''],
+    ['资金', '支出单', '房租', `ZCD${flat}`, `KDD${parcel}`, '往来单位'],
+    ['资金', '支出单', '销售运费', `KDD${parcel}`, `ZCD${flat}`, ''],
+  ] as const) {
+    await expect.poll(async () => {
+      for (const name of [family, list]) await screen.getByRole('tab', { name: say(name), exact: true }).last().tap()
+      return screen.getByRole('tab', { name: say(list), selected: true }).count()
+    }).toBe(1)
+    if (changed) {
+      await tap(say(changed))
+      await page.getByRole('dialog').getByText(say('类型'), { exact: true }).tap()
+    }
+    await rows(missing).waitFor()
+    await search.fill(say(text))
+    await rows(missing).waitFor({ state: 'detached' })
+    await rows(found).waitFor()
+    await search.fill('')
   }
 })

@@ -4,5 +4,8 @@ const foldedColumn = (column: string) => `iif(${column} glob '*[^ -~一-龥]*', 
 /** Whether a column holds what somebody looks for, as `folded` leaves it. An empty search finds everything. */
 export const holds = (column: string, wanted = '?') => `instr(${foldedColumn(column)}, ${wanted})`
 
+/** Whether a column is one of the texts in a list. */
+export const isAmong = (column: string) => `${column} in (select value from json_each(?))`
+
 /** Whether one of several columns does. */
 export const anyHolds = (columns: readonly string[], wanted: string) => holds(`concat_ws(char(10), ${columns.join(', ')})`, wanted)

@@ -2,49 +2,22 @@ import { z } from 'zod'
 import type { DocumentTypeCode } from '#model/document.ts'
 import type { FundOrderPage, IncomeExpenseOrder, SettleAccountOrder } from '#model/finance.ts'
 import { folded } from '#model/folding.ts'
+import { fundTitles, type FundTitle } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
-import { holds } from '#server/data/search.ts'
+import { holds, isAmong } from '#server/data/search.ts'
 import { accountNamed } from '#server/ledger/named.ts'
 import { operatorSeen } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
-import { int, moment, paging, sought, text } from '#server/requests/fields.ts'
+import { int, moment, paging, sought, storedNames, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import { pageByDay, pageOf, totals, within, type Condition } from '#server/requests/paged.ts'
-
-interface Title {
-  name: string
-  /** What it is called where the money went back. */
-  back?: string
-  Icon: string
-  /** The code in account flows and in lists of funds, where it isn't the document's own. */
-  flow?: DocumentTypeCode
-  fund?: DocumentTypeCode
-  IsReturn?: 1
-}
-
-/** How the documents that move money show in account flows and lists of funds. */
-const titles: Partial<Record<DocumentTypeCode, Title>> = {
-  XSD: { name: '销售收入', Icon: '3' },
-  XTD: { name: '销售退货', Icon: '3', fund: 'XSD', IsReturn: 1 },
-  SKD: { name: '收款', Icon: '32' },
-  JHD: { name: '采购支出', Icon: '21' },
-  JTD: { name: '采购退货', Icon: '21', fund: 'JHD', IsReturn: 1 },
-  FKD: { name: '付款', Icon: '32' },
-  CGYF: { name: '采购运费', Icon: '2' },
-  KDD: { name: '快递费', Icon: '2', flow: 'XSYF' },
-  XSDD: { name: '预订单订金', Icon: '32', flow: 'YDD', fund: 'YDD' },
-  CZD: { name: '会员充值', back: '会员退款', Icon: '32' },
-  BX: { name: '报销', Icon: '20' },
-  DBD: { name: '调拨费用', Icon: '2' },
-  ZC: { name: '组合费用', Icon: '13' },
-}
 
 /** Money that a document put into an account or took out of it, with the item of other incomes and expenses. */
 export const moneyMoved = `movement join posting using (StoreID, Kind, OrderID)
   left join incometype on posting.Kind = 'SRD' and IncomeTypeID = TypeID
   left join expendituretype on posting.Kind = 'ZCD' and ExpenditureTypeID = TypeID`
 
-const itemName = 'coalesce(IncomeTypeName, ExpenditureTypeName)'
+const itemName = `coalesce(IncomeTypeName, ExpenditureTypeName, case Kind when 'SRD' then '其他收入' when 'ZCD' then '其他支出' end)`
 const titleColumns = `Kind, ${itemName} as item, coalesce(incometype.Icon, expendituretype.Icon) as itemIcon`
 
 /** Opening balances and transfers between accounts are no business. */
@@ -64,14 +37,14 @@ interface Titled {
   itemIcon: string | null
 }
 
-const title = ({ Kind, item, itemIcon }: Titled, money: number): Title => {
-  const { name, back, ...rest } = titles[Kind] ?? { name: item ?? (Kind === 'SRD' ? '其他收入' : '其他支出'), Icon: itemIcon ?? '1' }
+const title = ({ Kind, item, itemIcon }: Titled, money: number): FundTitle => {
+  const { name, back, ...rest } = fundTitles[Kind] ?? { name: item ?? '', Icon: itemIcon ?? '1' }
   return { ...rest, name: money < 0 && back || name }
 }
 
-/** The kinds of document whose title holds a text. */
-const kindsTitled = (text: string) =>
-  JSON.stringify(Object.entries(titles).filter(([, { name, back }]) => name.includes(text) || back?.includes(text)).map(([Kind]) => Kind))
+/** The kinds of document whose title holds a text, or is one of some. */
+const kindsTitled = (text: string, stored: readonly string[]) =>
+  JSON.stringify(Object.entries(fundTitles).filter(([, { name, back = name }]) => [name, back].some(title => title.includes(text) || stored.includes(title))).map(([Kind]) => Kind))
 
 /** A member's recharge opens without being read again: its row brings along what the page shows. */
 const rechargeOf = ({ db, StoreID }: Call, OrderID: number) =>
@@ -100,13 +73,14 @@ const flowOf = post('/settleaccountorders', z.object({ ...paging, ID: int, Start
 }, { only: 'master' })
 
 const fundsQuery = z.object({
-  ...paging, OperatorID: int, OrderID: sought, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text,
+  ...paging, OperatorID: int, OrderID: sought, CounterpartyName: text, StartDate: moment, EndDate: moment, SearchType: text, StoredNames: storedNames,
 })
 
 /** Incomes are 1, expenses 2. Money that a member got back is an income below zero, as its page shows it. */
 const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQuery, (call, asked) => {
   const incoming = call.params.type === '1'
   const OperatorID = operatorSeen(call, Right.seeAllFunds, asked.OperatorID)
+  const stored = JSON.stringify(asked.StoredNames)
   const Pay = `${incoming ? '' : '-'}Units / 10000.0`
   const source = {
     from: moneyMoved, order: latestFirst,
@@ -116,8 +90,10 @@ const fundsList = post('/incomeandexpenses/orders/statis/search/:type', fundsQue
       within(asked.StartDate, asked.EndDate, 'movement.OrderDate'),
       OperatorID !== 0 && ['OperatorID = ?', OperatorID],
       asked.OrderID !== 0 && ['OrderID = ?', asked.OrderID],
-      asked.CounterpartyName !== '' && [holds('CounterpartyName'), folded(asked.CounterpartyName)],
-      asked.SearchType !== '' && [`${holds(itemName)} or Kind in (select value from json_each(?))`, folded(asked.SearchType), kindsTitled(asked.SearchType.trim())],
+      asked.CounterpartyName !== '' && [`${holds('CounterpartyName')} or ${isAmong('CounterpartyName')}`, folded(asked.CounterpartyName), stored],
+      asked.SearchType !== '' && [
+        `${holds(itemName)} or ${isAmong(itemName)} or ${isAmong('Kind')}`, folded(asked.SearchType), stored, kindsTitled(asked.SearchType.trim(), asked.StoredNames),
+      ],
     ] satisfies (Condition | false)[],
   }
   const { Data: rows, Sum: StatisMoney, ...page } = pageByDay<StoredFund>(call, { ...source, columns: fundColumns(Pay) }, Pay, asked, 'movement.OrderDate')

@@ -145,6 +145,9 @@ export const datedNow = (sent: string, now: Date) => dated(sent, now).slice(0, 1
 export const preset = <Field extends z.ZodType<unknown, unknown>>(value: unknown, of: Field) =>
   z.unknown().optional().transform((sent): unknown => absent(sent) ? value : sent).pipe(of)
 
+/** Names as they are stored that were found by the texts in which people read them. */
+export const storedNames = preset([], z.array(text))
+
 /** What every paged list takes. */
 export const paging = { Page: int, PageSize: int }
 

@@ -14,11 +14,12 @@ import { accountName, billedTo, goodsHistory, orderFilter, orderList, orderQuery
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 /** Where the chosen kind of search looks for its text. What other tables know is looked up once, not for each sale. */
-const places: Record<number, (text: string, call: Call) => Condition> = {
-  1: (text, call) => billedTo(call, sale.party, text),
+const places: Record<number, (text: string, call: Call, stored: readonly string[]) => Condition> = {
+  1: (text, call, stored) => billedTo(call, sale.party, text, stored),
   2: text => [holds('Desc'), text],
   3: (text, { StoreID }) => [`CustomerID in (select CustomerID from customer where StoreID = ? and ${holds('Mobile')})`, StoreID, text],
-  4: text => [holds('ReserveOrderID'), text],
+  // As the app writes it, or the number alone.
+  4: text => [`ReserveOrderID > 0 and ${holds(`'XSDD' || ReserveOrderID`)}`, text],
   5: (text, { StoreID }) => [`OrderID in (select OrderID from saleorderproduct where StoreID = ? and Desc <> '' and ${holds('Desc')})`, StoreID, text],
   // Most names stand there just as they are typed: these needn't be folded first.
   6: text => [`instr(ProductNames, ?) or ${holds('ProductNames')}`, text, text],
@@ -42,7 +43,7 @@ export const saleLists = [
     const place = places[asked.selectTypeID]
     const where = [
       ...orderFilter(call, sale, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
-      place !== undefined && asked.Name !== '' && place(folded(asked.Name), call),
+      place !== undefined && asked.Name !== '' && place(folded(asked.Name), call, asked.StoredNames),
       asked.LabelID.length > 0 && bearing(call, asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`

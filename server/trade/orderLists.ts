@@ -1,19 +1,19 @@
 import { z } from 'zod'
 import { folded } from '#model/folding.ts'
 import type { ProductHistoryLine } from '#model/goods.ts'
-import { holds } from '#server/data/search.ts'
+import { holds, isAmong } from '#server/data/search.ts'
 import { accountNamed } from '#server/ledger/named.ts'
 import { versionOf } from '#server/ledger/numbers.ts'
 import { operatorSeen } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
-import { int, moment, paging, preset, sought, text } from '#server/requests/fields.ts'
+import { int, moment, paging, preset, sought, storedNames, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
 import { pageByDay, pageOf, totals, within, type Condition, type Source } from '#server/requests/paged.ts'
 import type { Trade } from '#server/trade/orders.ts'
 
 /** The lists and sums of documents ask the same things under several names. */
 export const orderQuery = z.object({
-  ...paging, UserID: int, OperatorID: int, OrderID: sought, Name: text, CustomerName: text, SupplierName: text,
+  ...paging, UserID: int, OperatorID: int, OrderID: sought, Name: text, CustomerName: text, SupplierName: text, StoredNames: storedNames,
   StartDate: moment, EndDate: moment, Start: moment, End: moment,
   /** -1 = all. */
   IsArrival: preset(-1, int),
@@ -27,13 +27,13 @@ const parties = {
 }
 
 /** The documents of whoever bears a name today, whatever he was called when they were written, and those that bear it themselves. */
-export const billedTo = ({ StoreID }: Call, party: Trade['party'], wanted: string): Condition =>
-  [`${parties[party]} or ${holds(party)}`, StoreID, wanted, wanted]
+export const billedTo = ({ StoreID }: Call, party: Trade['party'], wanted: string, stored: readonly string[]): Condition =>
+  [`${parties[party]} or ${holds(party)} or ${isAmong(party)}`, StoreID, wanted, wanted, JSON.stringify(stored)]
 
 export const orderFilter = (call: Call, { Kind, party, seeAll }: Pick<Trade, 'Kind' | 'party' | 'seeAll'>, asked: Asked, operator: number, date?: string) => {
   const OperatorID = operatorSeen(call, seeAll, operator)
   const name = asked.Name || asked.CustomerName || asked.SupplierName
-  const [named, ...values] = billedTo(call, party, folded(name))
+  const [named, ...values] = billedTo(call, party, folded(name), asked.StoredNames)
   return [
     ['StoreID = ?', call.StoreID],
     within(asked.StartDate || asked.Start, asked.EndDate || asked.End, date),

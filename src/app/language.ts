@@ -1,6 +1,7 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
+import { folded } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -83,10 +84,17 @@ export const colonTxt = (chinese = '：') => {
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
-const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库', '现金', '微信', '支付宝', '银行卡'])
+/** What every store has from the start, as it is stored. */
+export const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库', '现金', '微信', '支付宝', '银行卡'])
 
 /** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` Chinese characters. */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
+
+/** Those of some names that hold what somebody looks for as they are `shown`: they are stored otherwise. */
+export const shownWith = (search: string, names: readonly string[] = firstNames, shown: (name: string) => string = nameTxt) => {
+  const wanted = folded(search)
+  return wanted ? names.filter(name => folded(shown(name)).includes(wanted)) : []
+}
 
 const firstUnits = new Map(Object.entries(txt({
   个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',

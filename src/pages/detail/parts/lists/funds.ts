@@ -1,9 +1,10 @@
 import type { IncomeExpenseOrder } from '#model/finance.ts'
+import { fundTitles } from '#model/fundTitles.ts'
 import { Right } from '#model/rights.ts'
 import { numberOf, openMoneyRow } from '#src/app/document/funds/moneyRows.ts'
-import { nameTxt, translateTxt } from '#src/app/language.ts'
+import { firstNames, nameTxt, shownWith, translateTxt } from '#src/app/language.ts'
 import { itemIcon } from '#src/components/icons.ts'
-import { httpOtherIncome } from '#src/datas/finance.ts'
+import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, type DocumentList } from '../documentList.ts'
 import { numberIn, orderQuery } from './queries.ts'
@@ -14,15 +15,27 @@ const fields = txt([
   { text: '类型', hint: '请输入订单类型' },
 ] as const)
 
+const partyTxt = (name?: string) => nameTxt(name) || translateTxt('无来往单位')
+const parcel = txt('销售运费')
+/** What a sale's parcel has cost stands among the expenses under a name of its own. */
+const titled = (name: string) => name === '快递费' ? parcel : name
+const titles = Object.values(fundTitles).flatMap(({ name, back }) => back ? [name, back] : [name])
+
 const row = drawing<IncomeExpenseOrder>(order => ({
   // A sale stands among the incomes, and its parcel among the expenses, under the same number.
-  id: `${order.OrderType}${order.IsReturn}${order.OrderID}${order.SettleAccountID}`,
+  id: `${order.OrderType} ${order.IsReturn} ${order.OrderID} ${order.SettleAccountID}`,
   group: order.OrderDate.slice(0, 10),
   icon: itemIcon(order.Icon),
-  title: nameTxt(order.CounterpartyName) || translateTxt('无来往单位'),
+  title: partyTxt(order.CounterpartyName),
   notes: [translateTxt(order.Name), numberOf(order)],
   amount: order.Pay,
 }), openMoneyRow)
+
+/** The names of the store's own items. */
+const items = {
+  1: async () => (await httpOtherIncome.getIncomeTypes()).Data?.map(({ IncomeTypeName }) => IncomeTypeName) ?? [],
+  2: async () => (await httpOtherExpense.getExpenseTypes()).Data?.map(({ ExpenditureTypeName }) => ExpenditureTypeName) ?? [],
+}
 
 /** Incomes are 1, expenses 2. */
 const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): DocumentList => ({
@@ -33,11 +46,13 @@ const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): Docume
   sumLabel: () => txt('总计'),
   read: async asked => {
     const [CounterpartyName = '', number = '', SearchType = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
+    const StoredNames = SearchType
+      ? shownWith(SearchType, [...titles, ...await items[OrderType]()], name => translateTxt(titled(name)))
+      : shownWith(CounterpartyName, [...firstNames, ''], partyTxt)
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
-      ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: numberIn(number), SearchType,
+      ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: numberIn(number), SearchType, StoredNames,
     })
-    const rows = Data?.Datas.map(order => order.Name === '快递费' ? { ...order, Name: txt('销售运费') } : order)
-    return drawn({ ...answer, Data: rows, Sum: Data?.StatisMoney }, row)
+    return drawn({ ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: titled(order.Name) })), Sum: Data?.StatisMoney }, row)
   },
 })
 

@@ -1,7 +1,7 @@
 import type { Flag, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
-import { nameTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { nameTxt, shownWith, textOverflow, translateTxt } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -53,14 +53,14 @@ const arrivalIn = ({ labels }: Asked) => labels.length === 1 ? labels[0] as Flag
 const queryOf = (asked: Asked, seeAll: number, OrderID: number) => {
   const party = OrderID ? '' : asked.text
   return {
-    ...orderQuery(asked, seeAll), OrderID, CustomerName: party, SupplierName: party,
+    ...orderQuery(asked, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: shownWith(party),
     StoreID: 0, IsArrival: arrivalIn(asked), LabelID: '', OrderFieldsName: 'OrderDate', OrderByMethod: 1,
   } as const
 }
 
-const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StartDate, EndDate, IsArrival }: Query) => {
+const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StoredNames, StartDate, EndDate, IsArrival }: Query) => {
   const [Start, End] = [Number(StartDate), Number(EndDate)]
-  return { OperatorID, UserID: OperatorID, OrderID, SupplierName, Name: SupplierName, IsArrival, Start, End, StartDate: Start, EndDate: End }
+  return { OperatorID, UserID: OperatorID, OrderID, SupplierName, Name: SupplierName, StoredNames, IsArrival, Start, End, StartDate: Start, EndDate: End }
 }
 
 const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, tag, read, sum, ...list }: OrderKind<Row>): DocumentList => {

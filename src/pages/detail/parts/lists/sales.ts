@@ -1,6 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { nameTxt, textOverflow } from '#src/app/language.ts'
+import { nameTxt, shownWith, textOverflow } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -25,7 +25,7 @@ const fields = txt([
 const soughtSale = ({ text, field }: Pick<Asked, 'text' | 'field'>) => {
   const { selectTypeID } = fields[field] ?? fields[0]
   const OrderID = selectTypeID === '' ? documentNumber(text, 'XSD') : 0
-  return { selectTypeID, OrderID, Name: OrderID ? '' : text }
+  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? shownWith(text) : [] }
 }
 
 /** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */
