@@ -24,6 +24,10 @@ interface Selection {
   withStopped?: boolean
 }
 
+/** By initials, then by name, the newest first: in the order of the server, whose answer takes the place of the phone's own. */
+const inOrder = (one: Product, other: Product) =>
+  byInitials(one, other) || (one.ProductName < other.ProductName ? -1 : Number(one.ProductName > other.ProductName)) || other.ProductID - one.ProductID
+
 /** The goods first whose whole number was typed: these are meant. */
 const meantFirst = (goods: readonly Product[], search: string) => {
   const wanted = folded(search)
@@ -76,13 +80,13 @@ export const useKnownGoods = () => {
     read: async () => {
       if (catalogue.of === own && Date.now() - catalogue.since < trusted) return
       await list.refresh()
-      if (list.state === 'end') catalogue = { of: own, since: Date.now(), goods: [...list.rows].sort(byInitials) }
+      if (list.state === 'end') catalogue = { of: own, since: Date.now(), goods: [...list.rows].sort(inOrder) }
     },
     /** Takes over what the server has just said of some. */
     learn: (rows: readonly Product[]) => {
       const fresh = new Map(rows.map(goods => [goods.ProductID, goods]))
       if (!known().length || !fresh.size) return
-      catalogue.goods = [...known().filter(({ ProductID }) => !fresh.has(ProductID)), ...rows].sort(byInitials)
+      catalogue.goods = [...known().filter(({ ProductID }) => !fresh.has(ProductID)), ...rows].sort(inOrder)
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
     first: (count: number, search: string, isAsked: (goods: Product) => boolean) => {
@@ -97,7 +101,7 @@ export const useKnownGoods = () => {
   }
 }
 
-/** The goods that a search finds in a category, by their initials; without a search the newest come first. */
+/** The goods that a search finds in a category, in their order; without a search the newest come first. */
 export const foundGoods = (goods: readonly Product[], { search, category }: { search: string, category: number }, types: readonly ProductType[], often: readonly number[]) => {
   const found = names.find(goods, search)
   if (category === oftenGoods) {
@@ -106,7 +110,7 @@ export const foundGoods = (goods: readonly Product[], { search, category }: { se
   }
   const ids = new Set(withBelow(types, category))
   const inCategory = category === allGoods ? found : found.filter(({ ProductTypeID }) => ids.has(ProductTypeID))
-  return search.trim() ? meantFirst([...inCategory].sort(byInitials), search) : inCategory
+  return search.trim() ? meantFirst([...inCategory].sort(inOrder), search) : inCategory
 }
 
 /** The goods of a list that bear a bar code. */
