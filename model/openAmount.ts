@@ -19,7 +19,7 @@ export const stillTakenOff = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherE
   Math.min(before, order.SalesOtherExpend ?? 0, openAmount({ ...order, ExpendTakenOff: 0 }))
 
 /** What the store still owes of a purchase. */
-export const openPayable = ({ TotalPriceFinal, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'Pay'>) => cents(TotalPriceFinal - Pay)
+export const openPayable = ({ TotalPriceFinal, SalesOtherIncome = 0, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay'>) => cents(TotalPriceFinal + SalesOtherIncome - Pay)
 
 /** What a receipt or payment asks for to settle documents: what they leave `open` together, but no more than their party owes in all. Credit covers the rest. */
 export const askedFor = (open: number, owed = Infinity) => Math.min(open, Math.max(0, owed))

@@ -19,6 +19,8 @@ export interface PurchaseOrder extends TradeOrder {
   PurchaseOrderID?: number
   /** The freight that was paid with it; 0 = none. */
   PurchaseExpressFeeID?: number
+  /** What the supplier's own store has asked for beside the goods, such as freight. Only the server sets it. */
+  SalesOtherIncome?: number
   /** 0 = the goods are still on their way; absent = arrived. */
   IsArrival?: Flag
   IsReserveOrder?: Flag
@@ -94,6 +96,6 @@ export interface DebtPurchaseOrderQuery extends PageQuery {
   End: number | ''
 }
 
-/** A purchase with an open amount. */
+/** A purchase with an open amount. In lists, `TotalPriceFinal` is all that was asked for. */
 export type DebtPurchaseOrder = Pick<PurchaseOrder,
-  'OrderID' | 'OrderDate' | 'SupplierID' | 'SupplierName' | 'TotalPriceFinal' | 'Pay' | 'OpenAmount'>
+  'OrderID' | 'OrderDate' | 'SupplierID' | 'SupplierName' | 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay' | 'OpenAmount'>

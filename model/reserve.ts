@@ -38,8 +38,9 @@ export interface ReserveOrder extends Versioned {
   IsUpdate?: Flag
   /** Joined by commas. */
   ProductNames: string
-  /** The freight, where the order is shown as a purchase. */
+  /** Where the order is shown as a purchase: the freight, and what the supplier asks for beside the goods. */
   PurchaseExpressFeeID?: number
+  SalesOtherIncome?: number
 }
 
 export interface ReserveOrderProduct {

@@ -2,7 +2,7 @@ import { openPayable } from '#model/openAmount.ts'
 import type { PurchaseOrder, PurchaseOrderProduct } from '#model/purchase.ts'
 import { account, stock, supplierDebt, type Movement } from '#server/ledger/movements.ts'
 
-type Order = Pick<PurchaseOrder, 'SupplierID' | 'WarehouseID' | 'SettleAccountID' | 'TotalPriceFinal' | 'Pay' | 'IsArrival'>
+type Order = Pick<PurchaseOrder, 'SupplierID' | 'WarehouseID' | 'SettleAccountID' | 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay' | 'IsArrival'>
 
 type Lines = readonly Pick<PurchaseOrderProduct, 'ProductID' | 'Amount' | 'TotalPriceFinal'>[]
 

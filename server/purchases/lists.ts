@@ -10,8 +10,11 @@ import { pageOf, within } from '#server/requests/paged.ts'
 import { goodsHistory, orderList } from '#server/trade/orderLists.ts'
 import { purchase, purchaseReturn } from '#server/trade/orders.ts'
 
+/** All that a purchase asks for: beside the goods, too. */
+const asked = 'TotalPriceFinal + SalesOtherIncome'
+
 /** What a payment needs to know of a purchase: what returns took off the debt was paid like its money. */
-const debtColumns = 'OrderID, OrderDate, SupplierID, SupplierName, TotalPriceFinal, round(TotalPriceFinal - OpenAmount, 2) as Pay'
+const debtColumns = `OrderID, OrderDate, SupplierID, SupplierName, round(${asked}, 2) as TotalPriceFinal, round(${asked} - OpenAmount, 2) as Pay`
 
 export const purchaseLists = [
   ...orderList({
@@ -20,6 +23,7 @@ export const purchaseLists = [
     trade: purchase,
     right: Right.seePurchases,
     source: purchaseSource,
+    sum: asked,
     further: ({ IsArrival }) => IsArrival !== -1 && ['IsArrival = ?', IsArrival],
   }),
   ...orderList({ path: '/purchasereturnorderspagelist', sumPath: '/purchase/returnorder/datasum', trade: purchaseReturn, right: Right.seePurchases }),

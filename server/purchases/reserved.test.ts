@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PurchaseOrder } from '#model/purchase.ts'
+import type { PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { SalesOrderInfo } from '#model/sales.ts'
 import { prove } from '#server/accounts/codes.ts'
@@ -22,14 +22,14 @@ const shops = async () => {
   const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' }, storeSeeds)
   const buy = signIn(buyerOwner, buyer)
   const customer = (await api('POST', '/customer', { Name: '街角茶馆', CustomerStoreID: buyer })).Data
-  const reserve = async (ProductID: number | undefined, Amount: number, Price: number, EarnestMoney = 0) => (await api<number>('POST', '/sales/reserveorder', {
+  const reserve = async (ProductID: number | undefined, Amount: number, Price: number, EarnestMoney = 0, Spec?: string) => (await api<number>('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: customer, EarnestMoney, SettleAccountID: cash, TotalPriceFinal: Amount * Price, OrderDate: '2024-05-01 10:00:00', DeliveryDate: '2024-05-03 10:00:00' },
-    ReserveOrderProducts: [{ ProductID, Amount, Price, TotalPrice: Amount * Price }],
+    ReserveOrderProducts: [{ ProductID, Amount, Price, TotalPrice: Amount * Price, Spec }],
   })).Data ?? 0
   /** Delivers some of the goods, at a rate, and takes money for them. */
-  const deliver = async (ReserveOrderID: number, Amount: number, Price: number, Pay: number, rate = 1) => (await api<number>('POST', '/salesorderinfo', {
+  const deliver = async (ReserveOrderID: number, Amount: number, Price: number, Pay: number, rate = 1, more = {}) => (await api<number>('POST', '/salesorderinfo', {
     SalesOrder: {
-      CustomerID: customer, ReserveOrderID, SettleAccountID: cash, Pay, OrderDate: '2024-05-06 09:00:00', TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate,
+      CustomerID: customer, ReserveOrderID, SettleAccountID: cash, Pay, OrderDate: '2024-05-06 09:00:00', TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate, ...more,
     },
     SaleOrderProducts: [{ ProductID: goods, Amount, Price, TotalPrice: Amount * Price, TotalPriceFinal: Amount * Price * rate }],
     SalesOtherIncomeExpend: null,
@@ -210,6 +210,102 @@ test('each delivery of a supplier\'s store is taken in once, with its goods, its
   expect((await remove()).ret).toBe(200)
 })
 
+test('what came back of a delivery isn\'t taken in with it, and stays as it is from then on', async () => {
+  const { api, buy, seller, customer, goods, reserve, deliver, listed, arrive, balances } = await shops()
+  const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
+  const own = (await buy('POST', '/product', { ProductName: '茶杯' })).Data
+  const order = await reserve(goods, 10, 5)
+  const sale = await deliver(order, 10, 5, 20)
+  const version = async () => (await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data?.ReserveOrder.Version
+  const seen = await version()
+  const giveBack = (Amount: number, more = {}) => ({ SalesOrder: { CustomerID: customer, SalesOrderID: sale, TotalPriceFinal: Amount * 5, ...more }, SaleOrderProducts: [line(goods, Amount, 5)] })
+  const returned = (await api('POST', '/salesreturnorderinfo', giveBack(3))).Data
+  expect((await arrive(order, seen)).ret).toBe(-409)
+  expect((await arrive(order, await version())).ret).toBe(201)
+  expect(balances()).toMatchObject([{ Account: 'account', Amount: -20 }, { Account: 'stock', ItemID: own, Amount: 7 }, { Account: 'supplier', ItemID: supplier, Amount: 15 }])
+
+  const refused = { ret: -1, Data: '客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除' }
+  const remove = () => api('DELETE', '/salesreturnorderdelete', { SalesOrder: { OrderID: returned } })
+  expect([await remove(), await api('PUT', '/salesreturnorderinfo', giveBack(2, { OrderID: returned }))]).toMatchObject([refused, refused])
+  expect(await api('PUT', '/salesreturnorderinfo', giveBack(3, { OrderID: returned, Desc: '碎了' }))).toMatchObject({ ret: 204 })
+  expect((await buy('DELETE', '/purchaseorder', { PurchaseOrder: { OrderID: 1 } })).ret).toBe(200)
+  expect((await remove()).ret).toBe(200)
+  expect(await listed()).toMatchObject([{ TotalPriceFinal: 50 }])
+  // Once nothing is left of it, there is nothing to take in.
+  await api('POST', '/salesreturnorderinfo', giveBack(10))
+  expect(await listed()).toEqual([])
+})
+
+test('freight that a supplier asks for is owed beside the goods, whose price it leaves alone', async () => {
+  const { buy, goods, reserve, deliver, arrive, balances } = await shops()
+  const supplier = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
+  const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
+  const order = await reserve(goods, 10, 6)
+  await deliver(order, 10, 6, 0, 1, { SalesOtherIncome: 12 })
+  const purchases = async () => (await buy<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { IsArrival: -1 }))
+  const figures = { Data: [{ TotalPriceFinal: 60, SalesOtherIncome: 12, Pay: 0 }], Sum: 72 }
+  expect(await purchases()).toMatchObject(figures)
+  expect((await arrive(order)).ret).toBe(201)
+  expect(await purchases()).toMatchObject(figures)
+  expect(await buy('GET', `/product/${own}`)).toMatchObject({ Data: { UnitCost: 6 } })
+
+  // Phones that know nothing of it keep it when they correct something.
+  const edit = (Amount: number) => buy('PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 1, SupplierID: supplier, TotalPriceFinal: Amount * 6 }, PurchaseOrderProducts: [line(own, Amount, 6)] })
+  expect((await edit(9)).ret).toBe(204)
+  expect(balances()).toMatchObject([{ Account: 'stock' }, { Account: 'supplier', Amount: 66 }])
+  expect(await buy('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 7.2 }, PurchaseOrderProducts: [line(own, 1, 6)] })).toMatchObject({ ret: -1 })
+  expect(await buy('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID: supplier, PurchaseOrderID: 1, TotalPriceFinal: 6 }, PurchaseOrderProducts: [line(own, 1, 6)] })).toMatchObject({ ret: 201 })
+  const unpaid = (await buy<PurchaseOrder[]>('POST', '/purchaseorder/supplierdebt/orderlist', { ID: supplier })).Data
+  expect(unpaid).toMatchObject([{ TotalPriceFinal: 66, Pay: 6 }])
+  const { Data: accounts } = await buy<{ SettleAccountID: number }[]>('GET', '/settleaccounts')
+  expect(await buy('POST', '/paymentorder', { SupplierID: supplier, Pay: 60, SettleAccountID: accounts?.[0]?.SettleAccountID, PurchaseOrderIDs: '1' })).toMatchObject({ ret: 201 })
+})
+
+test('what was delivered since an answer got lost becomes another purchase; the same request once more makes none', async () => {
+  const { buy, seller, goods, reserve, deliver, arrive, balances } = await shops()
+  await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+  await buy('POST', '/product', { ProductName: '茶杯' })
+  const order = await reserve(goods, 10, 5)
+  const take = async () => {
+    const { Version } = (await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data?.ReserveOrder ?? {}
+    const send = () => buy<number>('POST', '/salesreserveordertopurchaseorder', { RequestID: 'one form', ReserveOrder: { OrderID: order, StoreID: seller, Version } })
+    return [(await send()).Data, (await send()).Data]
+  }
+  await deliver(order, 2, 5, 0)
+  expect(await take()).toEqual([1, 1])
+  await deliver(order, 3, 5, 0)
+  expect(await take()).toEqual([2, 2])
+  expect(balances()).toMatchObject([{ Account: 'stock', Amount: 5 }, { Account: 'supplier', Amount: 25 }])
+  expect((await arrive(order)).ret).toBe(-1)
+})
+
+test.each([
+  ['of its last delivery', ['2024-05-04', '2024-04-30'], '2024-05-04'],
+  ['of today, when the delivery is dated later', ['2024-05-09'], '2024-05-06'],
+  ['of today, before anything was delivered', [], '2024-05-06'],
+])('a purchase bears the day %s, and the page shows it', async (_, days, day) => {
+  const { buy, seller, goods, reserve, deliver, arrive } = await shops()
+  await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
+  await buy('POST', '/product', { ProductName: '茶杯' })
+  const order = await reserve(goods, 10, 5)
+  for (const OrderDate of days) await deliver(order, 1, 5, 0, 1, { OrderDate })
+  expect((await buy<ReserveOrderInfo>('GET', `/sales/reserveorder/${order}/${seller}`)).Data?.ReserveOrder.OrderDate.slice(0, 10)).toBe(day)
+  await arrive(order)
+  expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder.OrderDate).toBe(`${day}T10:00:00`)
+})
+
+test('of two deliveries at different rates in one purchase, each piece goes back for what it cost', async () => {
+  const { buy, goods, reserve, deliver, arrive } = await shops()
+  const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
+  const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
+  const order = await reserve(goods, 10, 6.2)
+  await deliver(order, 4, 6.2, 0, 0.95)
+  await deliver(order, 4, 6.2, 0)
+  await arrive(order)
+  expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data).toMatchObject({ PurchaseOrder: { TotalPriceFinal: 48.36 }, PurchaseOrderProducts: [{ Price: 5.89 }, { Price: 6.2 }] })
+  expect(await buy('POST', '/purchasereturnorder', { PurchaseOrder: { SupplierID, PurchaseOrderID: 1, TotalPriceFinal: 6.2 }, PurchaseOrderProducts: [line(own, 1, 6.2)] })).toMatchObject({ ret: 201 })
+})
+
 test('goods from a supplier are the ones that were copied from his, or have their code or name, in the same size and unit', async () => {
   const { api, buy, db, buyer, reserve, arrive } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })
@@ -224,12 +320,19 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   const [named, alike] = [await add(buy, { Spec: '1.8L', UnitID: unit }), await add(buy, { ProductName: '花生油', UnitID: unit })]
   expect(await arrive(first)).toMatchObject({ ret: -1, Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改' })
   await buy('DELETE', `/product/${alike}`)
-  const got = async () => {
-    const { Data: OrderID } = await arrive(await reserve(small, 1, 38))
+  const got = async (goods = small, Spec?: string) => {
+    const { Data: OrderID } = await arrive(await reserve(goods, 1, 38, 0, Spec))
     return db.get<{ ProductID: number }>('select ProductID from purchaseorderproduct where StoreID = ? and OrderID = ?', buyer, OrderID ?? 0)?.ProductID
   }
   expect(await got()).toBe(named)
   const copy = await add(buy, { ProductName: '鲁花花生油', UnitID: unit })
   db.update('product', { CopiedFrom: small }, { ProductID: copy })
   expect(await got()).toBe(copy)
+
+  // A copy stands for all sizes of the supplier's goods, but for those that have a record of their own.
+  const coat = await add(api, { ProductName: '外套', Spec: 'M/L/XL', UnitID: 1 })
+  const copied = await add(buy, { ProductName: '外套', Spec: 'M/L/XL', UnitID: unit })
+  db.update('product', { CopiedFrom: coat }, { ProductID: copied })
+  const large = await add(buy, { ProductName: '外套', Spec: 'L', UnitID: unit })
+  expect([await got(coat, 'L'), await got(coat, 'XL')]).toEqual([large, copied])
 })

@@ -24,8 +24,10 @@ const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, SupplierID, 
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
 })
 
-export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase) => {
-  const { before, header, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
+/** `fees` are what the supplier's own store asks for beside the goods. They stay with the purchase, whatever phones send. */
+export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {
+  const { before, header: named, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
+  const header = { ...named, SalesOtherIncome: before?.SalesOtherIncome ?? fees }
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseBack, OrderID)
   if (before) checkKept(call, purchaseBack, before, header, lines, linesBefore)

@@ -16,10 +16,10 @@ import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
 import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
 import { saleLists } from '#server/sales/lists.ts'
 import { looseTerms } from '#server/sales/looseReturns.ts'
-import { removeSale, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
+import { removeSale, removeSalesReturn, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
 import { shareRoutes, shareTables } from '#server/sales/shares.ts'
 import { knownOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
-import { removeReturn, saleBack, shownReturnable } from '#server/trade/returns.ts'
+import { saleBack, shownReturnable } from '#server/trade/returns.ts'
 
 const feeTables = `
   create table if not exists salesotherincomeexpend (
@@ -92,7 +92,7 @@ export const sales: Domain = {
     }, { right: [Right.editSales, Right.seeSales] }),
 
     delWith('/salesreturnorderdelete', deletion, (call, { SalesOrder: { OrderID, Version } }) => {
-      removeReturn(call, saleBack, OrderID, Version)
+      removeSalesReturn(call, OrderID, Version)
       return done()
     }, { right: Right.deleteSales }),
 

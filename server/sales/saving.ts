@@ -19,10 +19,10 @@ import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { checkFree } from '#server/stock/shortage.ts'
 import type { SentLine } from '#server/trade/lines.ts'
-import { knownOrder, removeOrder, sale, salesReturn, storedLines, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
+import { knownOrder, removeOrder, sale, salesReturn, storedLines, storedOrder, storeOrder, unchanged, type Trade } from '#server/trade/orders.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
 import { prepareOrder } from '#server/trade/prepare.ts'
-import { checkKept, checkNothingReturned, checkReturn, openLessReturns, renewOpen, saleBack, startOf } from '#server/trade/returns.ts'
+import { checkKept, checkNothingReturned, checkReturn, openLessReturns, removeReturn, renewOpen, saleBack, startOf } from '#server/trade/returns.ts'
 
 const checkPayment = ({ CustomerID, Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend }: SentSale['SalesOrder']) => {
   if (Math.min(Pay, CardPay, Point, PointPay, PointTransPrice, SalesOtherIncome, SalesOtherExpend) < 0) refuse('金额不能小于零')
@@ -122,6 +122,15 @@ const unsigned = (sent: SentSale): SentSale => ({
   })),
 })
 
+/** The store of a customer for whom goods were reserved takes in what is left of their delivery. */
+const followReturn = (call: Call, SalesOrderID: number) => {
+  const { ReserveOrderID } = storedOrder<SaleRow>(call, sale, SalesOrderID) ?? {}
+  if (ReserveOrderID) followDelivery(call, ReserveOrderID)
+}
+
+/** A delivery that came back in part was taken in without that. */
+const refuseTakenOff = () => refuse('客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除')
+
 /** Printing a return saves it first, so a return that comes back as it is stored needs no permission. */
 export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, mayEdit = true) => {
   const positive = unsigned(sent)
@@ -131,6 +140,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const header = { ...named, OpenAmount: 0 }
   if (before && unchanged(before, header, linesBefore, returned)) return
   if (!mayEdit) forbid()
+  if (before?.CustomerPurchaseID && !isDeepStrictEqual(bookedByCustomer(before, linesBefore), bookedByCustomer({ ...before, ...header }, returned))) refuseTakenOff()
   if (atCounter(header.CustomerID) && header.Pay > header.TotalPriceFinal) refuse('零售客户/批发客户不能欠款')
   if (from) checkReturn(call, saleBack, from, before, header, returned, linesBefore)
   else {
@@ -140,8 +150,17 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   const { order, lines } = costed(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
   const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines), before && salesReturnEffects(before, linesBefore))
-  if (from) renewOpen(call, saleBack, from.OrderID)
-  else if (order.Point > (before?.Point ?? 0) && overdrawn(changes, 'points')) refuse('扣回积分不能大于剩余积分')
+  if (from) {
+    renewOpen(call, saleBack, from.OrderID)
+    followReturn(call, from.OrderID)
+  } else if (order.Point > (before?.Point ?? 0) && overdrawn(changes, 'points')) refuse('扣回积分不能大于剩余积分')
+}
+
+export const removeSalesReturn = (call: Call, OrderID: number, Version: number) => {
+  const { CustomerPurchaseID, SalesOrderID = 0 } = knownOrder<SaleRow>(call, salesReturn, OrderID, Version)
+  if (CustomerPurchaseID) refuseTakenOff()
+  removeReturn(call, saleBack, OrderID, Version)
+  followReturn(call, SalesOrderID)
 }
 
 export const removeSale = (call: Call, OrderID: number, Version: number) => {

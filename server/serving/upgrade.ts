@@ -187,7 +187,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     for (const { hasTwice, StoreID, OrderID } of begun) (hasTwice ? followDelivery : renewReservation)({ db, StoreID }, OrderID)
   } },
   { after: shortenNumbers },
-  { before: db => db.exec('drop index if exists salesorderTaken'), after: linkStores },
+  // Both indexes are made anew, with the purchase's store and with what is asked for beside the goods.
+  { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
 ]
 
 interface Column {

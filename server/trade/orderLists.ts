@@ -51,6 +51,8 @@ interface OrderList {
   sumPath: string
   trade: Trade
   right: number
+  /** What the documents together come to. */
+  sum?: string
   /** Where the list reads, when it isn't just the documents' own table; `date` is the day at which a document is looked for, if that isn't its own. */
   source?: (call: Call) => Pick<Source, 'from' | 'values'> & { columns: string, date?: string }
   /** A condition that only this kind of document knows. */
@@ -58,7 +60,7 @@ interface OrderList {
 }
 
 /** A list of documents, with its own address for the sum. */
-export const orderList = ({ path, sumPath, trade, right, source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
+export const orderList = ({ path, sumPath, trade, right, sum = 'TotalPriceFinal', source = () => ({ from: trade.orders, columns: '*' }), further = () => false }: OrderList) => {
   const matching = (call: Call, asked: Asked, operator: number) => {
     const { date, ...place } = source(call)
     return { ...place, where: [...orderFilter(call, trade, asked, operator, date), further(asked)] }
@@ -66,11 +68,11 @@ export const orderList = ({ path, sumPath, trade, right, source = () => ({ from:
   return [
     post(path, orderQuery, (call, asked) => {
       const { columns, ...found } = matching(call, asked, asked.OperatorID)
-      return pageByDay<{ OrderDate: string }>(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, 'TotalPriceFinal', asked)
+      return pageByDay<{ OrderDate: string }>(call, { ...found, columns: `${columns}, ${accountName(trade.orders)}, ${versionOf(trade.orders, trade.Kind)}` }, sum, asked)
     }, { right }),
     // Here the phone names the operator as the user.
     post(sumPath, orderQuery, (call, asked) => done(totals(call, {
-      ...matching(call, asked, asked.OperatorID || asked.UserID), columns: 'round(total(TotalPriceFinal), 2) as TotalPriceFinal',
+      ...matching(call, asked, asked.OperatorID || asked.UserID), columns: `round(total(${sum}), 2) as TotalPriceFinal`,
     })), { right }),
   ]
 }

@@ -88,7 +88,8 @@ const soldLines = (table: string) => lines(
 export const tradeTables = [
   orders('salesorder', 'CustomerID', ofCustomer, 'TotalPriceFinal, SalesOtherIncome'), soldLines('saleorderproduct'),
   orders('salesreturnorder', 'CustomerID', ofCustomer), soldLines('salesreturnorderproduct'),
-  orders('purchaseorder', 'SupplierID', ofSupplier), lines('purchaseorderproduct'),
+  orders('purchaseorder', 'SupplierID', `${ofSupplier},
+    SalesOtherIncome real not null default 0`, 'TotalPriceFinal, SalesOtherIncome'), lines('purchaseorderproduct'),
   orders('purchasereturnorder', 'SupplierID', `${ofSupplier},
     PurchaseOrderID integer not null default 0`), lines('purchasereturnorderproduct'),
   // Few documents bear these numbers. Whoever looks for one also says that it is above 0: else all documents are read.

@@ -19,7 +19,7 @@ export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deduc
 /** What stands above the buttons: with extra fees, another sum is due than the discounted amount that `name` means; after a deposit, what is still to be paid. */
 export const dueLine = (form: Amounts, name: string) => {
   if (form.EarnestPay) return { name: txt('待付款'), amount: openOf(form), owed: 0 }
-  return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
+  return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? name === '折后应付' ? txt('应付') : txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
 }
 
 /** The same for goods that come back: what isn't given back lowers the debt of whoever has one. */

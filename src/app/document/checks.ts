@@ -115,14 +115,19 @@ export const freeGoods = ({ items }: GoodsForm) => items.filter(({ price }) => !
 
 export const emptyRefusal = ({ items }: GoodsForm): Refusal | undefined => items.length ? undefined : { text: txt('请填写单据明细') }
 
+/** How much more a purchase has paid, or a return brought, than is due. */
+const paidOver = ({ realIncome, amountReceivable, otherIncome }: Amounts) => sum([realIncome, -amountReceivable, -(otherIncome?.otherIncomeAmount ?? 0)])
+
 /**
  * Asked last. The counter's supplier has no account on which anything could stay open; goods that go back have to be there,
- * but for those that went `before` the return was edited. Such a one may have brought more than they are worth.
+ * but for those that went `before` the return was edited. Such a one may have brought more than they are worth,
+ * and a saved purchase may have paid more than is due: some of it had come back before it was taken in.
  */
-export const purchaseBalanceRefusal = ({ items, realIncome, amountReceivable }: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
-  const isOwing = isReturn ? realIncome > amountReceivable : realIncome < amountReceivable
-  if (isOwing && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
-  if (realIncome > amountReceivable && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
+export const purchaseBalanceRefusal = (form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
+  const { items, saved } = form
+  const over = paidOver(form)
+  if ((isReturn ? over > 0 : over < 0) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
+  if (over > Math.max(0, saved ? paidOver(saved) : 0) && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
   const short = isReturn ? goodsShort(items, before) : []
   return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true } : undefined
 }

@@ -598,6 +598,7 @@ export const languageMap: Record<string, string> = {
   '客户欠款': 'Customer Debt',
   '客户用会员卡或积分买过这些货品，请从原销售单退货': 'The customer has paid for such goods by card or with points. Please start the return from its sales order',
   '客户电话': 'Customer Phone',
+  '客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除': "The customer's purchase order already leaves out what came back here. The customer, products and amounts of this return can no longer be changed, and it cannot be deleted.",
   '客户简码': 'Customer Short Code',
   '客户管理': 'Customer Management',
   '客户类型': 'Customer Type',

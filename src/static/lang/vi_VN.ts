@@ -598,6 +598,7 @@ export const languageMap: Record<string, string> = {
   '客户欠款': 'Khách hàng nợ',
   '客户用会员卡或积分买过这些货品，请从原销售单退货': 'Khách đã mua các hàng này bằng thẻ hoặc điểm. Vui lòng trả hàng từ đơn bán gốc',
   '客户电话': 'Điện thoại khách hàng',
+  '客户的采购单已扣除该退货，客户、货品和金额不能再修改，也不能删除': 'Đơn mua của khách hàng đã trừ phần hàng trả này, không thể sửa khách hàng, sản phẩm và số tiền nữa, cũng không thể xóa',
   '客户简码': 'Mã viết tắt',
   '客户管理': 'Quản lý khách hàng',
   '客户类型': 'Loại khách hàng',

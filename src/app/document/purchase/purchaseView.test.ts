@@ -4,7 +4,7 @@ import { withItemsAt } from '#src/app/document/amounts.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { retyped } from '#src/app/document/lines.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
-import { changedPurchaseRefusal, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
+import { changedPurchaseRefusal, feesOf, sentPurchase, supplierBefore, purchaseTerms, type PurchaseView } from './purchaseView.ts'
 
 /** Ten pieces at 6.00 for 90 %, of which two are in stock now. */
 const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = {}, isReturn = false): PurchaseView => {
@@ -17,7 +17,7 @@ const view = (order: Partial<PurchaseOrder> = {}, changes: Partial<GoodsForm> = 
   }
   const items = [{ ...enteredLine(line, undefined, []), Amount: 2 }]
   return {
-    isReturn, stored: { PurchaseOrder, PurchaseOrderProducts: [line] }, saleShipment: { ...enteredForm(PurchaseOrder, items), ...changes },
+    isReturn, stored: { PurchaseOrder, PurchaseOrderProducts: [line] }, saleShipment: { ...enteredForm(PurchaseOrder, items, '', { otherIncome: feesOf(PurchaseOrder) }), ...changes },
     supplier: { SupplierID: PurchaseOrder.SupplierID, SupplierName: PurchaseOrder.SupplierName, Payables: 100 }, SettleAccountID: 1, freightAccountID: 1,
   }
 }
@@ -30,6 +30,8 @@ test('other quantities keep the discount; what was paid in full stays so, and wh
   const onCredit = view({ Pay: 20 })
   expect(recounted(onCredit, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
   expect(recounted({ ...onCredit, saleShipment: recounted(onCredit, 0) }, 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 20 })
+  // What is asked for beside the goods stays, and is paid with them.
+  expect(recounted(view({ Pay: 66, SalesOtherIncome: 12 }), 8)).toMatchObject({ amountReceivable: 43.2, realIncome: 55.2 })
   // Its price was missing: nothing was paid for it.
   expect(recounted(view({ TotalPrice: 0, TotalPriceFinal: 0, Pay: 0 }), 8)).toMatchObject({ amountReceivable: 48, realIncome: 0 })
 })
@@ -49,6 +51,9 @@ const putBack = (Amount: number) => {
 const ofCounter = { SupplierID: 1 }
 test.each<[string, PurchaseView, string | undefined]>([
   ['pays more than is due', view({}, { realIncome: 55 }), '本单实收不能大于折后应收'],
+  ['pays the freight that was asked for beside the goods', view({ SalesOtherIncome: 12 }, { realIncome: 66 }), undefined],
+  ['had paid more than its goods cost by now', view({ Pay: 60 }), undefined],
+  ['pays more than that', view({ Pay: 60 }, { realIncome: 61 }), '本单实收不能大于折后应收'],
   ['owes the counter\'s supplier', view(ofCounter, { realIncome: 50 }), '零散供应商不能欠款'],
   ['has no goods left', view({}, { items: [], realIncome: 0, amountReceivable: 0 }), '请填写单据明细'],
   ['is on its way again, though some went back', putBack(8), '该单据已有退货，请先删除退货单'],

@@ -6,6 +6,8 @@ import { emptyRefusal, excessRefusal, purchaseBalanceRefusal, purchaseSizeRefusa
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { supplierOf } from '#src/app/document/parties.ts'
 import { changedDate } from '#src/app/document/records.ts'
+import { feeRecord } from '#src/app/document/sale/saleRecords.ts'
+import { feeSides } from '#src/app/document/sale/savedSale.ts'
 import { enteredForm, enteredLine, mergedForm, returnedOf, withStruckOut } from '#src/app/document/savedForm.ts'
 import { accountOf, placeOf } from '#src/app/document/storeLists.ts'
 import type { Terms } from '#src/app/document/terms.ts'
@@ -45,6 +47,9 @@ export const freightOf = async ({ StoreID, OrderID, PurchaseExpressFeeID }: Pick
   return ret === 200 ? Data?.[0] ?? {} : undefined
 }
 
+/** What a supplier asks for beside the goods, as a sale has its extra fees. */
+export const feesOf = (order: Pick<PurchaseOrder, 'SalesOtherIncome'>) => feeSides(feeRecord({}), order).otherIncome
+
 const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevancePayOrder?: PaymentOrder): Promise<Reply<PurchaseView>> => {
   const { Data: stored } = reply
   if (reply.ret !== 200 || !stored) return refused(reply)
@@ -65,7 +70,7 @@ const view = async (reply: Reply<PurchaseOrderInfo>, isReturn: boolean, relevanc
     saleShipment: enteredForm(order, items, order.PurchaseOrderImg, {
       returnable: isReturn ? stored.Returnable : undefined,
       returned: isReturn ? 0 : returnedOf(openPayable(order), order.OpenAmount),
-      PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay,
+      PurchaseOrderID: order.PurchaseOrderID, IsArrival: order.IsArrival, PurchaseExpressFeePrice: freight.Pay, otherIncome: feesOf(order),
     }),
     supplier,
     SettleAccountID,
@@ -101,9 +106,9 @@ export const purchaseTerms = ({ isReturn }: Pick<PurchaseView, 'isReturn'>): Ter
 export const sentPurchase = ({ isReturn, stored: { PurchaseOrder: before, PurchaseOrderProducts }, saleShipment, supplier, SettleAccountID }: PurchaseView): PurchaseOrderInfo => {
   const { OperatorID, WarehouseID } = saleShipment
   const { PurchaseOrder, PurchaseOrderProducts: lines } = purchaseOrderInfo(saleShipment, supplier, { OperatorID, WarehouseID, SettleAccountID }, isReturn)
-  const { OrderID, Version, ExpressID, PurchaseExpressFeeID } = before
+  const { OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome } = before
   return {
-    PurchaseOrder: { ...PurchaseOrder, OrderID, Version, ExpressID, PurchaseExpressFeeID, OrderDate: changedDate(before.OrderDate, saleShipment.date) },
+    PurchaseOrder: { ...PurchaseOrder, OrderID, Version, ExpressID, PurchaseExpressFeeID, SalesOtherIncome, OrderDate: changedDate(before.OrderDate, saleShipment.date) },
     PurchaseOrderProducts: withStruckOut(lines, PurchaseOrderProducts),
   }
 }

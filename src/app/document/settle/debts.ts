@@ -63,6 +63,6 @@ export const purchaseDebtRow = (order: DebtPurchaseOrder, selected = false): Deb
   name: order.SupplierName,
   selected,
   debtOrderDate: formatDatetime(order.OrderDate),
-  OrderSum: order.TotalPriceFinal,
+  OrderSum: sum([order.TotalPriceFinal, order.SalesOtherIncome]),
   OrderDebtSum: order.OpenAmount ?? openPayable(order),
 })

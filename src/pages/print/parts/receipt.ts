@@ -69,20 +69,21 @@ const offset = (receipt: Receipt) => {
   return atCounter(isPurchase(receipt) ? SupplierID : CustomerID) ? 0 : receipt.arrears
 }
 
-/** What else has paid a document: a reservation's deposit, its returns, and what settled it. */
-const alsoPaid = (receipt: Receipt) => {
-  const { EarnestPay, SettledBy } = receipt.order
+/** What a supplier asks for beside the goods, and what else has paid a document: a reservation's deposit, its returns, and what settled it. */
+const besideMoney = (receipt: Receipt) => {
+  const { EarnestPay, SalesOtherIncome, SettledBy } = receipt.order
   const returned = offset(receipt)
   return [
+    ...receipt.orderType === 'JHD' && SalesOtherIncome ? [{ name: txt('费用'), value: changeTwoDecimal(SalesOtherIncome) }] : [],
     ...EarnestPay ? [{ name: txt('本单扣除订金'), value: changeTwoDecimal(EarnestPay) }] : [],
     ...returned ? [{ name: txt('退货抵扣'), value: changeTwoDecimal(returned) }] : [],
     ...SettledBy ? [{ name: isPurchase(receipt) ? txt('付款单') : txt('收款单'), value: SettledBy }] : [],
   ]
 }
 
-/** Entries of a template with what they say. What else has paid stands before what was paid in money, in every template. */
+/** Entries of a template with what they say. What else is asked for, and has paid, stands before what was paid in money, in every template. */
 export const entriesOf = (receipt: Receipt, { printContent }: ReceiptTemplate, places: readonly Place[], values: Partial<Record<Place, string>>) =>
-  places.flatMap(place => [...place === Place.paid ? alsoPaid(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
+  places.flatMap(place => [...place === Place.paid ? besideMoney(receipt) : [], { name: printContent[place]?.name ?? '', value: values[place] ?? '' }])
 
 /** What the entries say on the paper and in its preview alike. */
 export const valuesOf = ({ order, accountName, arrears, currentDate, storeInfo }: Receipt): Partial<Record<Place, string>> => ({

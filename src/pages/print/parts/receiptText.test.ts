@@ -138,6 +138,9 @@ test('what else has paid stands before the money', () =>
   expect(text({ ...sale, order: { ...sale.order, EarnestPay: 20, Returned: 5, SettledBy: 'SKD3' } }))
     .toContain('本单扣除订金：20.00\n退货抵扣：5.00\n收款单：SKD3\n支付金额：30.00\n'))
 
+test('what a supplier asks for beside the goods stands before the money too, and only there', () =>
+  expect(text({ ...purchase, orderType: 'JHD', isReturn: '0' })).toContain('折后应收：34.20\n费用：5.00\n支付金额：30.00\n'))
+
 test('what a card and points paid is said also by a store that has no members any more', () => {
   const paid = text({ ...sale, memberSetting: { ISPoint: false, ISDiscount: false }, order: { ...sale.order, CardPay: 4 } })
   expect(paid).toContain('会员卡支付：4.00\n支付金额：30.00\n')

@@ -9,6 +9,7 @@ import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Path, Url } from '#src/runtime/routes.ts'
 import { formatDatetime } from '#src/utils/dates.ts'
+import { sum } from '#src/utils/compute.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
@@ -63,7 +64,7 @@ const sumQueryOf = ({ OperatorID, OrderID, SupplierName, StoredNames, StartDate,
   return { OperatorID, UserID: OperatorID, OrderID, SupplierName, Name: SupplierName, StoredNames, IsArrival, Start, End, StartDate: Start, EndDate: End }
 }
 
-const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, tag, read, sum, ...list }: OrderKind<Row>): DocumentList => {
+const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, tag, read, sum: ask, ...list }: OrderKind<Row>): DocumentList => {
   const { seeAll, hint, nobody } = parties[of]
   const isGoods = moves === 'goods'
   const numberIn = (text: string) => documentNumber(text, code, ...other ? [other.code] : [])
@@ -73,12 +74,12 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
     title: nameTxt(order.CustomerName || order.SupplierName) || translateTxt(nobody),
     tag: tag?.(order),
     notes: [`${other?.view(order) ? other.code : code}${order.OrderID}`, isGoods ? textOverflow(removeComma(order.ProductNames), 9) : formatDatetime(order.OrderDate)],
-    amount: isGoods ? sign * Math.abs(order.TotalPriceFinal ?? 0) : order.Pay,
+    amount: isGoods ? sign * Math.abs(sum([order.TotalPriceFinal, order.SalesOtherIncome])) : order.Pay,
     aside: paidWith(order),
   }), order => other?.view(order) ?? pageUrl(view, { orderID: order.OrderID }))
 
   const readSum = async (query: Query) => {
-    const { Data } = await sum(sumQueryOf(query))
+    const { Data } = await ask(sumQueryOf(query))
     return Data && sign * ('Pay' in Data ? Data.Pay : Data.TotalPriceFinal)
   }
 

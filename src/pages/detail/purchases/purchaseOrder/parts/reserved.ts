@@ -1,7 +1,7 @@
 import type { Reply } from '#model/reply.ts'
 import type { ReserveOrderInfo } from '#model/reserve.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
-import { freightOf } from '#src/app/document/purchase/purchaseView.ts'
+import { feesOf, freightOf } from '#src/app/document/purchase/purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
@@ -25,5 +25,5 @@ export const readReserved = async (orderID: number, storeID: number): Promise<Re
   // Whoever takes the goods in is their buyer.
   const OperatorID = storage.get('loginInfo')?.UserID ?? 0
   const form = enteredForm({ ...order, OperatorID, WarehouseID: 0, Pay: order.EarnestMoney }, items)
-  return { ret: 200, Data: { stored, saleShipment: { ...form, amountReceivable: order.TotalPriceFinal, PurchaseExpressFeePrice: freight.Pay } } }
+  return { ret: 200, Data: { stored, saleShipment: { ...form, otherIncome: feesOf(order), PurchaseExpressFeePrice: freight.Pay } } }
 }
