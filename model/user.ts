@@ -12,6 +12,8 @@ export interface User {
   /** The current store; 0 = none yet. */
   StoreID: number
   ShopName: string
+  /** The mark of the store's present data: each deletion of them gives it another one. */
+  Book?: string
   /** 0 = no store was chosen to be entered directly after sign-in. */
   IsDefault: Flag
   /** How the home screen shows: 1 dashboard, 2 grid. */

@@ -161,3 +161,22 @@ export const proveNumber = async (road: Pick<Awaited<ReturnType<typeof startRoad
   await hears(page, '验证码已发送')
   await code?.fill(smsCode(road))
 }
+
+/** Proves the owner's number in the dialog that takes down a store, or its data. Answers the button that does it. */
+export const proveOwner = async (road: Pick<Awaited<ReturnType<typeof startRoad>>, 'db' | 'sms'>, page: Page) => {
+  // A number gets one SMS a minute.
+  road.db.run('delete from attempt')
+  const dialog = page.getByRole('dialog', { name: '确认删除' })
+  const type = (name: string, text: string) => dialog.getByRole('textbox', { name }).fill(text)
+  await type('手机号码', '13800000001')
+  const shown = dialog.locator('img[src^="data:image/jpg"]')
+  await shown.waitFor()
+  await expect.poll(async () => {
+    await type('输入图形验证码', road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '')
+    return dialog.getByRole('textbox', { name: '输入图形验证码' }).inputValue()
+  }).not.toBe('')
+  await dialog.getByRole('button', { name: '获取验证码' }).tap()
+  await hears(page, '验证码已发送')
+  await type('输入短信验证码', smsCode(road))
+  return dialog.getByRole('button', { name: '删除', exact: true })
+}

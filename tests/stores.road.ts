@@ -8,7 +8,7 @@ import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { hears, proveOwner, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -18,25 +18,6 @@ road.db.update('user', { PasswordHash: await hashPassword(hexMD5('abc123')) }, {
 
 const home = '/pages/index/index'
 const record = '/pages/personal/pages/personal/security/stort/stort'
-
-/** Proves the owner's number in the dialog that asks for it. */
-const prove = async (page: Page) => {
-  // A number gets one SMS a minute.
-  road.db.run('delete from attempt')
-  const dialog = page.getByRole('dialog', { name: '确认删除' })
-  const type = (name: string, text: string) => dialog.getByRole('textbox', { name }).fill(text)
-  await type('手机号码', '13800000001')
-  const shown = dialog.locator('img[src^="data:image/jpg"]')
-  await shown.waitFor()
-  await expect.poll(async () => {
-    await type('输入图形验证码', road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '')
-    return dialog.getByRole('textbox', { name: '输入图形验证码' }).inputValue()
-  }).not.toBe('')
-  await dialog.getByRole('button', { name: '获取验证码' }).tap()
-  await hears(page, '验证码已发送')
-  await type('输入短信验证码', /码是(\d+)/.exec(road.sms.at(-1)?.Text ?? '')?.[1] ?? '')
-  return dialog.getByRole('button', { name: '删除', exact: true })
-}
 
 const signIn = async (page: Page) => {
   const owner = hands(page)
@@ -170,7 +151,7 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
   await tap('删除数据')
   await page.getByRole('dialog').getByRole('button', { name: '点错了' }).tap()
   await tap('删除数据')
-  const confirm = await prove(page)
+  const confirm = await proveOwner(road, page)
   // The answer is lost; the second tap gets it.
   await page.route('**/data/clear/**', async call => {
     await call.fetch()
@@ -202,7 +183,7 @@ test('an owner deletes one store and goes on in the other; after the last one he
   const { screen, tap, at } = hands(page)
   const takeDown = async () => {
     await tap('删除店铺')
-    await (await prove(page)).tap()
+    await (await proveOwner(road, page)).tap()
     await hears(page, '删除成功')
     await signIn(page)
   }

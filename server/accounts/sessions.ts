@@ -58,8 +58,8 @@ export const endSessionsOf = (db: Db, StoreID: number, token: string) =>
 /** Who calls by a token. He is written to in the `language` that his phone names. */
 export const callerOf = (db: Db, token: string, language?: LanguageTag): Caller | undefined => {
   const TokenHash = hashOf(token)
-  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, RoleID: number | null, Language: string }>(`
-    select session.UserID, session.StoreID, Seen, user.Language, store.Creator, store.Status, storeuser.RoleID
+  const row = db.get<{ UserID: number, StoreID: number, Seen: string, Creator: number | null, Status: number | null, Book: string | null, RoleID: number | null, Language: string }>(`
+    select session.UserID, session.StoreID, Seen, user.Language, store.Creator, store.Status, store.Book, storeuser.RoleID
     from session
     join user on user.UserID = session.UserID
     left join store on store.StoreID = session.StoreID
@@ -74,6 +74,7 @@ export const callerOf = (db: Db, token: string, language?: LanguageTag): Caller 
     UserID: row.UserID,
     StoreID: inside ? row.StoreID : 0,
     isDisabled: inside && row.Status === 0,
+    Book: row.Book ?? '',
     Role: owner ? 1 : 2,
     isMaster: owner || row.RoleID === masterRole,
     roleStr: rightsOf(row.RoleID ?? 0).join(),

@@ -86,14 +86,14 @@ export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, { UserID, IsProv
 
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
-  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'IsDefault'>>(`
+  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'Book' | 'IsDefault'>>(`
     select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus, IsDemo
     from user where UserID = ?`, UserID) ?? refuse('帐号不存在')
-  const store = db.get<{ ShopName: string, Creator: number }>('select ShopName, Creator from store where StoreID = ?', StoreID)
+  const store = db.get<{ ShopName: string, Book: string, Creator: number }>('select ShopName, Book, Creator from store where StoreID = ?', StoreID)
   const chosen = db.get(`
     select 1 from user join storeuser on storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1
     where user.UserID = ?`, UserID)
-  return { ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', IsDefault: chosen ? 1 : 0 }
+  return { ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', Book: store?.Book ?? '', IsDefault: chosen ? 1 : 0 }
 }
 
 /** Staff who have left every store that they worked in; whoever was removed from its list is free again. */

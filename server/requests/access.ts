@@ -1,3 +1,4 @@
+import { bookName } from '#model/book.ts'
 import { Right, rolejudge } from '#model/rights.ts'
 import type { Role } from '#model/user.ts'
 import type { Db } from '#server/data/db.ts'
@@ -10,6 +11,8 @@ export interface Caller {
   StoreID: number
   /** Nobody works in the store any more, until it is opened again. */
   isDisabled?: boolean
+  /** The mark of the store's present data. */
+  Book?: string
   Role: Role
   isMaster: boolean
   /** Permission numbers joined by ",". */
@@ -52,10 +55,17 @@ export const checkFee = (call: Caller, fee: number) => {
   if (fee && !may(call, Right.otherExpense)) forbid()
 }
 
-/** `shown` is the store that the phone shows, 0 if it doesn't tell: when the answer to its change of store got lost, it still works in the one before. */
-export const checkGuard = (route: Access, call: Caller, shown = 0) => {
+/** What the phone shows, where it tells. */
+interface Shown {
+  /** When the answer to its change of store got lost, it still works in the one before. */
+  store?: number
+  /** The store's data may have been deleted since. */
+  book?: string
+}
+
+export const checkGuard = (route: Access, call: Caller, { store, book }: Shown = {}) => {
   if ('open' in route || 'storeless' in route) return
-  if (shown && shown !== call.StoreID) refuse('门店已切换，请重新选择门店')
+  if (store && store !== call.StoreID || book && book !== bookName(call.Book)) refuse('门店已切换，请重新选择门店')
   if (!call.StoreID) refuse('请先进入店铺', -403)
   if (call.isDisabled) refuseDisabled()
   // Whoever joined by an invitation sees nothing until the owner has given him a role.

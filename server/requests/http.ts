@@ -40,6 +40,8 @@ interface Handling {
   rawText?: boolean
   /** The body is a form with one file; the handler gets where it lies. */
   file?: boolean
+  /** It begins another book: asked again after its answer got lost, it comes from the one before. */
+  endsBook?: boolean
   /** The page behind it shows profits to whoever may open it. */
   showsProfit?: boolean
 }

@@ -90,7 +90,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
       }
       const call: Call = { ...asked, db, services, seeds: storeSeeds, whenSaved: task => tasks.push(task) }
       try {
-        checkGuard(route, call, Number(headers.store ?? 0))
+        checkGuard(route, call, { store: Number(headers.store ?? 0), book: route.endsBook ? '' : String(headers.book ?? '') })
         if (route.reads && read) {
           reply.type('application/json; charset=utf-8')
           return await read({ ...asked, route: `${route.method} ${route.path}`, raw: received ?? '' }, () => request.socket.destroyed)

@@ -69,7 +69,7 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     if (request.method === 'OPTIONS') {
       return reply.headers({
         'access-control-allow-methods': 'GET, POST, PUT, DELETE',
-        'access-control-allow-headers': 'content-type, request-id, phone, store, sent, until, try, given-up',
+        'access-control-allow-headers': 'content-type, request-id, phone, store, book, sent, until, try, given-up',
         'access-control-max-age': '7200',
       }).send()
     }

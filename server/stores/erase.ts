@@ -4,8 +4,11 @@ import { waitAgain } from '#server/purchases/saving.ts'
 import type { Call } from '#server/requests/http.ts'
 import { removePictures } from '#server/uploads/pictures.ts'
 
-/** Its people and its settings: what a store goes on with once its business data is erased. */
-const lasting = ['store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate']
+/**
+ * Its people and its settings: what a store goes on with once its business data is erased. Numbers of documents go on too: paper, links and
+ * phones that name an old one never find a new one under it.
+ */
+const lasting = ['store', 'storelink', 'storeuser', 'session', 'smssetting', 'smstypesetting', 'membersetting', 'printtemplate', 'lastnumber']
 
 /** Erases every record of a store, whatever table it is in; `goesOn` leaves what it needs to begin anew. */
 export const eraseStore = (call: Call, StoreID: number, { goesOn = false } = {}) => {

@@ -127,7 +127,7 @@ export const storeRoutes = [
     // Other phones still hold goods and accounts that are gone: they begin anew as well.
     endSessionsOf(call.db, StoreID, call.token)
     return done()
-  }, everyone),
+  }, { ...everyone, endsBook: true }),
 
   post('/group', z.object({ GroupName: text, LogoPath: text, DESC: text }), ({ db, UserID, entry }, body) => {
     const GroupName = body.GroupName.trim() || refuse('请输入品牌名称')

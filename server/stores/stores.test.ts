@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { bookName } from '#model/book.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import type { Reply } from '#model/reply.ts'
 import type { Store, StoreUser } from '#model/store.ts'
-import type { LoginResult } from '#model/user.ts'
+import type { LoginResult, User } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
@@ -259,6 +262,32 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect(db.all('select 1 from storeuser where StoreID = ?', StoreID)).toEqual([])
   // Other shops know it by its number.
   expect(numberOf(createStore(db, owner, { ShopName: '新店' }, storeSeeds))).toBeGreaterThan(StoreNo)
+})
+
+test('whoever still shows data that were deleted changes nothing in the new ones, whose documents have other numbers', async () => {
+  const { app, db, owner, StoreID } = shop()
+  const token = openSession(db, owner, StoreID)
+  const ask = async <T>(method: 'GET' | 'POST' | 'DELETE', path: string, headers: Record<string, string> = {}, payload?: object): Promise<Reply<T>> =>
+    (await app.inject({ method, url: `${apiRoot}${path}/${token}`, payload, headers })).json()
+  const book = async () => bookName((await ask<User>('GET', '/user/info')).Data?.Book)
+  const spend = async () => {
+    const [cash] = (await ask<SettleAccount[]>('GET', '/settleaccounts')).Data ?? []
+    return (await ask<number>('POST', '/otherexpenditure', {}, { Pay: 30, SettleAccountID: cash?.SettleAccountID })).Data
+  }
+  const [before, first] = [await book(), await spend()]
+
+  prove({ db }, '13800000001', 'account')
+  const erase = () => ask('DELETE', `/store/data/clear/${StoreID}`, { 'request-id': 'erase', book: before })
+  // The first answer got lost: the same phone asks again.
+  expect([(await erase()).ret, (await erase()).ret]).toEqual([200, 200])
+  const second = await spend()
+  expect([first, second]).toEqual([1, 2])
+
+  const remove = (headers = {}) => ask('DELETE', `/otherexpenditure/${second}`, headers)
+  expect(await remove({ store: String(StoreID), book: before })).toMatchObject({ ret: -1, Msg: '门店已切换，请重新选择门店' })
+  expect(await ask('GET', '/settleaccounts', { store: String(StoreID), book: await book() })).toMatchObject({ ret: 200 })
+  // Phones of earlier builds don't tell.
+  expect(await remove()).toMatchObject({ ret: 200 })
 })
 
 test('the demo store stays, and a record keeps what a phone did not change', async () => {

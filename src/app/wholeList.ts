@@ -71,8 +71,8 @@ export const wholeList = <Row extends object>(id: (row: Row) => number, ...index
   }
 
   return (query: string, read: Read<Row>, search: () => string) => {
-    const { StoreID, UserID } = storage.get('loginInfo') ?? {}
-    const own = hold(`${StoreID} ${UserID} ${storage.get('roleStr')} ${query}`)
+    const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
+    const own = hold(`${StoreID} ${Book} ${UserID} ${storage.get('roleStr')} ${query}`)
     const { list } = own
     // Until it is known what has changed since the last page closed, a search asks the server too.
     if (list.state === 'end') list.state = 'more'

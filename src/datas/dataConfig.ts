@@ -8,6 +8,8 @@ interface RunTimeState {
   UserID: number
   /** The store that this tab shows. Another tab shares its storage, and may have gone on to another store. */
   StoreID: number
+  /** The mark of the store's data that this tab shows. */
+  Book: string
   /** Account id to name. */
   SettleAccountList: Partial<Record<number, string>>
   MemberSetting?: MemberSetting
@@ -16,7 +18,7 @@ interface RunTimeState {
 }
 
 /** What all pages share while the app runs; a restart begins anew. */
-export const DataConfig: RunTimeState = reactive({ Token: '', UserID: 0, StoreID: 0, SettleAccountList: {}, ConnectedBlueDeviceID: '' })
+export const DataConfig: RunTimeState = reactive({ Token: '', UserID: 0, StoreID: 0, Book: '', SettleAccountList: {}, ConnectedBlueDeviceID: '' })
 
 /** The name of a settle account, once the accounts were read. */
 export const settleAccountName = (accountID?: number) => accountID ? DataConfig.SettleAccountList[accountID] : ''

@@ -40,7 +40,7 @@ const currentToken = () => DataConfig.Token || storage.get('token') || ''
 /** Why people can't go on where they are. */
 const reasons = {
   signIn: txt('登录已过期，请重新登录'),
-  /** The server's own words: another tab has gone on to another store. */
+  /** The server's own words: another tab has gone on to another store, or the data of this one were deleted. */
   store: txt('门店已切换，请重新选择门店'),
 }
 
@@ -124,7 +124,7 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   const id = entry?.isSheet === false ? own : lostIDs.get(what) ?? own
   lostIDs.set(what, id)
   if (method === 'DELETE') renameLoading(say(txt('删除中')))
-  const answer = await request({ method, url, body, id, isRenewed: entry !== undefined, phone: phoneSecret(), store: DataConfig.StoreID })
+  const answer = await request({ method, url, body, id, isRenewed: entry !== undefined, phone: phoneSecret(), shown: DataConfig })
   const { ret } = readReply(answer)
   if (ret === 201 || ret === 204) lostIDs.clear()
   else if (ret) lostIDs.delete(what)
@@ -137,7 +137,7 @@ const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
     ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
-    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), store: DataConfig.StoreID }), {
+    get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }), {
       signedIn,
       // The store's settings tell of an ended sign-in by 404.
       expired: path.startsWith('/storesetting') ? [401, 404] : [401],
@@ -167,7 +167,7 @@ export type UploadPurpose = keyof typeof uploadPaths
 
 /** Answers the path under which the server keeps the file, relative to `API_URL`. */
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
-  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig.StoreID))
+  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
 export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>

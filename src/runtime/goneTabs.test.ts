@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Workplace } from '#src/runtime/goneTabs.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 
 const phone = fakeStorage()
 vi.useFakeTimers()
 
-const anna = { UserID: 1, StoreID: 1 }
+const anna: Workplace = { UserID: 1, StoreID: 1 }
 const annaElsewhere = { UserID: 1, StoreID: 2 }
 const bo = { UserID: 2, StoreID: 1 }
 
@@ -26,19 +27,19 @@ const letHear = () => {
 const openTab = async (name: string) => {
   vi.resetModules()
   const { mark, keepMarked, answerForGone, isGone, forgetGone, gone } = await import('#src/runtime/goneTabs.ts')
-  let held: typeof anna[] = []
+  let held: Workplace[] = []
   let hear = () => {}
   vi.stubGlobal('addEventListener', (_event: string, run: () => void) => { hear = run })
   vi.stubGlobal('document', { addEventListener: () => {} })
   keepMarked(name, () => held)
   listeners.add(hear)
   return {
-    hold: (...places: typeof anna[]) => {
+    hold: (...places: Workplace[]) => {
       held = places
       mark(name, held)
     },
     /** Begins without anything kept, and tells which of these people hear of a loss. */
-    start: async (...people: typeof anna[]) => {
+    start: async (...people: Workplace[]) => {
       answerForGone(name)
       held = gone.value
       letHear()
@@ -79,6 +80,14 @@ test('whoever had sent something from a tab that is gone hears of it once, in th
   next.read(anna)
   next.die()
   expect(await (await openTab('last')).start(anna)).toEqual([false])
+})
+
+test('what was sent before the store\'s data were deleted is looked for no more', async () => {
+  const first = await openTab('first')
+  first.hold(anna)
+  first.die()
+  const next = await openTab('next')
+  expect(await next.start({ ...anna, Book: 'another' }, anna)).toEqual([false, false])
 })
 
 test('a tab that is still there keeps what it holds, and its mark, also when another one starts or is answered', async () => {

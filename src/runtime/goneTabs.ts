@@ -1,4 +1,5 @@
 import { shallowRef } from 'vue'
+import { bookName } from '#model/book.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 /*
@@ -6,8 +7,8 @@ import { storage } from '#src/runtime/storage.ts'
  * came, the phone keeps in mind: the next start tells whoever had entered it.
  */
 
-/** Whose it is, and in which store. */
-export interface Workplace { UserID: number, StoreID: number }
+/** Whose it is, and in which store, with the mark of the data that it had then. */
+export interface Workplace { UserID: number, StoreID: number, Book?: string }
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -62,11 +63,15 @@ export const answerForGone = (tab: string) => {
   })
 }
 
-const isAt = (place: Workplace, { UserID, StoreID }: Workplace) => place.UserID === UserID && place.StoreID === StoreID
+export const isAt = (place: Workplace, { UserID, StoreID }: Workplace) => place.UserID === UserID && place.StoreID === StoreID
+
+/** Whether the store's data were deleted between two looks at it. */
+export const isRenewed = (place: Workplace, now: Workplace) => isAt(place, now) && bookName(place.Book) !== bookName(now.Book)
 
 /** Whether something is gone that this person may have saved in this store. */
 export const isGone = async (place: Workplace) => {
   await known
+  gone.value = gone.value.filter(each => !isRenewed(each, place))
   return gone.value.some(each => isAt(each, place))
 }
 

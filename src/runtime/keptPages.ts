@@ -1,7 +1,7 @@
 import { effect, shallowRef, watch } from 'vue'
 import { hasEntries } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { answerForGone, forgetGone, gone, isGone, keepMarked, mark, type Workplace } from '#src/runtime/goneTabs.ts'
+import { answerForGone, forgetGone, gone, isAt, isGone, isRenewed, keepMarked, mark, type Workplace } from '#src/runtime/goneTabs.ts'
 import { isPicture, withPictures, withPlaces } from '#src/runtime/keptPictures.ts'
 import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
@@ -22,7 +22,7 @@ import { txt } from '#src/utils/written.ts'
 export interface Worker extends Workplace { rights: string }
 
 /** What couldn't be kept. */
-type Loss = 'sent' | 'typed' | 'pictures'
+type Loss = 'sent' | 'typed' | 'pictures' | 'deleted'
 
 /** All pages that stood open, the one on top last. */
 interface KeptPages extends Worker {
@@ -99,7 +99,7 @@ const before = read()
 const tab = before?.tab ?? newID()
 const waiting = shallowRef(before?.waiting ?? [])
 gone.value = before?.gone ?? []
-const nobody: Worker = { UserID: 0, StoreID: 0, rights: '' }
+const nobody: Worker = { UserID: 0, StoreID: 0, Book: '', rights: '' }
 let worker = () => nobody
 
 /** What would be lost with a page. Until it is drawn, that is what was kept of it. */
@@ -143,6 +143,7 @@ const losses: Record<Loss, string> = txt({
   sent: '上次录入的内容没有保留下来，但可能已保存，重新录入前请先核对',
   typed: '上次录入的内容没有保留下来，请重新录入',
   pictures: '上次添加的图片没有保留下来，请重新添加',
+  deleted: '店铺的数据已被删除，之前录入的内容没有保留',
 })
 
 const tell = async (lost?: Loss) => {
@@ -161,10 +162,8 @@ export const beginAnew = (page: Page) => {
   void tell(page.begun)
 }
 
-const isFor = (kept: Worker, { UserID, StoreID }: Worker) => kept.UserID === UserID && kept.StoreID === StoreID
-
-/** The store that this tab showed before a reload: another tab may have gone on to another one meanwhile. */
-export const storeBefore = (UserID?: number) => before?.open.UserID === UserID ? before?.open.StoreID : undefined
+/** Where this tab was before a reload: another tab may have gone on to another store meanwhile. */
+export const placeBefore = (UserID: number): Workplace | undefined => before?.open.UserID === UserID ? before.open : undefined
 
 /** Somebody begins to work here: what others had typed goes. They hear of it if they come back. */
 export const dropOthers = () => {
@@ -176,30 +175,33 @@ export const dropOthers = () => {
 /** What whoever works here has begun in a store that he left in this tab. */
 export const begunElsewhere = () => waiting.value.filter(kept => kept.UserID === worker().UserID).map(begunOn).find(Boolean)
 
-/** Somebody signs out: nothing stays of what he had typed. */
-export const dropOwn = () => {
+/** Somebody signs out: nothing stays of what he had typed, or nothing of what he had typed in one store. */
+export const dropOwn = (StoreID?: number) => {
   const { UserID } = worker()
-  waiting.value = waiting.value.filter(kept => kept.UserID !== UserID)
+  waiting.value = waiting.value.filter(kept => kept.UserID !== UserID || StoreID !== undefined && kept.StoreID !== StoreID)
   rememberPages({ ...nobody, pages: [], handed: {} })
 }
 
 /** Opens the pages that stood open before a reload, if it led back to them. */
 export const reopenPages = (who: () => Worker) => {
   worker = who
-  const open = before?.open
+  // Builds that kept no mark have shown the data of the last sign-in.
+  const open = before && { Book: who().Book, ...before.open }
   if (!open || history.state?.depth !== open.pages.length - 1 || open.pages.at(-1)?.url !== location.hash.slice(1)) {
     if (open?.UserID && begunOn(open)) waiting.value = [...waiting.value, open]
     return false
   }
   const { UserID } = who()
-  if (!open.UserID || open.UserID === UserID) {
+  const isOver = isRenewed(open, who())
+  if (!isOver && (!open.UserID || open.UserID === UserID)) {
     stack.push(...reopened(open))
     void tell(open.lost)
   } else {
-    // Somebody else has signed in meanwhile, or this person has signed out, in another tab.
+    // In another tab somebody else has signed in meanwhile, or this person has signed out, or found the store's data deleted.
     stack.push(...open.pages.map(({ url }) => openPage(url)))
     leavePages(firstPage, open)
     if (UserID) dropOthers()
+    if (isOver) returnToPages()
   }
   return true
 }
@@ -208,10 +210,13 @@ export const reopenPages = (who: () => Worker) => {
 export const leavePages = (url: Url, kept?: KeptPages) => {
   refuseSent()
   const left = kept ?? copy(openPages())
-  const others = waiting.value.filter(each => !isFor(each, left))
+  const others = waiting.value.filter(each => !isAt(each, left))
   if (left.UserID && (begunOn(left) || others.length === waiting.value.length)) waiting.value = [...others, left]
   reLaunch(url)
 }
+
+/** What names records that are gone can't go on. */
+const deleted = (kept: KeptPages): KeptPages => ({ ...kept, pages: [], handed: {}, lost: emptied(kept).lost && 'deleted' })
 
 /**
  * Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile, or who asked
@@ -219,10 +224,11 @@ export const leavePages = (url: Url, kept?: KeptPages) => {
  */
 export const returnToPages = (asked?: Page) => {
   const now = worker()
-  const kept = waiting.value.find(each => isFor(each, now))
-  waiting.value = waiting.value.filter(each => each !== kept)
+  const found = waiting.value.find(each => isAt(each, now))
+  waiting.value = waiting.value.filter(each => each !== found)
+  const kept = found && isRenewed(found, now) ? deleted(found) : found
   // The page that stood on top is asked for by a reload of which the browser doesn't tell: one before it had found no network.
-  const other = asked?.url === kept?.pages.at(-1)?.url ? undefined : asked
+  const other = asked?.url === found?.pages.at(-1)?.url ? undefined : asked
   const hasRole = !other && kept?.rights === now.rights
   const pages = kept ? reopened({ ...kept, pages: kept.pages.filter(({ begun }) => begun || hasRole) }) : []
   showPages(hasRole && pages.length ? pages : [other ?? openPage('/pages/index/index'), ...pages])
@@ -234,7 +240,7 @@ const heldHere = (): Workplace[] => [
   ...stack.some(page => begunOf(page) === 'sent') ? [worker()] : [],
   ...waiting.value.filter(kept => begunOn(kept) === 'sent' || kept.lost === 'sent'),
   ...gone.value,
-].filter(({ UserID }) => UserID).map(({ UserID, StoreID }) => ({ UserID, StoreID }))
+].filter(({ UserID }) => UserID).map(({ UserID, StoreID, Book }) => ({ UserID, StoreID, Book }))
 
 /** A phone may end the app at any time: a second after the last change all of it is kept, and at once that something is on its way. */
 export const keepPages = () => {

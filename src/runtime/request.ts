@@ -1,8 +1,12 @@
+import { bookName } from '#model/book.ts'
 import { late } from '#model/late.ts'
 import { requestTimeout, fileTimeout } from '#src/runtime/settings.ts'
 import { spokenTag } from '#src/runtime/translate.ts'
 import { hearTime, serverNow } from '#src/utils/clock.ts'
 import { newID } from '#src/utils/newID.ts'
+
+/** The store that the phone shows, and the mark of its data: the server does nothing in another one, nor in data that were deleted since. */
+interface Shown { StoreID: number, Book: string }
 
 interface Call {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE'
@@ -14,8 +18,7 @@ interface Call {
   isRenewed?: boolean
   /** The secret by which the server knows this phone again. */
   phone?: string
-  /** The store that the phone shows: the server does nothing in another one. */
-  store?: number
+  shown?: Shown
 }
 
 /** How often something is sent at most until the server and the phone agree on the time. */
@@ -49,16 +52,16 @@ const send = async (url: string, init: RequestInit, headers: Record<string, stri
 
 const isLate = (reply: unknown) => typeof reply === 'object' && reply !== null && 'ret' in reply && reply.ret === late
 
-const naming = (store?: number): Record<string, string> => store ? { store: String(store) } : {}
+const naming = (shown?: Shown): Record<string, string> => shown?.StoreID ? { store: String(shown.StoreID), book: bookName(shown.Book) } : {}
 
 /** A long document is given a millisecond more for each letter: it takes that long on the slowest lines. */
-export const request = ({ method, url, body = '', id, isRenewed, phone, store }: Call) => send(url, { method, body: body || undefined }, {
-  ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(store),
+export const request = ({ method, url, body = '', id, isRenewed, phone, shown }: Call) => send(url, { method, body: body || undefined }, {
+  ...body && { 'content-type': 'application/json' }, ...id && { 'request-id': id }, ...phone && { phone }, ...naming(shown),
 }, Math.min(requestTimeout + body.length, fileTimeout), isRenewed ? mostTimes : 1)
 
 /** Sends one file as the form field "file". */
-export const upload = (url: string, file: Blob, name: string, store?: number) => {
+export const upload = (url: string, file: Blob, name: string, shown?: Shown) => {
   const form = new FormData()
   form.append('file', file, name)
-  return send(url, { method: 'POST', body: form }, naming(store), fileTimeout)
+  return send(url, { method: 'POST', body: form }, naming(shown), fileTimeout)
 }

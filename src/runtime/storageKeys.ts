@@ -28,8 +28,11 @@ export const ofPhone: Key[] = [
   'supplierSetting', 'token', 'unanswered', 'zeroStock',
 ]
 
+/** What was chosen last. It names records, and goes once the data of a store are deleted. */
+export const lastChoices: Key[] = ['oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
+
 /** Lasts until somebody else signs in. */
-export const ofPerson: Key[] = ['guestSetting', 'openEye', 'oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID', 'currentTemplateType']
+export const ofPerson: Key[] = [...lastChoices, 'guestSetting', 'openEye', 'currentTemplateType', 'books']
 
 /** Lasts until somebody else signs in, or enters another store. */
 export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

@@ -1,22 +1,34 @@
 import { shallowRef } from 'vue'
+import { bookName } from '#model/book.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
-import { dropOthers, leavePages, storeBefore } from '#src/runtime/keptPages.ts'
+import { dropOthers, leavePages, placeBefore } from '#src/runtime/keptPages.ts'
 import { currentPage, keepFresh, onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { lastChoices, ofStore } from '#src/runtime/storageKeys.ts'
+
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** The mark of the data that each store had when it was entered last. */
+    books: Partial<Record<number, string>>
+  }
+}
 
 /**
  * This tab begins with whoever has signed in on the phone, in the store that it showed before, else in the one that the phone was
- * in last. Once somebody else signs in in another tab, it begins anew: what stands open isn't his. A sign-out counts in all tabs.
+ * in last. Once somebody else signs in in another tab, or finds the store's data deleted, it begins anew: what stands open isn't his, or
+ * is gone. A sign-out counts in all tabs.
  */
 export const showStoredStore = () => {
-  const { UserID = 0, StoreID = 0 } = storage.get('loginInfo') ?? {}
-  Object.assign(DataConfig, { UserID, StoreID: storeBefore(UserID) ?? StoreID })
+  const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
+  const shown = placeBefore(UserID)
+  Object.assign(DataConfig, { UserID, ...shown && shown.StoreID !== StoreID ? { StoreID: shown.StoreID, Book: shown.Book ?? '' } : { StoreID, Book } })
   addEventListener('storage', () => {
     if (!DataConfig.UserID) return
-    const now = storage.get('loginInfo')?.UserID
-    if (now && now !== DataConfig.UserID) location.reload()
+    const { UserID: now, StoreID, Book } = storage.get('loginInfo') ?? {}
+    const isOver = StoreID === DataConfig.StoreID && bookName(Book) !== bookName(DataConfig.Book)
+    if (now && (now !== DataConfig.UserID || isOver)) location.reload()
     // While somebody signs in, a token stands there alone.
     if (now || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
@@ -24,11 +36,14 @@ export const showStoredStore = () => {
   })
 }
 
-/** Who works here from now on, and in which store. */
+/** Who works here from now on, and in which store. Where its data were deleted since it was entered last, all that the phone knows of them goes. */
 export const keepLoginInfo = (user: User) => {
+  const { UserID, StoreID, Book = '' } = user
+  const books = storage.get('books')
+  if (bookName(books?.[StoreID]) !== bookName(Book)) storage.remove(...lastChoices, ...ofStore)
+  storage.set('books', { ...books, [StoreID]: Book })
   storage.set('loginInfo', user)
-  DataConfig.UserID = user.UserID
-  DataConfig.StoreID = user.StoreID
+  Object.assign(DataConfig, { UserID, StoreID, Book })
   dropOthers()
 }
 

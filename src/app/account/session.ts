@@ -44,17 +44,17 @@ export const forgetPassword = async () => {
 }
 
 /** Customers, goods and balances of the shop go at once, not only at the next sign-in: somebody else may hold the phone till then. */
-export const logout = () => {
+export const logout = (StoreID?: number) => {
   storage.keepOnly([...ofPhone, ...ofPerson])
   storage.remove('token', 'loginCheckAgree')
   storage.set('autoLogin', false)
-  dropOwn()
-  Object.assign(DataConfig, { UserID: 0, StoreID: 0 })
+  dropOwn(StoreID)
+  Object.assign(DataConfig, { UserID: 0, StoreID: 0, Book: '' })
 }
 
-/** The store or the account is gone: nothing of either stays on the phone. */
-export const forgetSignIn = () => {
-  logout()
+/** The account is gone, or a store or its data: nothing of that stays on the phone. What was begun in other stores waits there. */
+export const forgetSignIn = (StoreID?: number) => {
+  logout(StoreID)
   storage.keepOnly(ofPhone)
 }
 

@@ -71,8 +71,8 @@ let catalogue: { of: string, since: number, goods: readonly Product[] } = { of: 
  * They may be out of date: whatever a document takes of them is read anew.
  */
 export const useKnownGoods = () => {
-  const { StoreID, UserID } = storage.get('loginInfo') ?? {}
-  const own = `${StoreID} ${UserID}`
+  const { StoreID, Book, UserID } = storage.get('loginInfo') ?? {}
+  const own = `${StoreID} ${Book} ${UserID}`
   const list = useGoodsList({ warehouseID: 0, zero: 0, withStopped: true }, () => '')
   const known = () => catalogue.of === own ? catalogue.goods : []
   return {

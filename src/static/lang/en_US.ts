@@ -690,6 +690,7 @@ export const languageMap: Record<string, string> = {
   '店铺名称不能超过30个字符': 'The store name cannot exceed 30 characters',
   '店铺名称不能超过30位': 'The store name cannot exceed 30 characters',
   '店铺地址': 'Store Address',
+  '店铺的数据已被删除，之前录入的内容没有保留': 'The data of this store have been deleted. What you had entered before was not kept.',
   '店铺管理': 'Store Management',
   '店铺联系号码': 'Store Contact Number',
   '店长': 'Store manager',

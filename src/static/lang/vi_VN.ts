@@ -690,6 +690,7 @@ export const languageMap: Record<string, string> = {
   '店铺名称不能超过30个字符': 'Tên cửa hàng không được vượt quá 30 ký tự',
   '店铺名称不能超过30位': 'Tên cửa hàng không được vượt quá 30 ký tự',
   '店铺地址': 'Địa chỉ cửa hàng',
+  '店铺的数据已被删除，之前录入的内容没有保留': 'Dữ liệu của cửa hàng đã bị xóa, nội dung bạn nhập trước đó không được giữ lại',
   '店铺管理': 'Quản lý cửa hàng',
   '店铺联系号码': 'Số liên hệ cửa hàng',
   '店长': 'Cửa hàng trưởng',
