@@ -128,6 +128,20 @@ test.each<[string, hover: number, table: string, fill: (bill: Bill) => Promise<u
   expect(road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })
 
+test('who isn\'t shown what goods cost is asked before he promises them for less', async () => {
+  await store.addGoods({ ProductName: '茶盘', RetailPrice: 6.8, WholesalePrice: 6.8, PurchaseCost: 5, Amount: 50 })
+  const { page, chooseParty, pick, editLine, tap, answer } = await openBill('hover=4', { ...store.signIn(store.employ('老吴', 6)), roleStr: rightsOf(6).join(',') })
+  await chooseParty('张三')
+  await pick('茶盘', '2')
+  await editLine('茶盘', '单价', '1')
+  await tap('保存')
+  await page.getByText('茶盘,单价小于成本提示').waitFor()
+  await answer('取消')
+  await editLine('茶盘', '单价', '5')
+  await tap('保存')
+  await hears(page, '保存成功')
+})
+
 test('no tap changes a sale that is still being checked', async () => {
   const { page, pick, tap, button } = await openBill('hover=0', { ...store.signIn(colleague), roleStr: rightsOf(4).join(',') })
   await pick('茶杯', '1')

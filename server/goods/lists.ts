@@ -93,9 +93,15 @@ const lastPaid = (goods: string) => `iif(PurchaseCost, 0, coalesce((
 
 const goodsIn = (call: Call, asked: Asked, those?: number[]) => page(call, asked, '<= 0', `, ${lastChecked('listed')} as CheckInventoryDate, ${lastPaid('listed')} as LastPaid`, those)
 
+const prices = z.array(z.object({ ProductID: int, Price: num }))
+
 /** Whether goods go for nothing or for less than their purchase price. */
-const isBelowCost = ({ db, StoreID }: Call, lines: readonly { ProductID: number, Price: number }[]) => lines.some(({ ProductID, Price }) =>
+const isBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof prices>) => lines.some(({ ProductID, Price }) =>
   db.get('select 1 from product where StoreID = ?1 and ProductID = ?2 and IsZeroStock <> 1 and (PurchaseCost > ?3 or ?3 = 0)', StoreID, ProductID, Price))
+
+/** The places of the lines on which goods are promised for less than they cost, or than their purchase price. */
+const promisedBelowCost = ({ db, StoreID }: Call, lines: z.infer<typeof prices>) => lines.flatMap(({ ProductID, Price }, place) =>
+  db.get('select 1 from product where StoreID = ? and ProductID = ? and max(round(UnitCost, 4), iif(IsZeroStock = 1, 0, PurchaseCost)) > ?', StoreID, ProductID, Price) ? place : [])
 
 export const goodsLists = [
   post('/product/list/page/v2', query, (call, body) => {
@@ -136,8 +142,9 @@ export const goodsLists = [
     return done(rows.map((row): ProductPriceRow => ({ ...asProduct(row), Desc: row.Description })))
   }, everyone),
 
-  /** For the question before a sale, which people answer who aren't shown what the goods cost. */
-  post('/product/belowcost', z.array(z.object({ ProductID: int, Price: num })), (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
+  /** For the questions before a sale and a reservation, which people answer who aren't shown what the goods cost. */
+  post('/product/belowcost', prices, (call, lines) => done<Flag>(isBelowCost(call, lines) ? 1 : 0), { right: Right.sell }),
+  post('/product/belowcost/reserved', prices, (call, lines) => done(promisedBelowCost(call, lines)), { right: Right.reserve }),
 
   post('/getstockwarninglist', z.object({ ...paging, Status: int }), (call, asked) =>
     pageOf<StockWarningRow>(call, { from: `(${warned})`, values: [call.StoreID, asked.Status], order: 'ProductID' }, asked), everyone),

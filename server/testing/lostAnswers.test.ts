@@ -260,7 +260,7 @@ test('every other address only reads', async () => {
   const changes = () => db.get('select total_changes() as changes')
   db.run("update product set BarCode = '6901234567892' where ProductID = ?", goods)
   const texts: Record<string, unknown> = {
-    '/productbybarcode': '6901234567892', '/ProductPrice': String(goods), '/product/belowcost': [{ ProductID: goods, Price: 1 }], '/stringcodebar/nleft/unicode': { str: '123', nWidthX: 2, nHeight: 60 },
+    '/productbybarcode': '6901234567892', '/ProductPrice': String(goods), '/product/belowcost': [{ ProductID: goods, Price: 1 }], '/product/belowcost/reserved': [{ ProductID: goods, Price: 1 }], '/stringcodebar/nleft/unicode': { str: '123', nWidthX: 2, nHeight: 60 },
     '/salesreturnorder/terms': { CustomerID: customer, ProductIDs: [goods] },
   }
   const unknown: string[] = []

@@ -135,6 +135,7 @@ test('what goods cost and earn travels only to those who are shown it', async ()
   await api('PUT', '/product', { ProductID: goods, ProductName: '茶杯', PurchaseCost: 4, Before: { PurchaseCost: 0 } })
   const isBelow = async (Price: number) => (await own('POST', '/product/belowcost', [{ ProductID: goods, Price }])).Data
   expect([await isBelow(3.9), await isBelow(4)]).toEqual([1, 0])
+  expect((await own('POST', '/product/belowcost/reserved', [4, 3.9, 5].map(Price => ({ ProductID: goods, Price })))).Data).toEqual([1])
   const shown = await read(own)
   expect(shown.map(({ ret }) => ret)).toEqual(shown.map(() => 200))
   expect(shown.filter(reply => figures.test(JSON.stringify(reply)))).toEqual([])

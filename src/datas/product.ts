@@ -38,6 +38,8 @@ export const httpProduct = {
   postProductByBarcode: (code: string) => post<Product>('/productbybarcode', JSON.stringify(code)),
   /** 1 = some of them go for less than they cost. */
   postBelowCost: (lines: readonly { ProductID: number, Price: number }[]) => post<Flag>('/product/belowcost', lines),
+  /** The places of the lines of a reservation that go for less than they cost. */
+  postReservedBelowCost: (lines: readonly { ProductID: number, Price: number }[]) => post<number[]>('/product/belowcost/reserved', lines),
   postProductPrice: (productIDs: readonly number[]) => post<ProductPriceRow[]>('/ProductPrice', `'${productIDs.join(',')}'`),
   postProductDataSummarizingGet: (query: ProductCostQuery) => post<{ TotalCost: number }>('/ProductDataSummarizingGet', query),
   getOfferProductListPage: (query: OfferProductQuery) => post<QuotedProduct[]>('/product/offer/list/page', query),

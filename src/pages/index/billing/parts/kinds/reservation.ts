@@ -1,5 +1,6 @@
-import { goodsBelowCost, reservationRefusal } from '#src/app/document/checks.ts'
+import { reservationRefusal } from '#src/app/document/checks.ts'
 import { printedLines } from '#src/app/document/records.ts'
+import { promisedBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
 import { joinTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
@@ -17,7 +18,7 @@ export const reservation: GoodsKind = {
   due: txt('总计金额'),
   refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
   question: async ({ forms }) => {
-    const names = goodsBelowCost(forms.pageItem)
+    const names = await promisedBelowCost(forms.pageItem)
     return names.length ? `${names.join(',')},${translateTxt('单价小于成本提示')}` : undefined
   },
   prepare: ({ forms: { pageItem } }, choices) => {
