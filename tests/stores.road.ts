@@ -181,6 +181,9 @@ test('erasing a store\'s data takes its owner\'s proof and leaves a store that s
 test('an owner deletes one store and goes on in the other; after the last one he opens a new one', async () => {
   const page = await store.phone(record, store.signIn(store.owner.userId))
   const { screen, tap, at } = hands(page)
+  const second = hands(await road.phone())
+  await second.page.goto(road.url)
+  await second.signIn('13800000001', 'abc123')
   const takeDown = async () => {
     await tap('删除店铺')
     await (await proveOwner(road, page)).tap()
@@ -194,6 +197,10 @@ test('an owner deletes one store and goes on in the other; after the last one he
   await tap('晨光二店')
   await takeDown()
   await at('store/store')
+  // His other phone goes on without telling him to ask the owner.
+  await second.page.goto(road.url)
+  await second.at('store/store')
+  expect(await second.screen.innerText()).not.toContain('您已不在门店')
 })
 
 test('a disabled store says so on every page, and its people go on in another one', async () => {
