@@ -100,6 +100,25 @@ test('a new customer is entered with what a message says of him, and belongs to 
   expect(road.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
 }, 60_000)
 
+test('a seller lets a customer go, and takes him back before he saves', async () => {
+  const seller = store.signIn(store.employ('小周', 6))
+  const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })
+  const { tap, reads, button, confirm, page } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`, { ...seller, roleStr: rightsOf(6).join() }))
+  await tap('编辑')
+  await tap(/^业务员.*小周/)
+  await tap('选择业务员')
+  await tap(/^业务员/)
+  await tap('小周')
+  await button(/^业务员.*小周/).waitFor()
+  await tap(/^业务员/)
+  await tap('选择业务员')
+  await reads('选择业务员')
+  await tap('保存')
+  await confirm()
+  await hears(page, '成功')
+  expect(await customer(CustomerID)).toMatchObject({ OperatorID: 0 })
+}, 60_000)
+
 test('a second receipt out of the same statement begins with what is still owed', async () => {
   const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
   const { screen, tap, at, reads } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
