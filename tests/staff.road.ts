@@ -118,10 +118,10 @@ test('a number that has an account is not added but invited', async () => {
 })
 
 test('a notice shows its text and pictures, says where its links lead, and runs nothing', async () => {
-  const body = '&lt;p onclick="hacked=1"&gt;盘点&lt;/p&gt;<script>hacked=1</script><img src="x" onerror="hacked=1"><img style="width:2000px" src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><a href="https://shop.example/plan">看安排</a><a href="javascript:hacked=1">点我</a>'
+  const body = '&lt;p onclick="hacked=1"&gt;盘点&lt;/p&gt;<script>hacked=1</script><img src="x" onerror="hacked=1"><img style="width:2000px" src="data:image/gif;base64,R0lGODlhAQABAAAAACw="><a href="https://shop.example/plan">看安排</a><a href="javascript:hacked=1">点我</a><a href="xcx://pages/index/guest/guest">看客户</a>'
   road.db.insert('storenotice', { StoreID: store.StoreID, Title: '月底盘点', Context: body, UserName: '刘敏', Created: '2026-12-24T08:00:00' })
   const page = await store.phone(`${personal}/systemNotice/systemNotice?tag=1`)
-  const { tap, reads, screen } = hands(page)
+  const { at, tap, reads, screen } = hands(page)
   await screen.getByLabel('未读').waitFor()
   await tap(/月底盘点/)
   await reads('盘点')
@@ -133,7 +133,11 @@ test('a notice shows its text and pictures, says where its links lead, and runs 
     widest: Math.max(...[...article.querySelectorAll('img')].map(({ width }) => width)) <= article.clientWidth,
     leadsTo: [...article.querySelectorAll('a')].map(link => getComputedStyle(link, '::after').content),
   }))
-  expect(seen).toEqual({ ran: false, widest: true, leadsTo: ['" (shop.example)"', 'none'] })
+  expect(seen).toEqual({ ran: false, widest: true, leadsTo: ['" (shop.example)"', 'none', 'none'] })
+  await screen.getByText('看客户').tap()
+  await at('index/guest/guest')
+  await page.goBack()
+  await reads('月底盘点')
   await page.goBack()
   await reads('2026-12-24')
   await screen.getByLabel('未读').waitFor({ state: 'detached' })

@@ -1,10 +1,17 @@
 import DOMPurify from 'dompurify'
+import { isUrl } from '#src/runtime/routes.ts'
 
 const signs: Partial<Record<string, string>> = { lt: '<', gt: '>', nbsp: ' ', amp: '&', quot: '"' }
 
-// A link opens beside the app, not in its place, and shows where it leads.
+// Notices name a page of the app by `xcx://` and its route.
+DOMPurify.addHook('beforeSanitizeAttributes', element => {
+  const route = element instanceof HTMLAnchorElement && /^xcx:\/+(.+)/.exec(element.getAttribute('href') ?? '')?.[1]
+  if (route && isUrl(`/${route}`)) element.setAttribute('href', `#/${route}`)
+})
+
+// Any other link opens beside the app, not in its place, and shows where it leads.
 DOMPurify.addHook('afterSanitizeAttributes', element => {
-  if (!(element instanceof HTMLAnchorElement) || !element.href) return
+  if (!(element instanceof HTMLAnchorElement) || !element.href || element.getAttribute('href')?.startsWith('#/')) return
   element.removeAttribute('style')
   element.target = '_blank'
   element.rel = 'noopener noreferrer'
