@@ -26,6 +26,9 @@ export const readDigest = (text: string) => {
   return digestForm.test(digest) ? digest : refuse('提交的内容有误，请检查后重试', 203)
 }
 
+/** The digest of what may have been sent as it was typed. */
+export const asDigest = (sent: string) => digestForm.test(sent.toUpperCase()) ? sent.toUpperCase() : digestOf(sent)
+
 /** What is kept of a password: nobody can sign in with it, not even with the database at hand. */
 export const hashPassword = async (digest: string, call = itself) => {
   const salt = randomBytes(16).toString('hex')

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SaleSlip } from '#model/sales.ts'
+import { digestOf } from '#server/accounts/passwords.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
 const { app, api, customer, goods, cash } = await openTestBooks()
@@ -59,6 +60,12 @@ test('a password stands before everything, also when it is set later, and can\'t
   const tries = []
   for (const typed of ['1', '2', '3', '4', '5', '6', 'A1']) tries.push(await look(LinkKey, typed))
   expect(tries.map(({ ret }) => ret)).toEqual([203, 203, 203, 203, 203, -1, -1])
+})
+
+test.each([['A1', digestOf('A1')], [digestOf('A1'), 'A1']])('a password that was sent as %s opens to %s', async (sent, typed) => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID, sent)
+  expect((await look(LinkKey, typed)).Data).toMatchObject({ OrderID })
 })
 
 test('a return is shared like a sale', async () => {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
 import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { hashPassword, matches } from '#server/accounts/passwords.ts'
+import { asDigest, hashPassword, matches } from '#server/accounts/passwords.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { hasCredit } from '#server/finance/settlements.ts'
 import { checkOpen } from '#server/requests/access.ts'
@@ -54,7 +54,7 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
 const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
   const subject = `share ${LinkKey}`
   if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
-  if (!await matches(subject, typed, ViewPassword)) refuse('密码错误', 203)
+  if (!await matches(subject, asDigest(typed), ViewPassword)) refuse('密码错误', 203)
   forgive(call.db, subject)
 }
 
@@ -63,7 +63,7 @@ export const shareRoutes = [
   post('/ordertransmitpost', z.object({ OrderID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
     knownOrder(call, IsReturn ? salesReturn : sale, OrderID)
-    const ViewPassword = typed && await hashPassword(typed, call)
+    const ViewPassword = typed && await hashPassword(asDigest(typed), call)
     const key = { StoreID, OrderID, IsReturn }
     return db.transaction(() => {
       const before = db.get<Share>('select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, IsReturn)
