@@ -13,6 +13,7 @@ import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { leaveFieldsByTaps } from '#src/runtime/leftFields.ts'
 import { startOffline } from '#src/runtime/offline.ts'
 import { firstPage } from '#src/runtime/routes.ts'
+import { leaveOutSecondTaps } from '#src/runtime/secondTaps.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
 
@@ -27,6 +28,8 @@ const isLed = () => ![undefined, '', firstPage].includes(location.hash.slice(1).
 // iPhones show what is pressed only where somebody listens for touches.
 document.addEventListener('touchstart', () => {}, { passive: true })
 awaitFirstTap()
+// Before all that listens to taps.
+leaveOutSecondTaps()
 showStoredStore()
 followKeyboard()
 leaveFieldsByTaps()

@@ -60,6 +60,7 @@ export const startRoad = async (own: Partial<Services> = {}, settings: Partial<A
       context.setDefaultTimeout(30_000)
       await context.addInitScript(becomeOlder)
       await context.addInitScript(keepNotices)
+      await context.addInitScript(restThumb)
       if (!process.env.CHROMIUM) await context.addInitScript(tapAsIPhones)
       const page = await context.newPage()
       phones.push(page)
@@ -102,6 +103,35 @@ const tapAsIPhones = () => {
   addEventListener('mouseup', ({ target, defaultPrevented }) => {
     if (!defaultPrevented && target instanceof HTMLInputElement && target.selectionEnd !== null) target.setSelectionRange(target.selectionEnd, target.selectionEnd)
   })
+}
+
+/**
+ * Where a tap has changed what stands in front, people rest a moment before they tap at the same spot, or they would be taken for a slip. So do
+ * the hands of a road, which wait until nothing covers what they tap: this does. `touchscreen`, which asks for nothing, taps all the same.
+ */
+const restThumb = () => {
+  const front = () => [...document.querySelectorAll('.page, .chooser, .van-popup:not(.van-toast, [class*=-leave-])')].filter(part => part.checkVisibility())
+  const thumb = document.createElement('i')
+  thumb.id = 'resting-thumb'
+  let before: Element[] = []
+  let end = 0
+  let rested = 0
+  addEventListener('click', ({ target, detail, clientX, clientY }) => {
+    if (!detail || target === thumb) return
+    thumb.remove()
+    clearTimeout(rested)
+    before = front()
+    end = performance.now() + 500
+    thumb.style.cssText = `position: fixed; z-index: 9999; top: ${clientY - 30}px; left: ${clientX - 30}px; width: 60px; height: 60px; border-radius: 50%`
+  }, { capture: true })
+  new MutationObserver(() => {
+    const rest = end - performance.now()
+    if (rest < 0 || thumb.isConnected) return
+    const now = front()
+    if (now.length === before.length && now.every(part => before.includes(part))) return
+    document.body.append(thumb)
+    rested = window.setTimeout(() => thumb.remove(), rest)
+  }).observe(document, { childList: true, subtree: true, attributes: true, attributeFilter: ['class', 'style'] })
 }
 
 /** Short notices are gone before a busy machine looks: the phone keeps what it has shown. */

@@ -176,26 +176,6 @@ test('a discount ends with further goods, and the next person in the queue sees 
   await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
 })
 
-test('a hurried thumb neither saves a sale nor throws one away', async () => {
-  const sugar = await store.addGoods({ ProductName: '白糖', RetailPrice: 8, InitialStock: 10, Amount: 10 })
-  const { page, tap, reads, at } = await openBill()
-  await tap('选择货品')
-  await tap('增加')
-  const done = await page.locator(top).getByRole('button', { name: '选好了' }).boundingBox()
-  if (!done) throw new Error('no button')
-  const press = () => page.touchscreen.tap(done.x + done.width / 2, done.y + done.height / 2)
-  // However slow the machine is, the second tap falls into the pause with which a page begins.
-  await page.addStyleTag({ content: '.page[data-route="pages/index/billing/billing"] { animation-play-state: paused !important }' })
-  await press()
-  await at('index/billing/billing')
-  await press()
-  await reads('白糖')
-  await page.goBack()
-  await page.getByRole('dialog').getByRole('button', { name: '取消' }).tap()
-  await reads('白糖')
-  expect(await stockOf(sugar)).toBe(10)
-})
-
 test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {
   const [soap, wine] = [await store.addGoods({ ProductName: '香皂', BarCode: '6901111111111', RetailPrice: 5, Amount: 10, InitialStock: 10 }), await store.addGoods({ ProductName: '料酒', BarCode: '6902222222222', RetailPrice: 9, Amount: 10, InitialStock: 10 })]
   const { page, tap, reads } = await openBill()

@@ -225,7 +225,7 @@ test('by keys alone a line is saved, a day is chosen, and who refuses a question
   await report.tap(/^开始时间/)
   const chosen = report.page.getByRole('dialog').getByRole('button', { pressed: true })
   const year = Number(await chosen.first().textContent())
-  await report.page.keyboard.press('Tab')
+  await expect.poll(() => report.page.getByRole('dialog').evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
   await report.page.keyboard.press('Tab')
   await report.page.keyboard.press('ArrowUp')
   await expect.poll(() => chosen.first().textContent()).toBe(String(year - 1))

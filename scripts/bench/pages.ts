@@ -17,16 +17,35 @@ const changes = [
   ['返回', home],
 ] as const
 
-/** Milliseconds from a tap, or from the server's last answer to it, until the page that it opens is drawn. */
+/** Milliseconds from a tap, or from the server's last answer to it, until the page that it opens is drawn and the next tap counts. */
 const timeOf = (page: Page, name: string, route: string, afterAnswers = false) => page.evaluate(async ([name, route, afterAnswers]) => {
   const onTop = () => [...document.querySelectorAll<HTMLElement>('.page')].find(page => page.checkVisibility())
   const button = [...onTop()?.querySelectorAll('button') ?? []].find(button => [button.ariaLabel, button.innerText.trim()].includes(name))
   if (!button) throw new Error(`no button ${name}`)
+  const { left, width, top, height } = button.getBoundingClientRect()
+  const [x, y] = [left + width / 2, top + height / 2]
+  const touch = (target: Element, clientX: number, clientY: number) => {
+    for (const kind of ['pointerdown', 'click']) target.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, clientX, clientY }))
+  }
+  /** A tap elsewhere gets through to the page on top. It ends there: nothing is pressed. */
+  const takesTaps = () => {
+    const place = [x, y > innerHeight / 2 ? innerHeight / 3 : innerHeight * 2 / 3] as const
+    const target = document.elementFromPoint(...place)
+    let isTaken = false
+    const take = (event: Event) => {
+      isTaken = true
+      event.stopImmediatePropagation()
+    }
+    document.addEventListener('click', take, { capture: true })
+    if (target && onTop()?.contains(target)) touch(target, ...place)
+    document.removeEventListener('click', take, { capture: true })
+    return isTaken
+  }
   const answers = () => performance.getEntriesByType('resource').filter(entry => entry.name.includes('/api/')).map(entry => entry.startTime + entry.duration)
   const start = performance.now()
-  button.click()
+  touch(button, x, y)
   do await nextFrame()
-  while (onTop()?.dataset.route !== route || !onTop()?.querySelector('.page-body > *'))
+  while (onTop()?.dataset.route !== route || !onTop()?.querySelector('.page-body > *') || !takesTaps())
   const end = performance.now()
   return end - Math.max(start, ...afterAnswers ? answers() : [])
 }, [name, route, afterAnswers] as const)
@@ -86,7 +105,7 @@ export const measurePages = async (phone: SlowPhone): Promise<Row[]> => {
   for (let round = 0; round < rounds; round++) signIns.push(await phone.on('pages/login/login', '.page', signIn))
   return [
     within(`the home screen once a sign-in is answered, processor slowed ${slowdown} times`, middle(signIns), 100),
-    within(`a page change, the slowest of ${changes.length}`, await phone.on(home, '.entries', goRound), 100),
+    within(`a page change until the next tap counts, the slowest of ${changes.length}`, await phone.on(home, '.entries', goRound), 100),
     within(`the first of ${sales} sales once they are answered`, await phone.on(home, '.entries', openTab(documents)), 100),
     within('a report with its chart once it is answered', await phone.on(home, '.entries', openTab(report)), 100),
   ]

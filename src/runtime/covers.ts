@@ -3,8 +3,11 @@ import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, navigateBack, pageKey, pages, reLaunch, type Page } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 
-/** A `question` holds back what is scanned until it is closed; beside it and what else stands `open` there are a way to another page, and entries that would be lost. */
-type CoverKind = 'question' | 'open' | 'way' | 'entries'
+/**
+ * A `question` holds back what is scanned until it is closed; beside it and what else stands `open` there are `work` that nobody is to leave,
+ * a way to another page, and entries that would be lost.
+ */
+type CoverKind = 'question' | 'open' | 'work' | 'way' | 'entries'
 
 interface Cover {
   close: () => void
@@ -35,7 +38,7 @@ export const backLeadsTo = (url: Url) => {
 /** Keeps the back button from leaving the page, until the returned function is called. */
 export const holdPage = () => {
   let release = () => {}
-  const hold = () => { release = coverPage(hold, 'open', currentPage()) }
+  const hold = () => { release = coverPage(hold, 'work', currentPage()) }
   hold()
   return () => release()
 }
@@ -59,6 +62,9 @@ const topCover = () => coversInSight().at(-1)
 
 export const isCovered = () => topCover() !== undefined
 
+/** What takes the person's taps: the page, or what has opened over it. */
+export const inFront = () => coversInSight().findLast(({ kind }) => kind === 'question' || kind === 'open') ?? currentPage()
+
 const questions = () => coversInSight().filter(({ kind }) => kind === 'question')
 
 /** Whether a dialog or a sheet waits for the person. */
@@ -74,7 +80,7 @@ export const keepCursorOnTop = () => {
 }
 
 /** Whether something stands open, or is being saved: a reload would break it off. */
-export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind === 'question' || kind === 'open')
+export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind !== 'way' && kind !== 'entries')
 
 /** Whether a page holds entries that would be lost with it. */
 export const hasEntries = (page: Page) => [...covers].some(cover => cover.kind === 'entries' && cover.page === page)

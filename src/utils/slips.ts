@@ -1,5 +1,5 @@
 /** Milliseconds within which a second tap on the same place is a slip of a hurried thumb. */
-const slip = 500
+export const slip = 500
 
 /** For rows that move up when one is taken out: answers whether a tap on a place is meant, not the second of a double tap. */
 export const steadyTaps = () => {

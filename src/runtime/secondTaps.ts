@@ -1,0 +1,45 @@
+import { inFront } from '#src/runtime/covers.ts'
+import { slip } from '#src/utils/slips.ts'
+
+/** How many pixels a thumb moves between two taps at one spot. */
+const near = 30
+/** Who goes back by two pages taps twice at one spot, but not as quickly as a thumb slips. */
+const slipBack = 200
+
+const goesBack = ({ target }: Event) => target instanceof Element && target.closest('[data-back]') !== null
+
+/**
+ * The second tap of a hurried thumb was meant for what stood there before. Where the first one has brought a page, or opened or closed something
+ * over it, what follows at the same spot is no tap at all. All others count at once, and so do keys and screen readers, which touch nothing.
+ */
+export const leaveOutSecondTaps = () => {
+  /** What stood in front as the finger came down. */
+  let touched = inFront()
+  /** The last tap that counted. */
+  let last = { touched, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
+  let isLeftOut = false
+
+  const isSecond = (press: MouseEvent) => last.touched !== touched
+    && press.timeStamp - last.time < (last.isBack && goesBack(press) ? slipBack : slip)
+    && Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) < near
+
+  addEventListener('pointerdown', press => {
+    touched = inFront()
+    isLeftOut = isSecond(press)
+    if (isLeftOut) press.stopImmediatePropagation()
+  }, { capture: true })
+  // What has come beneath the finger meanwhile takes nothing from it.
+  addEventListener('pointerup', ({ pointerType }) => { if (pointerType !== 'mouse') isLeftOut ||= inFront() !== touched }, { capture: true })
+
+  // It moves no cursor either.
+  for (const kind of ['mousedown', 'click'] as const) addEventListener(kind, press => {
+    if (!press.detail) return
+    if (isLeftOut) {
+      press.preventDefault()
+      press.stopImmediatePropagation()
+    } else if (kind === 'click') {
+      const { clientX, clientY, timeStamp: time } = press
+      last = { touched, clientX, clientY, time, isBack: goesBack(press) }
+    }
+  }, { capture: true })
+}

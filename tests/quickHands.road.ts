@@ -1,0 +1,95 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { hands } from './hands.ts'
+import { startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
+const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })
+const sales = () => road.db.get<{ count: number }>('select count(*) as count from salesorder')?.count
+
+/** A thumb whose taps follow one another as quickly as it is told, however busy the machine is: each says itself when it was. */
+const quickThumb = async (page: Page) => {
+  await page.addStyleTag({ content: '#resting-thumb { display: none }' })
+  const phone = await page.context().newCDPSession(page)
+  let time = Date.now() / 1000
+  let place = { x: 0, y: 0 }
+  /** Taps where the last tap was. */
+  const again = async (after: number) => {
+    time += after / 1000
+    await page.waitForTimeout(Math.max(0, time * 1000 - Date.now()))
+    await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp: time })
+    await phone.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: time + 0.05 })
+  }
+  return {
+    again,
+    tap: async (button: Locator, after = 300) => {
+      // Waits until it is drawn, not until it takes taps. What stands in for a page to come goes with all its buttons.
+      let box
+      do {
+        await button.scrollIntoViewIfNeeded().catch(() => {})
+        box = await button.boundingBox()
+      } while (!box)
+      place = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+      await again(after)
+    },
+  }
+}
+
+const open = async (url: string) => {
+  const own = hands(await store.phone(url))
+  await own.button(/./).waitFor()
+  return { ...own, thumb: await quickThumb(own.page) }
+}
+
+test('a practised hand sells ten times, with 300 ms from tap to tap', async () => {
+  const { button, thumb, reads } = await open('/pages/index/index')
+  await thumb.tap(button('开单'))
+  await thumb.tap(button('出货'))
+  for (let sale = 1; sale <= 10; sale++) {
+    for (const name of ['选择货品', '增加 香皂', '选好了', '再记一笔']) await thumb.tap(button(name))
+    await expect.poll(sales).toBe(sale)
+  }
+  await reads('选择货品')
+  expect((await store.ask<{ Amount: number }>('GET', `/product/${soap.ProductID}`)).Amount).toBe(90)
+})
+
+test('the second tap of a doubled thumb saves no sale, moves no cursor and closes nothing', async () => {
+  const { page, screen, button, thumb, at } = await open('/pages/index/index')
+  const tapTwice = async (button: Locator) => {
+    await thumb.tap(button)
+    await thumb.again(100)
+  }
+  const before = sales() ?? 0
+  await tapTwice(button('开单'))
+  await tapTwice(button('出货'))
+  await tapTwice(button('选择货品'))
+  for (const { ProductName } of [soap, tea]) await thumb.tap(button(`增加 ${ProductName}`))
+  // Each of the next lies where the page below has another button or field.
+  await tapTwice(button('选好了'))
+  await tapTwice(button(/^花茶/))
+  const editor = page.getByRole('dialog', { name: '花茶' })
+  await expect.poll(() => editor.getByRole('textbox', { name: '数量' }).evaluate(field => field === document.activeElement)).toBe(true)
+  await tapTwice(editor.getByRole('button', { name: '保存' }))
+  await editor.waitFor({ state: 'hidden' })
+  await at('index/billing/billing')
+  await screen.getByText('￥14.00').first().waitFor()
+  expect(sales()).toBe(before)
+  await thumb.tap(button('确认保存'), 600)
+  await expect.poll(sales).toBe(before + 1)
+})
+
+test('who taps twice to go back by two pages gets there, a doubled thumb only to the next one', async () => {
+  const { button, thumb, at } = await open('/pages/index/index')
+  for (const [pause, route] of [[300, 'index/index'], [100, 'index/billing/billing']] as const) {
+    for (const name of ['开单', '出货', '选择货品']) await thumb.tap(button(name))
+    await at('index/billing/selectGoods/selectGoods')
+    await thumb.tap(button('返回'))
+    await at('index/billing/billing')
+    await thumb.again(pause)
+    await at(route)
+  }
+})
