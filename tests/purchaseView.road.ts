@@ -169,7 +169,7 @@ test('what a supplier\'s own store has delivered becomes a purchase, and the res
   })
 
   await sell('/salesorderinfo', {
-    SalesOrder: { CustomerID, ReserveOrderID: orderID, TotalPrice: 80, TotalPriceFinal: 80 },
+    SalesOrder: { CustomerID, ReserveOrderID: orderID, TotalPrice: 80, TotalPriceFinal: 80, SalesOtherIncome: 12 },
     SaleOrderProducts: [{ ProductID, Amount: 8, Price: 10, TotalPrice: 80, TotalPriceFinal: 80 }],
   })
 
@@ -177,6 +177,7 @@ test('what a supplier\'s own store has delivered becomes a purchase, and the res
   const page = await open()
   const screen = page.locator(top)
   await screen.getByText(`XSDD${orderID}`).waitFor()
+  await screen.getByText('费用￥12.00').waitFor()
   await screen.getByRole('button', { name: '确认保存' }).tap()
   await hears(page, '请选择是否到货')
   await screen.getByRole('switch', { name: '是否到货' }).tap()
@@ -186,4 +187,9 @@ test('what a supplier\'s own store has delivered becomes a purchase, and the res
   const bought = await store.ask<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { SupplierName: '瓷器坊', IsArrival: -1, Page: 1, PageSize: 9 })
   expect(bought).toMatchObject([{ StoreID: store.StoreID, TotalPriceFinal: 80, IsReserveOrder: 0 }, { StoreID: seller, TotalPriceFinal: 20, IsReserveOrder: 1 }])
   await (await open()).getByText('￥10.00 × 2').waitFor()
+
+  const purchase = hands(await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${bought[0]?.OrderID}`))
+  await purchase.reads('费用￥12.00')
+  await purchase.tap('修改')
+  await purchase.reads('欠款：￥92.00')
 })

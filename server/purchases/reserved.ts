@@ -5,105 +5,15 @@ import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import { shareOut, sumOf } from '#server/data/amounts.ts'
 import { bears } from '#server/goods/records.ts'
-import { takeNumber, versionOf } from '#server/ledger/numbers.ts'
-import { linkedCustomers } from '#server/parties/links.ts'
+import { takeNumber } from '#server/ledger/numbers.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
+import { dayOf, toCome, waitingFor, type Delivery } from '#server/purchases/waiting.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { datedNow, int, stamp } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
 import { removeReservation } from '#server/reserve/saving.ts'
-import { due } from '#server/sales/fields.ts'
 import { purchase, sale, salesReturn } from '#server/trade/orders.ts'
-
-/** What of a delivery came back already: how many pieces, what they were worth, or what was given back. */
-const back = (what: string) =>
-  `(select total(${what}) from salesreturnorder as back where back.StoreID = sold.StoreID and back.SalesOrderID = sold.OrderID and back.SalesOrderID > 0)`
-
-/** A delivery that stands in no purchase yet, as it is by now: what is asked for its goods and beside them, in money, and what was paid. */
-interface Delivery extends Record<'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay', number> {
-  OrderID: number
-  OrderDate: string
-}
-
-/** Those of a reservation that have goods left. What card or points paid isn't asked for. */
-const openDeliveries = ({ db }: Call, { StoreID, OrderID }: Pick<ReserveOrder, 'StoreID' | 'OrderID'>) => db.all<Delivery & { Left: number, Due: number }>(`
-  select OrderID, OrderDate, SalesOtherIncome, round(Count - ${back('Count')}, 4) as Left,
-    max(0, ${due} - ${back('TotalPriceFinal - CardPay - PointTransPrice')}) as Due, max(0, Pay + EarnestPay - ${back('Pay')}) as Pay
-  from salesorder as sold where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0 and CustomerPurchaseID = 0`, StoreID, OrderID)
-  .filter(({ Left }) => Left > 0)
-  .map(({ OrderID, OrderDate, SalesOtherIncome, Due, Pay }): Delivery => {
-    const fees = Math.min(SalesOtherIncome, Due)
-    return { OrderID, OrderDate, TotalPriceFinal: cents(Due - fees), SalesOtherIncome: cents(fees), Pay: cents(Pay) }
-  })
-
-/** What the rest of a line costs. */
-const toCome = 'iif(line.Amount > SendedAmount, round(TotalPrice - SendedTotalPrice, 2), 0)'
-
-/** A reservation of a supplier's store, as it is stored there. */
-interface Reserved extends ReserveOrder {
-  SupplierID: number
-  SupplierName: string
-  /** When goods came last, if any did. */
-  Delivered: string | null
-  ToCome: number
-}
-
-/** What this store can take in of a reservation: what was delivered and not taken in yet, else what is still to come. */
-interface Offer extends Reserved {
-  SalesOtherIncome: number
-  Pay: number
-  deliveries: Delivery[]
-}
-
-const deliveriesOf = (what: string, which = '') =>
-  `(select ${what} from salesorder as sold where sold.StoreID = reserveorder.StoreID and sold.ReserveOrderID = reserveorder.OrderID and sold.ReserveOrderID > 0 ${which})`
-
-/**
- * A supplier that keeps its own store in the system reserves goods for this one, its customer. Until all of them were taken in, such a
- * reservation stands among this store's purchases, under the supplier's number and store. What was reserved before both knew one another,
- * or before this store began its books anew, is entered there by hand; and before the supplier's owner had proved his number, it may be somebody else's.
- */
-const offersFor = (call: Call) => call.db.all<Reserved>(`
-  select reserveorder.*, SupplierID, SupplierName, ${versionOf('reserveorder', 'XSDD')}, ${deliveriesOf('max(OrderDate)')} as Delivered,
-    (select round(total(${toCome}), 2) from reserveorderproduct as line where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
-  from ${linkedCustomers} cross join storelink on storelink.StoreID = CustomerStoreID and SellerID = seller.StoreID
-    cross join store as own on own.StoreID = CustomerStoreID
-    cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
-  where CustomerStoreID = ? and seller.Status = 1 and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or exists ${deliveriesOf('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
-  .map((order): Offer => {
-    const deliveries = openDeliveries(call, order)
-    const all = (what: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[what]))
-    return deliveries.length
-      ? { ...order, deliveries, TotalPriceFinal: all('TotalPriceFinal'), SalesOtherIncome: all('SalesOtherIncome'), Pay: all('Pay') }
-      : { ...order, deliveries, TotalPriceFinal: order.ToCome, SalesOtherIncome: 0, Pay: order.RemainEarnestMoney ?? 0 }
-  })
-  .filter(({ deliveries, Status }) => deliveries.length > 0 || Status !== 2)
-
-/** It stands at the day on which goods came last, or are to come. */
-const dayOf = ({ Delivered, DeliveryDate }: Reserved) => Delivered ?? DeliveryDate
-
-const columns = ['OrderID', 'OrderDate', 'OperatorID', 'WarehouseID', 'SettleAccountID', 'ProductNames', 'Count', 'TotalPrice', 'TotalPriceFinal', 'SalesOtherIncome', 'Pay', 'Desc', 'SupplierID', 'SupplierName', 'IsArrival', 'IsReserveOrder']
-const listed = ['StoreID', 'SellerID', 'ListedAt', ...columns]
-
-const withOffers = `(
-  select StoreID, StoreID as SellerID, OrderDate as ListedAt, ${columns.join()} from purchaseorder
-  union all
-  select ${listed.map(name => `value ->> '${name}'`).join()} from json_each(?1)
-) as purchaseorder`
-
-/** Where the list of purchases reads: few stores have a supplier for whom they wait. */
-export const purchaseSource = (call: Call) => {
-  const offers = offersFor(call)
-  if (!offers.length) return { from: 'purchaseorder', columns: '*' }
-  const today = stamp(call.now)
-  const rows = offers.map(offer => {
-    const OrderDate = dayOf(offer)
-    // What is planned for later is listed today: nobody looks for purchases in the days to come.
-    return { ...offer, StoreID: call.StoreID, SellerID: offer.StoreID, ListedAt: OrderDate < today ? OrderDate : today, OrderDate, OperatorID: 0, WarehouseID: 0, SettleAccountID: 0, IsArrival: 0, IsReserveOrder: 1 }
-  })
-  return { from: withOffers, columns: `SellerID as StoreID, ${columns.join()}`, date: 'ListedAt', values: [JSON.stringify(rows)] }
-}
 
 interface Line extends Pick<ReserveOrderProduct, 'ProductID' | 'ProductName' | 'ProductPic' | 'Amount' | 'Price' | 'TotalPrice' | 'TotalPriceFinal' | 'Desc'> {
   OrderProductID: number
@@ -149,7 +59,7 @@ const atOneRate = (deliveries: readonly Line[][]) => {
  * delivery that is the whole order; after it, what is still to come has to wait.
  */
 const reservedFor = (call: Call, OrderID: number, SellerID: number, seen = 0) => {
-  const { deliveries, ...order } = offersFor(call).find(offer => offer.OrderID === OrderID && offer.StoreID === SellerID) ?? refuse('订单不存在，或已转为采购单')
+  const { deliveries, ...order } = waitingFor(call).find(each => each.OrderID === OrderID && each.StoreID === SellerID) ?? refuse('订单不存在，或已转为采购单')
   checkVersion(call, order, seen)
   const lines = deliveries.length
     ? atOneRate(deliveries.map(delivery => goodsLeft(call, SellerID, delivery)))
