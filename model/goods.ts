@@ -78,7 +78,7 @@ export interface ProductPageQuery extends WholeQuery {
 
 export interface ProductPage extends Changes {
   Products: Product[]
-  /** Over everything that matches, with the first page of it. */
+  /** Over everything that matches. */
   Stat?: { TotalCost: number, StockAmount: number }
 }
 

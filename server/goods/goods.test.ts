@@ -52,8 +52,9 @@ test('a list finds, hides, sorts and sums goods as it is asked', async () => {
   ]
   for (const [fields, found, path] of cases) expect([fields, await names(fields, path)]).toEqual([fields, found])
 
-  const first = await api<ProductPage>('POST', '/product/list/page/v2', { ...query, PageSize: 1 })
-  expect(first).toMatchObject({ Amount: 4, Data: { Products: { length: 1 }, Stat: { TotalCost: 35, StockAmount: 13 } } })
+  // Some phones take the sums from the page that came last.
+  for (const Page of [1, 2]) expect(await api<ProductPage>('POST', '/product/list/page/v2', { ...query, PageSize: 1, Page }))
+    .toMatchObject({ Amount: 4, Data: { Products: { length: 1 }, Stat: { TotalCost: 35, StockAmount: 13 } } })
   expect((await api<ProductPage>('POST', '/product/list/page/v2', { ...query, Page: 9 })).Data?.Products).toEqual([])
 })
 

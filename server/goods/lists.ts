@@ -49,7 +49,7 @@ const stockValue = (call: Call, TotalCost: number) => may(call) ? TotalCost : 0
 
 type Asked = z.infer<typeof query>
 
-/** One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`; and totals over all of them, where a list begins that shows any. */
+/** One page of the goods that match, or of `those` among them, with `more` columns about the goods that are `listed`; and totals over all of them, for lists that show any. */
 const page = (call: Call, asked: Asked, hasNone: '= 0' | '<= 0', more = '', those = asked.ProductIDs.length ? asked.ProductIDs : undefined) => {
   const { db, StoreID } = call
   const { WarehouseID, Name, OrderBy, Zero, ProductTypeID, ProductStatus, Free, RowsOnly, After } = asked
@@ -64,11 +64,10 @@ const page = (call: Call, asked: Asked, hasNone: '= 0' | '<= 0', more = '', thos
     select * ${more} from (${goods} order by ${order} limit ?8 offset ?9) as listed`, ...values, limit, offset).map(asProduct)
   if (RowsOnly) return { ret: 200, Data: { Products } satisfies ProductPage }
 
-  const isFirst = asked.Page <= 1
-  const sums = `, round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${which} and ${sought}`)}, 4) as TotalCost, round(total(Amount), 4) as StockAmount`
-  const { Rows = 0, TotalCost = 0, StockAmount = 0 } = db.get<{ Rows: number, TotalCost?: number, StockAmount?: number }>(`
-    select count(*) as Rows ${isFirst ? sums : ''} from (${goods})`, ...values) ?? {}
-  const Data: ProductPage = { Products, Stat: isFirst ? { TotalCost: stockValue(call, TotalCost), StockAmount } : undefined }
+  const { Rows = 0, TotalCost = 0, StockAmount = 0 } = db.get<{ Rows: number, TotalCost: number, StockAmount: number }>(`
+    select count(*) as Rows, round(total(Amount * UnitCost) + ${worthOnRoad(`?5 = 0 and ${which} and ${sought}`)}, 4) as TotalCost, round(total(Amount), 4) as StockAmount
+    from (${goods})`, ...values) ?? {}
+  const Data: ProductPage = { Products, Stat: { TotalCost: stockValue(call, TotalCost), StockAmount } }
   return { ret: 200, Data, Amount: Rows }
 }
 
