@@ -142,6 +142,15 @@ test('money leaves an account as far as it lies there; the other one may be over
   expect(balances()).toMatchObject({ cash: 950, bank: -450 })
 })
 
+test.each([
+  ['that didn\'t know of it is told so', { MayOverdraw: false }, -409],
+  ['that has asked is saved', { MayOverdraw: true }, 204],
+  ['whose program never says whether it asked is saved', {}, 204],
+])('more paid back than a card holds by a phone %s', async (_name, more, ret) => {
+  const { api, customer, cash } = await openTestBooks()
+  expect(await api('PUT', '/customer/member/recharge', { CustomerID: customer, PayType: cash, Pay: -5000, ...more })).toMatchObject({ ret })
+})
+
 test('account flows, funds lists and statements agree with the balances', async () => {
   const { api, balances, customer, goods, cash, bank } = await openTestBooks()
   const sale = { CustomerID: customer, TotalPriceFinal: 100, SettleAccountID: cash, OrderDate: '2024-05-01 10:00:00' }

@@ -32,7 +32,7 @@ export const rechargeTables = `
   ) without rowid;
   create index if not exists memberrechargeDate on memberrecharge (StoreID, OrderDate);`
 
-const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag, RequestID: text })
+const sent = z.object({ CustomerID: int, PayType: int, Pay: money, GrantMoney: money, GrantPoints: num, MayOverdraw: flag.optional(), RequestID: text })
 
 /** What the store gives on top reaches the card, but no account. */
 const rechargeEffects = ({ CustomerID, PayType, Pay, GrantMoney, GrantPoints }: Omit<z.infer<typeof sent>, 'RequestID' | 'MayOverdraw'>): Movement[] =>
@@ -55,8 +55,8 @@ const recharge = (call: Call, { RequestID, MayOverdraw, ...order }: z.infer<type
   const changes = book(call, {
     Kind: 'CZD', OrderID, OrderDate: row.OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName,
   }, rechargeEffects(row))
-  // Somebody else may have paid it out while this phone looked at the balance.
-  if (!MayOverdraw && overdrawn(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
+  // Somebody else may have paid it out while this phone looked at the balance. One with an older program asks, but doesn't say so.
+  if (MayOverdraw === 0 && overdrawn(changes, 'card')) refuse('会员卡余额刚有变动，请核对后再退款', -409)
   tellOf(call, changes)
 }
 
