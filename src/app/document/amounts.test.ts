@@ -7,6 +7,7 @@ import { tellLargeIn } from '#src/utils/numbers.ts'
 import { due, owedOf, paidOf, pricedBySum, returnLine, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
 import { withMoney } from './lines.ts'
+import { enteredForm } from './savedForm.ts'
 import { memberRate, type Terms } from './terms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
@@ -178,6 +179,19 @@ test('where nobody pays in cents, neither a bill nor what comes back of it works
   const sums = [sold, withRate(sold, 97.5, walkIn), back(12.375), back(5), back(5, 211_149, 16_010), back(12.375, 216_562.5)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
   tellLargeIn({ unit: 10_000, name: '万' })
   expect(sums).toEqual([[216_563, 216_563], [211_149, 211_149], [216_563, 216_563], [87_500, 87_500], [78_049, 78_049], [216_562.5, 216_562.5]])
+})
+
+test('a remark on a saved return leaves its sum as it was, in whatever language that was saved', () => {
+  tellLargeIn({ unit: 1_000_000, name: 'tr', inFullTo: 1_000_000_000, withoutCents: true })
+  const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 17_500.5, Amount: 2, SoldAmount: 2, TotalPriceFinal: 31_500.9 }
+  const returnable = { Lines: [sold], TotalPrice: 35_001, TotalPriceFinal: 31_500.9, Fees: 0, Pay: 31_500.9, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
+  const line = { ...lineOf(17_500.5), saved: { count: 1, price: 17_500.5, goodsMoney: 17_500.5 } }
+  const order = { OrderDate: '2026-05-01', OperatorID: 1, WarehouseID: 1, TotalPrice: 17_500.5, TotalPriceFinal: 15_750.45, Pay: 15_750.45, Desc: '' }
+  const terms = { ...walkIn, isReturn: true }
+  const saved = enteredForm(order, [line], '', { returnable })
+  const steps = [withLines(saved, [{ ...line, Description: '破' }], terms), withLines(saved, [withMoney({ ...line, count: 2 })], terms)].map(({ amountReceivable, realIncome }) => [amountReceivable, realIncome])
+  tellLargeIn({ unit: 10_000, name: '万' })
+  expect(steps).toEqual([[15_750.45, 15_750.45], [31_500.9, 31_500.9]])
 })
 
 test('goods of a sale come back for what they had brought, until a lower price or rate is typed', () => {
