@@ -155,3 +155,25 @@ test('a purchase whose warehouse is switched off meanwhile goes to another one, 
   await page.goto(`${road.url}/#/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${before}`)
   await screen.getByText('旧仓').waitFor()
 })
+
+test('what comes back after its warehouse was closed finds goods in another one; a count asks first, since it would be written over what lies there', async () => {
+  await store.addGoods({ ProductName: '蜂蜜', RetailPrice: 30, Amount: 6 })
+  const comeBack = async (address: string) => {
+    const WarehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '小仓', Status: 1 })
+    const page = await store.phone(address)
+    const phone = hand(page)
+    await phone.tap(/^仓库/)
+    await page.getByRole('option', { name: '小仓' }).tap()
+    await phone.screen.getByRole('button', { name: /^仓库.*小仓/ }).waitFor()
+    await store.ask('POST', '/warehouse', { WarehouseID, WarehouseName: `旧仓${WarehouseID}`, Status: 0 })
+    await page.reload()
+    return phone
+  }
+  const sale = await comeBack('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  await sale.screen.getByRole('button', { name: /^仓库.*主仓库/ }).waitFor()
+  await sale.tap('选择货品')
+  await sale.screen.locator('.entry', { hasText: '蜂蜜' }).waitFor()
+
+  const count = await comeBack('/pages/detail/inventory/inventory')
+  await count.screen.getByRole('button', { name: /^仓库.*请选择仓库/ }).waitFor()
+})

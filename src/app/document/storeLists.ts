@@ -6,8 +6,10 @@ import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
+import { mayBeSaved } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { readWarehouses } from './warehouses.ts'
+import type { GoodsForm } from './forms.ts'
+import { readWarehouses, restocking } from './warehouses.ts'
 
 /** What a document chooses from. */
 export interface StoreLists {
@@ -74,6 +76,20 @@ export const warehouseOf = (warehouses: Warehouse[], warehouseID: number) =>
 
 /** The number of the warehouse that a document names, the main one too. */
 export const placeOf = (warehouseID: number, warehouses = storage.get('warehouseList') ?? []) => warehouseOf(warehouses, warehouseID)?.WarehouseID ?? warehouseID
+
+/**
+ * Forms that come back with their page go on in the first warehouse where their own is out of use by now, with the stock that lies there:
+ * in the other one there are no goods to choose. What may be saved already stays as it was sent.
+ */
+export const leaveClosedPlaces = async (lists: StoreLists, forms: readonly { form: GoodsForm, takesStock: boolean }[]) => {
+  lists.warehouses = await readWarehouses() ?? lists.warehouses
+  const [first] = lists.warehouses
+  if (first) await Promise.all(forms.map(async ({ form, takesStock }) => {
+    if (warehouseOf(lists.warehouses, form.WarehouseID)) return
+    const restock = await restocking(first.WarehouseID, form.items, takesStock)
+    if (restock && !mayBeSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(restock) })
+  }))
+}
 
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
 

@@ -6,7 +6,7 @@ import { may } from '#src/app/rights.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
-import type { Kind } from './kinds/kind.ts'
+import { hasGoods, takesStock, type Kind } from './kinds/kind.ts'
 import { kindOf, kinds } from './kinds/kinds.ts'
 import { asSent } from './lastOrNext.ts'
 import { firstButton, firstTab, openButtons, openTabs } from './tabs.ts'
@@ -56,6 +56,9 @@ export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
     if ('DeliveryDate' in form && form.DeliveryDate === before) form.DeliveryDate = now
   }
 })
+
+/** All that may hold goods. */
+export const goodsForms = (bill: Billing) => kinds.filter(hasGoods).map(kind => ({ form: bill.forms[kind.form], takesStock: takesStock(kind) }))
 
 /** Whether goods stand there as the home screen has scanned them: nothing was entered yet. */
 export const isAsScanned = (form: Forms[keyof Forms]) => {
