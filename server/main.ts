@@ -14,6 +14,7 @@ import { serveWeb } from '#server/serving/web.ts'
 import { appKey, appSettings, company, dataDir, demo, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { arrivals } from '#server/uploads/pictures.ts'
+import { dropUnnamed } from '#server/uploads/unnamed.ts'
 
 /** While the demo store is being filled, phones are told to wait. */
 let ready = false
@@ -93,6 +94,8 @@ setInterval(() => {
   forgetAnswers(db)
   // A growing store changes what is fast.
   db.exec('pragma optimize')
+  // Once a night, while nobody sells.
+  if (new Date().getHours() === 4) dropUnnamed(db, uploadsDir).catch(error => app.log.error(error))
 }, 3_600_000).unref()
 
 const close = async () => {

@@ -19,6 +19,7 @@ import { growing } from '#server/serving/growing.ts'
 import { countingHeld } from '#server/serving/held.ts'
 import type { startReader } from '#server/serving/reader.ts'
 import { receiveFile } from '#server/uploads/pictures.ts'
+import { keepNamed } from '#server/uploads/unnamed.ts'
 
 const tokens = new WeakMap<IncomingMessage, string>()
 
@@ -102,6 +103,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
           dropped.check(headers)
           const at = file ? '' : sentAt(db, headers)
           const raw = received?.toString() ?? ''
+          keepNamed(db, raw)
           const body = file || readBody(raw, route.rawText)
           // What waits for something, such as a carrier, leaves the next turn to others.
           const sent = { url, id: headers['request-id'], at, raw, body }

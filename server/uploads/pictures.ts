@@ -12,13 +12,15 @@ import type { Call } from '#server/requests/http.ts'
 import { keptFree, largestFile, mostDots, picturesInDay, portraitsInDay } from '#server/requests/limits.ts'
 import { pictureKind } from '#server/uploads/kinds.ts'
 
+/** `Unnamed` is when it was found that nothing names a picture; empty while something does. */
 export const pictureTable = `
   create table if not exists picture (
     Path text primary key,
     UserID integer not null,
     StoreID integer not null,
     Size integer not null,
-    Created text not null
+    Created text not null,
+    Unnamed text not null default ''
   ) without rowid;
   create index if not exists pictureUser on picture (UserID, Created);
   create index if not exists pictureStore on picture (StoreID);`

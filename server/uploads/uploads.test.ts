@@ -7,11 +7,13 @@ import type { Reply } from '#model/reply.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
 import { largestFile, picturesInDay } from '#server/requests/limits.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 import { pictureKind } from '#server/uploads/kinds.ts'
+import { dropUnnamed } from '#server/uploads/unnamed.ts'
 
 const uploads = mkdtempSync(join(tmpdir(), 'uploads-'))
 const { app, db, owner, StoreID, api, signIn } = startTestStore({ uploads })
@@ -80,6 +82,30 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
   await vi.waitFor(() => expect(arriving()).toBe(0))
   expect((await post(form(png(8, 6)))).ret).toBe(200)
   expect(errors).not.toHaveBeenCalled()
+})
+
+test('a picture goes once nothing has named it for a day, but not while a record, a copy or an open form does', async () => {
+  const names = ['never saved', 'deleted', 'copied', 'in a notice', 'shown with goods', 'still open'] as const
+  const paths = Object.fromEntries(await Promise.all(names.map(async name => [name, (await post(form(png(8, 6)))).Data ?? ''])))
+  const left = () => names.filter(name => existsSync(fileOf(paths[name])))
+  const night = async () => {
+    await dropUnnamed(db, uploads)
+    db.run("update picture set Unnamed = ? where Unnamed <> ''", steadyTime(db, day))
+  }
+  const expense = (BillPic = '') => api<number>('POST', '/otherexpenditure', { Pay: 1, SettleAccountID: 1, BillPic })
+  const [deleted, copied] = [await expense(paths.deleted), await expense(paths.copied)]
+  await expense(paths.copied)
+  await api('POST', '/product', { ProductName: '茶盘', Status: true, ImageList: paths['shown with goods'] })
+  db.insert('storenotice', { StoreID, Title: '', Context: `<img src="https://shop.example/salesapi/${paths['in a notice']}">`, UserName: '', Created: '' })
+  await night()
+  expect(left()).toEqual(names)
+  for (const { Data } of [deleted, copied]) await api('DELETE', `/otherexpenditure/${Data}`)
+  // It is refused, and stands there for another press.
+  expect((await api('POST', '/otherexpenditure', { Pay: 0, BillPic: paths['still open'] })).ret).toBeLessThan(0)
+  await night()
+  expect(left()).toEqual(names.filter(name => name !== 'never saved'))
+  await night()
+  expect(left()).toEqual(['copied', 'in a notice', 'shown with goods'])
 })
 
 test('goods of another store bring each picture once, as long as the day\'s allowance reaches', async () => {

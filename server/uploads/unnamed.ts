@@ -1,0 +1,48 @@
+import { rm } from 'node:fs/promises'
+import { setImmediate as others } from 'node:timers/promises'
+import type { Db } from '#server/data/db.ts'
+import { fileOf, picturePaths } from '#server/data/files.ts'
+import { day, steadyTime } from '#server/data/steadyTime.ts'
+
+/** Every column that may name a picture. What a phone had sent names none: the record that came of it does. */
+const columnsWithText = (db: Db) => db.all<{ table: string, column: string }>(`
+  select listed.name as "table", held.name as "column" from sqlite_schema as listed join pragma_table_info(listed.name) as held
+  where listed.type = 'table' and listed.name not in ('picture', 'answer') and lower(held.type) not in ('integer', 'real')`)
+
+/** The pictures that the records of all stores name, in whatever text. The counter has its turn after each column. */
+const namedPictures = async (db: Db) => {
+  const named = new Set<string>()
+  for (const { table, column } of columnsWithText(db)) {
+    const texts = db.all<{ text: string }>(`select distinct "${column}" as text from "${table}" where instr("${column}", 'uploadfile/')`)
+    for (const { text } of texts) for (const path of picturePaths(String(text))) named.add(path)
+    await others()
+  }
+  return named
+}
+
+/** Somebody sends these: a form that names a picture may still be open. */
+export const keepNamed = (db: Db, sent: string) => {
+  for (const path of new Set(picturePaths(sent))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
+}
+
+/** From one night to the next, which may begin a little earlier. */
+const aDay = day - 60
+
+/**
+ * Pictures go that nothing has named since the night before: those of deleted documents, and those that were sent from a form that
+ * nobody saved. Until then a copy of the document, a form that is still open or a backup that is being made may need them.
+ */
+export const dropUnnamed = async (db: Db, uploads: string) => {
+  const named = await namedPictures(db)
+  const gone = db.transaction(() => db.all<{ Path: string, Unnamed: string }>('select Path, Unnamed from picture').filter(({ Path, Unnamed }) => {
+    if (named.has(Path)) {
+      if (Unnamed) db.run("update picture set Unnamed = '' where Path = ?", Path)
+      return false
+    }
+    if (!Unnamed) db.run('update picture set Unnamed = ? where Path = ?', steadyTime(db), Path)
+    if (!Unnamed || Unnamed > steadyTime(db, aDay)) return false
+    db.run('delete from picture where Path = ?', Path)
+    return true
+  }))
+  await Promise.all(gone.map(({ Path }) => rm(fileOf(uploads, Path), { force: true })))
+}
