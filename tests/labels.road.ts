@@ -103,3 +103,17 @@ test('goods of the list get a label for each piece in stock, at once on the prin
   await hears(page, '标签打印完成')
   expect(await labels()).toBe(printed + left)
 })
+
+test('goods that were chosen for labels stay chosen over a reload, also those further down than the list reaches then', async () => {
+  for (let each = 1; each <= 25; each++) await store.addGoods({ ProductName: `钥匙扣${each}`, BarCode: `KEY${each}`, Amount: 1 })
+  const page = await store.phone('/pages/printBarcode/printBarcode')
+  const screen = page.locator(top)
+  const choose = (name: string) => screen.getByRole('checkbox', { name: new RegExp(`${name} `) }).tap()
+  await choose('钥匙扣25')
+  await page.locator(`${top} main`).evaluate(main => { main.scrollTop = main.scrollHeight })
+  await choose('钥匙扣1')
+  await page.reload()
+  await choose('钥匙扣24')
+  await screen.getByRole('button', { name: '打印(3)' }).tap()
+  await page.getByRole('dialog').getByText('一共待打印3张').waitFor()
+})

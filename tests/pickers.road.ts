@@ -219,3 +219,17 @@ test.each([
   await page.goBack()
   await at('index/billing/billing')
 })
+
+test('goods that were entered from the picker of a sale are found there at once, though the phone threw the page away while the camera was open', async () => {
+  const { page, tap, at, field, reads } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await tap('选择货品')
+  await tap('新增')
+  await at('goods/crud/add')
+  await page.reload()
+  await field('货品名称').fill('孔明灯')
+  await tap('保存')
+  await at('index/billing/selectGoods/selectGoods')
+  await reads('孔明灯')
+  await page.reload()
+  await reads('孔明灯')
+})
