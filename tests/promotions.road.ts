@@ -116,6 +116,39 @@ test('an offer is put together, handed on, changed and deleted; what a customer 
   await documents.locator(top).getByText('￥54.00').waitFor()
 })
 
+test('what is typed into a promotion or an offer after it was saved isn\'t lost without a question, and what was saved is', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '汤碗', RetailPrice: 10, ImageList: await upload('docs/screens.jpg') })
+  const page = await store.phone('/pages/goods/goods')
+  const { screen, tap, at, field, answer } = hands(page)
+  const leave = async (name: string, from: string, to: string) => {
+    await page.goBack()
+    await at(from)
+    await field(name).fill('7')
+    await page.goBack()
+    await page.getByText('已录入的内容会被清空').waitFor()
+    await answer('取消')
+    await tap(/^(保存|确认报价单)$/)
+    await at(to)
+    await page.goBack()
+    await at(from)
+    await page.goBack()
+  }
+  await page.getByRole('article').filter({ hasText: '汤碗' }).getByRole('button', { name: '推广' }).tap()
+  await tap('选好了')
+  await tap('确认报价单')
+  await at('goods/quotation/sendQuotation')
+  await leave('报价名称', 'goods/quotation/quotation', 'goods/quotation/sendQuotation')
+  await at('index/billing/selectGoods/selectGoods')
+
+  await page.evaluate(hash => { location.hash = hash }, `#/pages/goods/crud/detail?id=${ProductID}`)
+  await screen.getByRole('tab', { name: '货品详情' }).tap()
+  await tap('单品推广')
+  await tap(/^保存$/)
+  await at('goods/crud/shareOffer')
+  await leave('报价数量', 'goods/crud/promotionOffer', 'goods/crud/shareOffer')
+  await at('goods/crud/detail')
+})
+
 test('goods that were chosen a moment ago go out with their offer, however slow the line is', async () => {
   const [cup, pot] = [await store.addGoods({ ProductName: '马克杯', UnitID: 2, RetailPrice: 10 }), await store.addGoods({ ProductName: '冷水壶', UnitID: 1, RetailPrice: 88 })]
   const { ID } = await store.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '秋季报价' }, OfferProducts: [{ ...cup, OfferPrice: 10, Count: 1 }] })
