@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { hands } from './hands.ts'
-import { hears, startRoad, top } from './road.ts'
+import { goBackAt, hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const store = openStore(await startRoad())
@@ -40,8 +40,9 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await tap('保存')
   await screen.getByRole('textbox', { name: '模板名称' }).fill('老客户价')
   await tap('保存')
+  // Back leads past the goods, too.
+  await goBackAt(page, '保存模板成功')
   await answer('保存')
-  await hears(page, '保存模板成功')
   await tap(/^老客户价/)
   await tap('使用模板')
   await screen.getByRole('switch', { name: '启用开单价格跟踪' }).tap()

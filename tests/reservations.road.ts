@@ -4,7 +4,7 @@ import type { Product } from '#model/goods.ts'
 import type { ReserveOrder, ReserveOrderInfo } from '#model/reserve.ts'
 import { formatTime, transDate } from '#src/utils/dates.ts'
 import { hands } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { goBackAt, hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -131,8 +131,9 @@ test('a deleted reservation gives its deposit back', async () => {
   await screen.getByRole('button', { name: /蓝天幼儿园/ }).tap()
   await tap('编辑')
   await tap('删除订单')
+  // Back leads past the order that is gone, too.
+  await goBackAt(page, '删除成功')
   await confirm()
-  await hears(page, '删除成功')
   await reads('列表')
   await expect.poll(() => screen.getByText('蓝天幼儿园').count()).toBe(0)
   expect((await cash())?.Balance).toBe(before)

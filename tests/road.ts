@@ -157,6 +157,15 @@ export const hears = async (page: Page, text: string) => {
   }, text)
 }
 
+/** The person goes back as soon as a notice says something. */
+export const goBackAt = (page: Page, notice: string) => page.evaluate(text => {
+  new MutationObserver((_, observer) => {
+    if (!document.body.textContent.includes(text)) return
+    observer.disconnect()
+    history.back()
+  }).observe(document.body, { childList: true, subtree: true, characterData: true })
+}, notice)
+
 /** The server does what it is asked, but its answer gets lost on the way. */
 export const loseAnswer = (page: Page, path: string) => page.route(path, async call => {
   await call.fetch()

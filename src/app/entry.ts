@@ -4,6 +4,7 @@ import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
 import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
+import { coverPage } from '#src/runtime/covers.ts'
 import { whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { isOnTop, navigateBack, pages, pageState, usePage } from '#src/runtime/pages.ts'
 import type { TapOnNotice } from '#src/runtime/reading.ts'
@@ -106,11 +107,17 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
     return undefined
   }
 
-  /** Tells of a success and goes on from the page, unless the person has left it meanwhile. Until then nothing is sent again, nor left behind. */
-  const finish = async (text: string, next: () => unknown = navigateBack, timer?: number) => {
+  /**
+   * Tells of a success and goes on from the page, unless the person has left it meanwhile. Until then nothing is sent again, nor left behind.
+   * Where it goes back several pages, `next` says how many: the phone's back key leads as far.
+   */
+  const finish = async (text: string, next: number | (() => unknown) = navigateBack, timer?: number) => {
     page.isFinished = true
+    const goOn = typeof next === 'number' ? () => navigateBack(next) : next
+    const release = typeof next === 'number' ? coverPage(goOn, 'open', page) : undefined
     await show(text, timer, 'onlyEnds')
-    if (isOnTop(page)) await next()
+    release?.()
+    if (isOnTop(page)) await goOn()
     // Another page may have opened above it.
     page.isFinished = !pages.includes(page)
   }
