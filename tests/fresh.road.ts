@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { SettleAccount } from '#model/finance.ts'
 import { transDate } from '#src/utils/dates.ts'
+import { formatNumToUnit } from '#src/utils/numbers.ts'
 import { handsAtTill } from './hands.ts'
 import { hears, setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -70,6 +72,22 @@ test('the documents of today are those of the day that it is, and the list stays
   await setTime(page, '2024-05-17T12:00:00')
   await page.reload()
   await reads('1笔 ￥5.00')
+})
+
+test.each([
+  ['a bill', '/pages/index/billing/billing?hover=0&saleButtonTag=3'],
+  ['a saved sale', '/pages/detail/sales/saleOrder/saleOrder?orderID=1'],
+])('%s that stayed open overnight shows what its account holds by now', async (_, url) => {
+  await sell(3, '2024-05-15')
+  const { screen, wake } = await open(url, '2024-05-15')
+  const shows = async () => {
+    const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+    await screen.getByText(`(${formatNumToUnit(account?.Balance)})`).waitFor()
+  }
+  await shows()
+  await sell(4, '2024-05-16')
+  await wake('2024-05-16')
+  await shows()
 })
 
 test('a phone whose clock has run on to tomorrow books and shows what is sold today', async () => {

@@ -7,7 +7,7 @@ import { may, showNoPermission } from '#src/app/rights.ts'
 import { readStoreConfig } from '#src/app/storeInfo.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { keepEntries } from '#src/runtime/leaving.ts'
-import { onShow } from '#src/runtime/pages.ts'
+import { keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 import { forgetBalances, useDocumentEntry } from './entry.ts'
@@ -120,7 +120,7 @@ interface Standing {
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew, with the accounts beside it. */
 export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing = {}) => {
   const accounts = async () => { if (lists) await readAccounts(lists) }
-  onShow(accounts)
+  keepFresh(accounts)
   const entry = useDocumentEntry({
     overtake: () => Promise.all([accounts(), record.overtake()]),
     refused: () => Promise.all([accounts(), refused?.()]),
