@@ -3,10 +3,11 @@ import { expect, test } from 'vitest'
 import type { CustomerOffer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { hands } from './hands.ts'
-import { goBackAt, hears, startRoad, top } from './road.ts'
+import { goBackAt, hears, loseAnswer, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-const store = openStore(await startRoad())
+const road = await startRoad()
+const store = openStore(road)
 const pages = '/pages/personal/pages/personal'
 
 const hand = (page: Page) => {
@@ -126,4 +127,25 @@ test('staff quote prices to their own customers, and take none back', async () =
   await tap(/^饼干/)
   await reads('￥8.00')
   expect(await screen.getByRole('button', { name: /￥/ }).count()).toBe(0)
+})
+
+test('a quote template that got no answer stays when the next one is kept', async () => {
+  await addGoods('豆浆')
+  const { page, tap, quote, answer, at } = await open(`${pages}/quotation/customerQuotation/customerQuotationTemplate?id=${await addCustomer('早点摊')}&name=早点摊`)
+  await tap('添加货品')
+  await quote('豆浆', '2.00')
+  await tap('保存')
+  await at('customerQuotationTemplate')
+  const keepAs = async (name: string) => {
+    await tap('存为模板')
+    await page.getByRole('dialog').getByRole('textbox', { name: '模板名称' }).fill(name)
+    await answer('保存')
+  }
+  await loseAnswer(page, '**/model/offer/*')
+  await keepAs('早市价')
+  await hears(page, '网络异常')
+  await answer('取消')
+  await keepAs('夜市价')
+  await hears(page, '保存成功')
+  expect(road.db.all("select ModelName from offermodel where ModelName like '%市价'")).toEqual([{ ModelName: '早市价' }, { ModelName: '夜市价' }])
 })
