@@ -189,6 +189,17 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   expect(await unpaid()).toEqual(sales)
 })
 
+test('what is typed of a parcel that could not be saved with its sale outlives a reload', async () => {
+  const { page, field, tap } = hands(await store.phone(`/pages/index/billing/express?orderId=${await sell({ ExpressID: 'SF7' }, [await store.addGoods({ ProductName: '火腿', Amount: 9 }), 1])}`))
+  await field('快递公司').fill('顺丰')
+  await field('快递单号').fill('SF1420786335121')
+  await field('客户手机').fill('13900000001')
+  await page.reload()
+  await tap(/^保存$/)
+  await hears(page, '快递单修改成功')
+  expect(road.db.get('select ExpressID, ExpressCompanyName from expressorder order by OrderID desc')).toEqual({ ExpressID: 'SF1420786335121', ExpressCompanyName: '顺丰' })
+})
+
 test('of sixty sales that a receipt settles only those in sight are drawn, and the last one can be let go', async () => {
   const egg = await store.addGoods({ ProductName: '鸡蛋', RetailPrice: 1, Amount: 99 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '早点铺' })
