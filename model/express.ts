@@ -1,10 +1,16 @@
 import type { ExpressSms } from './sales.ts'
 
+/** The first letters of a name, up to the end of a word. Chinese characters are words of their own. */
+const beginning = (name: string, most: number) => {
+  const [letters, next = ' '] = [[...name].slice(0, most).join(''), [...name][most]]
+  return /[\s\p{Script=Han}]/u.test(next) ? letters : letters.replace(/\s+[^\s\p{Script=Han}]*$/u, '')
+}
+
 /**
  * A name that people typed, as messages hold it: whoever gets one may know neither shop nor sender, so it leads nowhere and tells no
  * story. Signs that nobody sees would hide an address from here, not from the phone that gets it.
  */
-export const nameInMessage = (name: string) => [...name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' ')].slice(0, 20).join('')
+export const nameInMessage = (name: string) => beginning(name.replace(/[\p{Cf}\p{DI}]/gu, '').replace(/[.．。｡](?=\p{L}|\d+[.．。｡]\d)|\/\//gu, ' '), 20)
 
 const numberInMessage = (number: string) => number.replace(/[^\w+-]/g, '').slice(0, 40)
 

@@ -112,6 +112,9 @@ export const readTexts = (file: string, source: string): Text[] => {
 
 type Pack = Readonly<Record<string, string>>
 
+/** What the texts that stand under a tag say in Chinese. */
+const messages: Pack = sentences
+
 const packs: Record<string, Pack> = { zh_TW: traditional, en_US: english, vi_VN: vietnamese, zh_UEY: uyghur }
 
 const inOrder = (pack: Pack) => Object.entries(pack).sort(([a], [b]) => a < b ? -1 : 1)
@@ -163,7 +166,7 @@ const check = () => {
   wrong.push(...idleEntries(sources, { ...packs, zh_CN: sentences }).map(key => `"${key}": nobody shows it any more, take it out of src/static/lang`))
   for (const [name, pack] of Object.entries(packs)) {
     for (const [key, value] of Object.entries(pack)) {
-      if (value.split('{}').length !== key.split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
+      if (value.split('{}').length !== (messages[key] ?? key).split('{}').length) wrong.push(`"${key}": another number of {} in ${name}`)
     }
     if (inOrder(pack).some(([key], at) => key !== Object.keys(pack)[at])) wrong.push(`src/static/lang/${name}.ts is not in order: npm run texts -- --sort`)
   }

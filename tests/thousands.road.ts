@@ -36,7 +36,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
   ['vi_VN', [...alike, ['35.000', '1.250', 35_000, 1250], ['1.250.000', '0.125', 1_250_000, 0.125]], '1 250 000'],
 ])('in %s a figure stays as it is typed or pasted, and is read as people there mean it', { timeout: 120_000 }, async ([Language, cases, million], { expect }) => {
   const word = say(Language)
-  const { page, screen, tap, type, at } = hands(await store.phone('/pages/index/index', { ...store.owner, Language }))
+  const { page, screen, tap, field, at } = hands(await store.phone('/pages/index/index', { ...store.owner, Language }))
   const [price, stock] = [word('零售价'), word('库存')].map(name => screen.getByRole('textbox', { name, exact: true }))
   if (!price || !stock) throw new Error('no fields')
   const ways = { typed: (text: string) => page.keyboard.type(text), pasted: (text: string) => page.keyboard.insertText(text) }
@@ -45,7 +45,7 @@ test.concurrent.for<[string, Case[], shown: string]>([
       await at('index/index')
       await page.evaluate(() => { location.hash = '#/pages/goods/crud/add' })
       const ProductName = `${Language} ${way} ${money}`
-      await type(word('最多30个字符'), ProductName)
+      await field(word('货品名称')).fill(ProductName)
       for (const [field, text] of [[price, money], [stock, quantity]] as const) {
         await field.focus()
         await put(text)

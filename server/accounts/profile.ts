@@ -4,7 +4,7 @@ import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { userOf, userRecord } from '#server/accounts/users.ts'
 import { isUpload } from '#server/data/files.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
-import { int, text, textUpTo } from '#server/requests/fields.ts'
+import { int, text, textOf } from '#server/requests/fields.ts'
 import { get, put, type Call } from '#server/requests/http.ts'
 
 /** The account of the caller, who proves with his password that it is he. */
@@ -16,7 +16,7 @@ export const ownPassword = async (call: Call, digest: string) => {
 export const profileRoutes = [
   get('/user/info', ({ db, UserID, StoreID }) => done(userRecord(db, UserID, StoreID)), { storeless: true }),
 
-  put('/user/usrename', z.object({ UserName: textUpTo(20) }), ({ db, UserID }, body) => {
+  put('/user/usrename', z.object({ UserName: textOf('staffName') }), ({ db, UserID }, body) => {
     const UserName = body.UserName.trim() || refuse('请输入姓名')
     db.update('user', { UserName }, { UserID })
     return saved()

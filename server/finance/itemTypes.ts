@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { longest } from '#model/textLimits.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
@@ -15,7 +16,8 @@ export interface NamedItem {
 /** The name of an item as it is kept: short, and the only one in its list. */
 export const itemNamed = (call: Call, { table, name }: NamedItem, own: number, typed: string) => {
   const found = typed.trim() || refuse('名称不能为空')
-  if ([...found].length > 5) refuse('内容太长，最多{}个字', -1, 5)
+  const most = longest('itemName')
+  if (found.length > most) refuse('内容太长，最多{}个字', -1, most)
   checkName(call, table, name, found, own)
   return found
 }

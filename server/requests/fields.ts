@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
+import { longest, type TextKind } from '#model/textLimits.ts'
 import { picturePaths } from '#server/data/files.ts'
 import { refuse, tooLarge } from '#server/requests/answers.ts'
 import { mostRows, mostValues } from '#server/requests/limits.ts'
@@ -47,10 +48,13 @@ export const int = figureBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 const mostLetters = 500
 
 /** Refuses a text that is too long: nothing that a person typed is cut. */
-const fitting = (text: string, longest: number) => text.length > longest ? refuse('内容太长，最多{}个字', -1, longest) : text
+const fitting = (text: string, most: number) => text.length > most ? refuse('内容太长，最多{}个字', -1, most) : text
 
 /** A text of so many characters at most; empty when it is missing. */
-export const textUpTo = (longest: number) => field(value => absent(value) ? '' : fitting(String(value), longest))
+const textUpTo = (most: number) => field(value => absent(value) ? '' : fitting(String(value), most))
+
+/** A text that is as long as its kind may be in any language: colleagues speak several. */
+export const textOf = (kind: TextKind) => textUpTo(longest(kind))
 
 /** The number of a document that somebody looks for: 0 = any of them. What is no such number finds nothing. */
 export const sought = field(value => {

@@ -61,8 +61,10 @@ test('what shops type into their messages leads strangers nowhere', async () => 
     return /尊敬的(.*)，您已成为/.exec(sms.at(-1)?.Text ?? '')?.[1]
   }
   for (const [name, shown] of [
-    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http: evi'], ['evil.example/pay', 'evil example/pay'], ['10.0.0.1/pay', '10 0 0.1/pay'], ['evil.\u200Bexample', 'evil example'],
+    ['您的包裹有问题，请在 http://evil.example/pay 付款', '您的包裹有问题，请在 http:'], ['evil.example/pay', 'evil example/pay'], ['10.0.0.1/pay', '10 0 0.1/pay'], ['evil.\u200Bexample', 'evil example'],
     ['evil.\u034Fexamp1e', 'evil examp1e'], ['10.\uFE0F0.0.2/pay', '10 0 0.2/pay'], ['Ti\u0323m Va\u0309i', 'Ti\u0323m Va\u0309i'], ['No.1茶庄2.5店', 'No.1茶庄2.5店'],
+    ['Công ty TNHH Thương mại Minh Phát', 'Công ty TNHH Thương'], ['Công ty cổ phần Thái Sơn', 'Công ty cổ phần Thái'],
+    ['永辉超市 建国门外大街第一分店甲乙丙丁戊己', '永辉超市 建国门外大街第一分店甲乙丙丁戊'],
   ] as const) expect(await greeted(name)).toBe(shown)
 
   const { Data: OrderID } = await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: 1, TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: (await api('POST', '/product', { ProductName: '大米', Amount: 10 })).Data, Amount: 1, TotalPriceFinal: 5 }] })

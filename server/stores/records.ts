@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { atHome } from '#model/mobile.ts'
 import type { Store, StoreListRow } from '#model/store.ts'
+import { longest } from '#model/textLimits.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
 import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { userOf, userRecord } from '#server/accounts/users.ts'
@@ -40,7 +41,8 @@ const openStoreOf = (call: Call, StoreID: number) => {
 const nameOf = (typed: string) => {
   const name = typed.trim()
   if (!name) refuse('店铺名称不能为空')
-  return name.length > 30 ? refuse('店铺名称不能超过30个字符') : name
+  const most = longest('shopName')
+  return name.length > most ? refuse('店铺名称不能超过{}个字符', -1, most) : name
 }
 
 /** A field that a record came without is left as it is. */

@@ -14,7 +14,7 @@ import { everyone } from '#server/requests/access.ts'
 import { created, done, Refusal, refuse, saved } from '#server/requests/answers.ts'
 import { edited, oldValues } from '#server/requests/edits.ts'
 import { madeBefore, note, takeBack } from '#server/requests/entries.ts'
-import { flag, int, stamp, text, textUpTo } from '#server/requests/fields.ts'
+import { flag, int, stamp, text, textOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { masterRole, rightsOf, storeRoles } from '#server/requests/roles.ts'
 
@@ -88,7 +88,7 @@ export const staffRoutes = [
   }))), everyone),
 
   put('/storeuser/info', z.object({
-    StoreUserID: int, Mobile: text, UserName: textUpTo(20), Email: textUpTo(32), UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
+    StoreUserID: int, Mobile: text, UserName: textOf('staffName'), Email: textOf('email'), UserPic: text, RoleID: int, IsValid: flag, Before: oldValues,
   }), (call, { Before, ...sent }) => {
     const { db, StoreID } = call
     const member = staffOf(call).find(({ StoreUserID }) => StoreUserID === sent.StoreUserID) ?? refuse('该记录不存在或已被删除')
@@ -129,7 +129,7 @@ export const staffRoutes = [
     return done()
   }, everyone),
 
-  post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: textUpTo(20), Mobile: text }), async (call, body) => {
+  post('/v1/storeuser/invitev1', z.object({ Status: flag, Password: text, RoleID: int, UserName: textOf('staffName'), Mobile: text }), async (call, body) => {
     const { db, StoreID, now, entry } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())

@@ -290,6 +290,17 @@ test('whoever still shows data that were deleted changes nothing in the new ones
   expect(await remove()).toMatchObject({ ret: 200 })
 })
 
+test.each([
+  ['POST', '/store/new', 'ShopName', 90],
+  ['PUT', '/user/usrename', 'UserName', 60],
+  ['POST', '/customer/customerlabelpost', 'LabelName', 12],
+  ['POST', '/expendituretype', 'ExpenditureTypeName', 20],
+] as const)('%s %s takes names as long as they are in letters, from everybody', async (method, path, field, most) => {
+  const { api } = shop()
+  expect((await api(method, path, { [field]: 'ô'.repeat(most) })).ret).toBeGreaterThan(200)
+  expect(await api(method, path, { [field]: 'ô'.repeat(most + 1) })).toMatchObject({ ret: -1, Values: [most] })
+})
+
 test('the demo store stays, and a record keeps what a phone did not change', async () => {
   const { db, api, owner, StoreID } = shop()
   const loaded = (await api<Store>('GET', `/store/${StoreID}`)).Data

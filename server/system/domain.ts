@@ -5,7 +5,7 @@ import { day } from '#server/data/steadyTime.ts'
 import { created, done, refuse } from '#server/requests/answers.ts'
 import type { Domain } from '#server/requests/domain.ts'
 import { note, takeBack } from '#server/requests/entries.ts'
-import { paging, seconds, stamp, textUpTo } from '#server/requests/fields.ts'
+import { paging, seconds, stamp, textOf } from '#server/requests/fields.ts'
 import { get, post } from '#server/requests/http.ts'
 import { pageOf } from '#server/requests/paged.ts'
 import { answerTables } from '#server/requests/repeats.ts'
@@ -56,7 +56,7 @@ export const system: Domain = {
       return done(notice)
     }, { storeless: true }),
 
-    post('/openapi/shopdevelopconsult', z.object({ CustomerName: textUpTo(30), Mobile: textUpTo(18), Desc: textUpTo(200) }), (call, enquiry) => {
+    post('/openapi/shopdevelopconsult', z.object({ CustomerName: textOf('callerName'), Mobile: textOf('anyPhone'), Desc: textOf('remark') }), (call, enquiry) => {
       takeBack(call, 'enquiry')
       if (tooMany(call, [`enquiry from ${networkOf(call)}`, 20, day], [`enquiry of ${enquiry.Mobile}`, 5, day], ['enquiries', 100, 60])) refuse('请求太频繁，稍后再试')
       note(call.entry, 'enquiry', 'ID', call.db.insert('enquiry', { ...enquiry, Created: stamp(call.now) }))

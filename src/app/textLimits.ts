@@ -1,13 +1,21 @@
 import type { Directive } from 'vue'
-import { fillTxt, translateTxt } from '#src/app/language.ts'
+import { longest, type TextKind } from '#model/textLimits.ts'
+import { fillTxt, getLanguage, translateTxt } from '#src/app/language.ts'
 import { limitBH } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
+/** How many letters a text of this kind may have in the person's language. */
+export const lengthOf = (kind: TextKind) => longest(kind, getLanguage().tag)
+
+/** Why a text is too long, if it is. A colleague may have written it in another language: what is `stored` may stay, or become shorter. */
+export const lengthRefusal = (typed: string, kind: TextKind, { stored = '', words = txt('内容太长，最多{}个字') }: { stored?: string, words?: string } = {}) =>
+  typed.trim().length > Math.max(lengthOf(kind), stored.trim().length) ? fillTxt(words, lengthOf(kind)) : undefined
+
 export interface Limits {
-  /** How many characters the field takes; without it, any number. */
-  most?: number | string
+  /** What the field holds; without it, a text of any length. */
+  text?: TextKind
   /** Takes Latin letters, digits and "_" only. */
   isCode?: boolean
 }
@@ -23,22 +31,20 @@ interface Judged {
 const fields = new Map<Field, Judged>()
 
 /** Why a text can't be saved as it was typed. */
-const textRefusal = (text: string, { most = Infinity, isCode = false }: Limits) => {
-  if (text.length > Number(most)) return fillTxt('内容太长，最多{}个字', most)
-  return isCode && limitBH(text) !== text ? translateTxt(txt('只能输入字母、数字和下划线')) : undefined
-}
-
 const refusalOf = (field: Field) => {
-  const { limits, before } = fields.get(field) ?? {}
-  return limits && field.value !== before ? textRefusal(field.value, limits) : undefined
+  const { limits: { text, isCode = false } = {}, before } = fields.get(field) ?? {}
+  if (field.value === before) return undefined
+  const refusal = text && lengthRefusal(field.value, text, { stored: before })
+  return refusal ?? (isCode && limitBH(field.value) !== field.value ? translateTxt(txt('只能输入字母、数字和下划线')) : undefined)
 }
 
 /** A text that doesn't fit is red, and what is too long is counted beside it. */
 const mark = (field: Field) => {
-  const most = Number(fields.get(field)?.limits.most)
+  const { text } = fields.get(field)?.limits ?? {}
+  const [length, most] = [field.value.trim().length, text ? lengthOf(text) : Infinity]
   const isRefused = refusalOf(field) !== undefined
   field.ariaInvalid = isRefused ? 'true' : null
-  if (isRefused && field.value.length > most) field.parentElement?.setAttribute('data-length', `${field.value.length}/${most}`)
+  if (isRefused && length > most) field.parentElement?.setAttribute('data-length', `${length}/${most}`)
   else field.parentElement?.removeAttribute('data-length')
 }
 

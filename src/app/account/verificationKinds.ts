@@ -1,4 +1,5 @@
 import { isMobile } from '#model/mobile.ts'
+import type { TextKind } from '#model/textLimits.ts'
 import type { SmsPurpose } from '#model/user.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { checkPhoneNumber, mayKeepMobile } from '#src/utils/inputs.ts'
@@ -7,7 +8,7 @@ import { txt } from '#src/utils/written.ts'
 /** What differs between the pages on which people prove that a mobile number is theirs. */
 export interface VerificationKind {
   purpose: SmsPurpose
-  number: { maxlength: number, fits: (mobile: string) => boolean, wrong: string }
+  number: { maxlength: TextKind, fits: (mobile: string) => boolean, wrong: string }
   /** What the empty fields say. */
   placeholders: { mobile: string, imgCodeTxt: string, code: string }
   /** On the button that asks for the SMS code, at rest and while the countdown runs. */
@@ -26,8 +27,8 @@ export interface VerificationKind {
   resumes: boolean
 }
 
-const usual = {
-  number: { maxlength: 18, fits: checkPhoneNumber, wrong: txt('请输入正确的手机号码') },
+const usual: Omit<VerificationKind, 'purpose'> = {
+  number: { maxlength: 'anyPhone', fits: checkPhoneNumber, wrong: txt('请输入正确的手机号码') },
   placeholders: txt({ mobile: '请输入手机号', imgCodeTxt: '请输入图形验证码', code: '请输入短信验证码' }),
   ask: txt('获取短信验证码'),
   wait: txt('获取短信验证码'),
@@ -39,7 +40,7 @@ const usual = {
 const bindMobile: VerificationKind = {
   ...usual,
   purpose: 1,
-  number: { maxlength: 11, fits: isMobile, wrong: txt('请输入正确的手机号') },
+  number: { maxlength: 'mobile', fits: isMobile, wrong: txt('请输入正确的手机号') },
   placeholders: txt({ mobile: '输入手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
   ask: txt('获取验证码'),
   wait: txt('后重新获取'),
@@ -58,7 +59,7 @@ export const kinds = {
     ...usual,
     purpose: 2,
     // The owner proves the number of his account, whatever it looks like.
-    number: { maxlength: 18, fits: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
+    number: { maxlength: 'anyPhone', fits: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
     placeholders: txt({ mobile: '手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
     ask: txt('获取验证码'),
     wait: txt('获取验证码'),

@@ -1,6 +1,7 @@
 import { withLabels, type Customer } from '#model/customer.ts'
 import type { Edited, Reply, SavedID } from '#model/reply.ts'
 import type { Supplier } from '#model/supplier.ts'
+import type { TextKind } from '#model/textLimits.ts'
 import { joinTxt } from '#src/app/language.ts'
 import { hasSpecial, specialRefusal } from '#src/app/parties/partyRules.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
@@ -41,8 +42,8 @@ export interface PartyForm<T extends PartyRecord> {
   check?: (party: T) => string | undefined
   /** Why the server didn't take a new one. */
   refusal: string | ((reply: Reply) => string)
-  /** How many characters a saved record takes. */
-  length: { Linkman?: number, Tel: number, Address?: number }
+  /** Which of its texts have a limit. */
+  length: { Linkman?: TextKind, Tel: TextKind, Address?: TextKind }
   texts: Record<
     'name' | 'Code' | 'Address' | 'debt' | 'opening'
     | 'newUnnamed' | 'unnamed' | 'mayWrite' | 'written' | 'mayRemove', string> & { missing?: string, addressHint?: string }
@@ -70,7 +71,7 @@ export const customerForm: PartyForm<Customer> = {
   owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
   merged: (today, { loaded, typed }) => ({ LabelID: withLabels(today.LabelID, loaded.LabelID, typed.LabelID) }),
   refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : joinTxt('添加失败:', reasonOf(reply)),
-  length: { Tel: 20 },
+  length: { Tel: 'landline' },
   texts: txt({
     name: '客户名称', Code: '客户简码', Address: '送货地址', debt: '应收款', opening: '初始应收款',
     missing: '无当前客户信息', newUnnamed: '请输入客户名称', unnamed: '客户不能为空',
@@ -91,7 +92,7 @@ export const supplierForm: PartyForm<Supplier> = {
   owing: ({ now, opening }) => ({ Payables: now, InitalPayables: opening }),
   check: ({ Linkman }) => hasSpecial(Linkman) ? specialRefusal : undefined,
   refusal: txt('siml_供应商添加失败'),
-  length: { Linkman: 20, Tel: 18, Address: 50 },
+  length: { Linkman: 'contactName', Tel: 'anyPhone', Address: 'partyAddress' },
   texts: txt({
     name: '供应商名称', Code: '名称简码', Address: '经营地址', addressHint: '请输入经营地址', debt: '应付款', opening: '初始应付款',
     newUnnamed: '请输入供应商名称', unnamed: '供应商不能为空',

@@ -21,9 +21,9 @@ export const typedName = (text: string, forbidden = ''): { text: string, refusal
 
 /**
  * A name as it is stored: one that holds a blank loses all its white space, unless it is written in words that stand apart.
- * One that stood there `before` may come from a phone with another language, and stays as it is.
+ * One that stood there `before` may come from a phone with another language: it stays as it is, and keeps its words when it is changed.
  */
-export const storedName = (name = '', before?: string, spaced = getLanguage().spaced) => {
+export const storedName = (name = '', before?: string, spaced = getLanguage().spaced || before?.includes(' ')) => {
   if (name === before) return name
   if (spaced) return name.trim().replace(/\s+/g, ' ')
   return name.includes(' ') ? name.replace(/\s/g, '') : name

@@ -5,8 +5,7 @@ test.each([
   [{ ProductName: '  ' }, '请输入货品名称'],
   [{ ProductName: '©' }, '不能输入特殊字符'],
   [{ ProductName: '米'.repeat(31) }, '货品名称不能超过30位'],
-  [{ ProductName: ` ${'米'.repeat(30)} `, unitName: '一大箱子' }, '货品单位不能超过3位'],
-  [{ ProductName: '米', unitName: ' 大箱子 ' }, undefined],
+  [{ ProductName: ` ${'米'.repeat(30)} `, unitName: 'thùng' }, undefined],
 ])('%j: %s', (typed, refusal) => {
   expect(goodsRefusal({ ...newGoods(), ...typed })).toBe(refusal)
 })

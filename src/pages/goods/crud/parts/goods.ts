@@ -3,6 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { storePictures } from '#src/app/pictures.ts'
 import { may } from '#src/app/rights.ts'
+import { lengthRefusal } from '#src/app/textLimits.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { initials } from '#src/utils/initials.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
@@ -47,12 +48,11 @@ export const newPricesOf = ({ IsZeroStock }: Product) =>
 export const safetyOf = ({ MinStock, MaxStock }: Product) => [MinStock, MaxStock].map(bound => inThrees(bound ? twoDecimal(bound) : '0.00')).join('-')
 
 /** Why goods can't be saved. */
-export const goodsRefusal = ({ ProductName, unitName = '' }: Product) => {
+export const goodsRefusal = ({ ProductName }: Product, stored?: Product) => {
   const name = ProductName.trim()
   if (!name) return txt('请输入货品名称')
   if (isEmojiCharacter(name)) return txt('不能输入特殊字符')
-  if (name.length > 30) return txt('货品名称不能超过30位')
-  return unitName.trim().length > 3 ? txt('货品单位不能超过3位') : undefined
+  return lengthRefusal(name, 'goodsName', { stored: stored?.ProductName, words: txt('货品名称不能超过{}位') })
 }
 
 /** Goods as they are sent: with a short code, and without the figures of a stock that nobody keeps. */

@@ -1,7 +1,9 @@
 import type { Brand } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
+import type { TextKind } from '#model/textLimits.ts'
 import { unitTxt } from '#src/app/language.ts'
 import { edited } from '#src/app/record.ts'
+import { lengthRefusal } from '#src/app/textLimits.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { isEmojiCharacter } from '#src/utils/inputs.ts'
@@ -28,7 +30,8 @@ export interface NamedKind {
   shown?: (name: string) => string
   /** They may be changed, and have an address. */
   editable?: boolean
-  mostLetters: number
+  /** What their names are. */
+  text: TextKind
   /** Why a name won't do. */
   refusal: (typed: Named, others: readonly Named[]) => string | undefined
   words: { add: string, edit?: string, hint: string, removeTitle?: string, remove: string, inUse: string }
@@ -48,12 +51,12 @@ export const units: NamedKind = {
   remove: httpProduct.delUnit,
   letters: true,
   shown: unitTxt,
-  mostLetters: 5,
+  text: 'unitName',
   refusal: ({ name }, others) => {
     const typed = name.trim()
     if (!typed || punctuation.test(typed) || isEmojiCharacter(typed)) return txt('请输入正确的单位名称')
-    if (typed.length > 3) return txt('单位名称不能超过3位')
-    return others.some(({ name: stored }) => [stored.trim(), unitTxt(stored)].includes(typed)) ? txt('列表中已存在该单位名称') : undefined
+    return lengthRefusal(typed, 'unitName', { words: txt('单位名称不能超过{}位') })
+      ?? (others.some(({ name: stored }) => [stored.trim(), unitTxt(stored)].includes(typed)) ? txt('列表中已存在该单位名称') : undefined)
   },
   words: txt({ add: '新增货品单位', hint: 'siml_请输单位名', remove: '确定删除？', inUse: '删除失败单位可能使用中' }),
 }
@@ -69,7 +72,7 @@ export const brands: NamedKind = {
   save: (typed, start) => typed.id ? httpProduct.updateProductBrand(edited({ loaded: brandOf(start), item: brandOf(typed) })) : httpProduct.creatProductBrand(brandOf(typed)),
   remove: httpProduct.delProductBrand,
   editable: true,
-  mostLetters: 21,
+  text: 'brandName',
   refusal: ({ name }) => name ? undefined : txt('请输入品牌名称'),
-  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制21字', removeTitle: '提示', remove: '是否删除该品牌', inUse: 'siml_已有业务无法删除' }),
+  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制{}字', removeTitle: '提示', remove: '是否删除该品牌', inUse: 'siml_已有业务无法删除' }),
 }

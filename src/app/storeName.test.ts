@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { storeNameError } from '#src/utils/storeName.ts'
+import { storeNameError } from './storeName.ts'
 
 test.each([
   ['晨光百货', undefined],

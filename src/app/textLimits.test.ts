@@ -1,0 +1,20 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { speak } from './language.ts'
+import { lengthRefusal } from './textLimits.ts'
+
+vi.stubGlobal('document', { documentElement: {} })
+afterEach(() => speak('zh_CN'))
+
+test.each([
+  ['zh_CN', 'goodsName', 30, '', undefined],
+  ['zh_TW', 'goodsName', 31, '', '內容太長，最多30個字'],
+  ['zh_CN', 'goodsName', 33, 'Sữa tươi tiệt trùng Vinamilk 180ml', undefined],
+  ['zh_CN', 'goodsName', 35, 'Sữa tươi tiệt trùng Vinamilk 180ml', '内容太长，最多30个字'],
+  ['vi_VN', 'goodsName', 90, '', undefined],
+  ['en_US', 'goodsName', 91, '', 'The text is too long. The limit is 90 characters.'],
+  ['en_US', 'itemName', 21, '', 'The text is too long. The limit is 20 characters.'],
+  ['vi_VN', 'lineText', 101, '', 'Nội dung quá dài, tối đa 100 ký tự'],
+] as const)('in %s a %s of %i letters, where "%s" was stored', async (language, kind, length, stored, refusal) => {
+  await speak(language)
+  expect(lengthRefusal(`${'a'.repeat(length)} `, kind, { stored })).toBe(refusal)
+})

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { Product } from '#model/goods.ts'
+import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
+import { hands } from './hands.ts'
+import { hears, startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+
+const milk = 'Sữa tươi tiệt trùng Vinamilk 180ml'
+const company = 'Công ty TNHH Thương mại và Dịch vụ Minh Phát'
+
+test.each([
+  ['/pages/goods/crud/add', 'Tối đa 90 ký tự', milk, 'Lưu'],
+  ['/pages/goods/select/selectUnit', 'Vui lòng nhập tên đơn vị (tối đa 9 ký tự)', 'cuộn', 'Lưu'],
+  ['/pages/index/billing/otherMore/otherMoreAdd?type=2', 'Vui lòng nhập tên mục (tối đa 20 ký tự)', 'Tiền điện', 'Lưu'],
+  ['/pages/index/guest/crud/tagSetting', 'Nhập nhãn (tối đa 12 ký tự)', 'Khách quen', vietnamese['新增']],
+  ['/pages/personal/pages/personal/security/name/name', 'Sửa tên (tối đa 33 ký tự)', 'Nguyễn Thị Phương Thảo', vietnamese['完成']],
+])('in Vietnam %s takes names as they are written there, and says how long they may be', async (route, hint, name, save = '') => {
+  const { page, tap } = hands(await store.phone(route, { ...store.owner, Language: 'vi_VN' }))
+  if (route.endsWith('selectUnit')) await tap('Thêm')
+  await page.getByPlaceholder(hint).fill(name)
+  const taken = page.waitForResponse(answer => answer.request().method() !== 'GET' && answer.request().postData()?.includes(name) === true)
+  await page.getByRole('button', { name: save, exact: true }).last().tap()
+  expect([201, 204]).toContain((await (await taken).json()).ret)
+})
+
+test('a colleague who speaks Chinese leaves a long name as it is, or shortens it', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: milk, RetailPrice: 7 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: company })
+  const save = async (route: string, field: string, text: string, answer: string) => {
+    const { page, screen, tap, confirm } = hands(await store.phone(route))
+    await tap('编辑')
+    await screen.getByRole('textbox', { name: field, exact: true }).fill(text)
+    await tap('保存')
+    if (answer.startsWith('编辑')) await confirm()
+    await hears(page, answer)
+  }
+  const goods = `/pages/goods/crud/detail?id=${ProductID}`
+  await save(goods, '零售价', '8', '修改成功')
+  await save(goods, '货品名称', `${milk} x4`, '货品名称不能超过30位')
+  expect(await store.ask<Product>('GET', `/product/${ProductID}`)).toMatchObject({ ProductName: milk, RetailPrice: 8 })
+  await save(goods, '货品名称', milk.replace('180ml', '1L'), '修改成功')
+
+  const customer = `/pages/index/guest/crud/detail?CustomerID=${CustomerID}`
+  await save(customer, '备注', '老客户', '编辑客户成功')
+  await save(customer, '客户名称', `${company} 2`, '内容太长，最多20个字')
+  await save(customer, '客户名称', company.replace('Công ty ', ''), '编辑客户成功')
+  expect(road.db.get('select Name, Description from customer')).toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
+}, 120_000)
