@@ -49,3 +49,13 @@ test('a colleague who speaks Chinese leaves a long name as it is, or shortens it
   await save(customer, '客户名称', company.replace('Công ty ', ''), '编辑客户成功')
   expect(road.db.get('select Name, Description from customer')).toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
 }, 120_000)
+
+test('a shop that is not in China takes the province off its address', async () => {
+  road.db.update('store', { DeliveryMan: 'Lan', DeliveryMobile: '0912345678', DeliveryAddress: '广东省,深圳市,南山区,12 Nguyễn Văn Linh' }, { StoreID: store.StoreID })
+  const { page, tap, screen } = hands(await store.phone('/pages/personal/pages/personal/address/settingAddress', { ...store.owner, Language: 'vi_VN' }))
+  await tap(/广东省/)
+  await page.getByText('Không có', { exact: true }).tap()
+  await expect.poll(() => screen.getByText('深圳市').count()).toBe(0)
+  await tap('Lưu')
+  await expect.poll(() => road.db.get('select DeliveryAddress from store')).toEqual({ DeliveryAddress: ',,,12 Nguyễn Văn Linh' })
+})
