@@ -192,6 +192,27 @@ test('whoever joined by invitation hears that a role is missing, and comes in on
   await hands(page).at('index/index')
 })
 
+test('a phone shows the password that it remembers for the number that signed in last, and asks for that of any other', async () => {
+  const phone = await road.phone()
+  await enter(phone, '13900000001', 'abc12345')
+  await hands(phone).at('index/index')
+  await phone.evaluate(() => localStorage.setItem('vantrel.autoLogin', 'false'))
+  const page = await phone.context().newPage()
+  const { type, tap, at, screen } = hands(page)
+  const isKept = async () => await screen.locator('input[type=password]').getAttribute('placeholder') !== '请输入密码'
+  await page.goto(road.url)
+  await tap('立即登录')
+  expect(await isKept()).toBe(true)
+  await type('请输入手机号', '13900000009')
+  expect(await isKept()).toBe(false)
+  await tap(/^登录$/)
+  await hears(page, '请输入密码')
+  await type('请输入手机号', '+86 139 0000 0001')
+  expect(await isKept()).toBe(true)
+  await tap(/^登录$/)
+  await at('index/index')
+})
+
 test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
   const Creator = road.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
   createStore(road.db, Creator, { ShopName: '晨光二店', IndustryID: 1 }, storeSeeds)

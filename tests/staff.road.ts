@@ -22,16 +22,22 @@ const change = async (boss: Page, name: string | RegExp, field: RegExp, value: s
   await sheet.waitFor({ state: 'hidden' })
 }
 
+/** The owner enters somebody for his staff. */
+const enter = async (boss: Page, mobile: string, name: string) => {
+  const { tap, type, screen } = hands(boss)
+  await tap('添加手机账号')
+  await type('输入要填的手机号码（必填）', mobile)
+  await type('输入要添加人的姓名', name)
+  await type('请输入密码 (6-16个字符)', 'abc123')
+  await type('请再次确认密码', 'abc123')
+  await screen.getByRole('button', { name: '添加', exact: true }).dblclick()
+}
+
 test('a seller is taken on and sells without seeing profits; what his role and his job allow ends with the next tap', async () => {
   await store.addGoods({ ProductName: '苹果', RetailPrice: 5, PurchaseCost: 3, InitialStock: 100, Amount: 100 })
   const boss = await store.phone(`${personal}/userManage/userManage`)
   const owner = hands(boss)
-  await owner.tap('添加手机账号')
-  await owner.type('输入要填的手机号码（必填）', '13900000001')
-  await owner.type('输入要添加人的姓名', '小李')
-  await owner.type('请输入密码 (6-16个字符)', 'abc123')
-  await owner.type('请再次确认密码', 'abc123')
-  await owner.screen.getByRole('button', { name: '添加', exact: true }).dblclick()
+  await enter(boss, '13900000001', '小李')
   await hears(boss, '加入成功')
   await owner.reads('营业员')
 
@@ -42,7 +48,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await seller.at('index/index')
   expect(await seller.screen.innerText()).not.toContain('利润')
 
-  const enter = async (count: string) => {
+  const bill = async (count: string) => {
     await phone.goto(`${road.url}/#/pages/index/billing/billing?hover=0&saleButtonTag=1`)
     await seller.tap('选择货品')
     const row = seller.screen.locator('.entry', { hasText: '苹果' })
@@ -50,7 +56,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
     await row.getByRole('textbox', { name: '数量' }).fill(count)
     await seller.tap('选好了')
   }
-  await enter('2')
+  await bill('2')
   await seller.tap('保存')
   await hears(phone, '保存单据成功')
   await seller.at('index/index')
@@ -59,7 +65,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await change(boss, '小李', /^员工权限/, '销售主管')
   await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await seller.button('统计').waitFor()
-  await enter('7')
+  await bill('7')
   await change(boss, '小李', /^员工权限/, '仓库管理员')
   await seller.tap('保存')
   await phone.getByText('没有相关权限').first().waitFor()
@@ -70,6 +76,22 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await owner.reads('离职')
   await phone.goto(`${road.url}/#/pages/index/index`)
   await phone.getByText('登录已过期，请重新登录').waitFor()
+
+  // The next one gets his SIM, but not his sales.
+  await enter(boss, '13900000001', '小孙')
+  await boss.getByText('号码换了人，请先删除他').waitFor()
+  await owner.confirm()
+  await boss.goBack()
+  await owner.confirm()
+  await owner.tap('删除小李')
+  await owner.confirm()
+  await owner.screen.getByText('小李').waitFor({ state: 'detached' })
+  await enter(boss, '13900000001', '小孙')
+  await hears(boss, '加入成功')
+  await owner.reads('小孙')
+  await boss.goto(`${road.url}/#/pages/report/pages/report/saleAchieveStat/saleAchieveStat`)
+  await owner.reads('小李(离职)')
+  expect(await owner.screen.innerText()).not.toContain('小孙')
 })
 
 test('an invited person joins once, however often he taps, and sees nothing before he has a role', async () => {
@@ -104,14 +126,10 @@ test('an invited person joins once, however often he taps, and sees nothing befo
 })
 
 test('a number that has an account is not added but invited', async () => {
-  const page = await store.phone(`${personal}/userManage/phoneAdd/phoneAdd`)
-  const { type, tap, answer } = hands(page)
+  const page = await store.phone(`${personal}/userManage/userManage`)
+  const { answer } = hands(page)
   road.db.run("insert into user (UserName, Mobile, Created) values ('外人', '13900000003', '')")
-  await type('输入要填的手机号码（必填）', '13900000003')
-  await type('输入要添加人的姓名', '小王')
-  await type('请输入密码 (6-16个字符)', 'abc123')
-  await type('请再次确认密码', 'abc123')
-  await tap(/^添加$/)
+  await enter(page, '13900000003', '小王')
   await page.getByText('该手机号已有账号，请发送邀请，由本人确认加入').waitFor()
   await answer('发送邀请')
   await hears(page, '复制')

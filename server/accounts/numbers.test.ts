@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import type { StoreUser } from '#model/store.ts'
 import type { UserSalesStat } from '#model/stat.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
+import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
+import { startTestStore } from '#server/testing/testing.ts'
 
 const sim = '13900000001'
 const own = digestOf('own123')
@@ -83,6 +85,13 @@ test.each([
   expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 35 }])
   expect(db.all('select UserID from user where Mobile = ?', sim)).toEqual([{ UserID: expect.toSatisfy(id => id !== qian) }])
   expect([(await call(before, 'GET', '/user/info')).ret, (await call(Token, 'GET', '/user/info')).ret]).toEqual([401, 401])
+})
+
+test('a number that was kept with the 84 of its country is free without it, too', async () => {
+  const { db, call, owner } = startTestStore()
+  addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: owner })
+  const register = () => call('', 'POST', '/user/regsiter', { GUID: prove({ db }, '0912345678', 'newNumber'), Mobile: '0912345678', Password: own })
+  expect([(await register()).ret, (await register()).ret, db.all("select Mobile from user where Mobile like '%912345678'")]).toEqual([201, 202, [{ Mobile: '0912345678' }]])
 })
 
 test('who is taken on under a number of somebody before him begins at 0, and who comes back under his own name goes on', async () => {
