@@ -65,6 +65,9 @@ export interface ReserveOrderProduct {
   Desc: string
   Spec?: string
   UnitID?: number
+  /** Of the supplier's goods, where his store has reserved them for this one. */
+  UnitName?: string
+  BarCode?: string
   Cost: number
   Profit: number
   TotalCost: number

@@ -155,22 +155,21 @@ test('a payment is made to settle a purchase, and lets it go when it is deleted'
   expect(await unpaid()).toEqual([purchaseID])
 })
 
-test('what a supplier\'s own store has delivered becomes a purchase, and the rest waits', async () => {
-  const cup = await store.addGoods({ ProductName: '茶杯', Amount: 0 })
+test('what a supplier\'s own store has delivered becomes a purchase, once there are such goods, and the rest waits', async () => {
   await store.ask<number>('POST', '/supplier', { SupplierName: '瓷器坊', Mobile: '13800000009' })
   const ownerID = addUser(road.db, { UserName: '赵老板', Mobile: '13800000009' })
   const seller = createStore(road.db, ownerID, { ShopName: '瓷器坊' }, storeSeeds)
   const token = openSession(road.db, ownerID, seller)
   const sell = async (path: string, payload: object): Promise<number> => (await road.server.inject({ method: 'POST', url: `${apiRoot}${path}/${token}`, payload })).json().Data
-  const ProductID = await sell('/product', { ProductName: '茶杯', UnitID: await sell('/unit', { UnitName: '个' }), Amount: 50 })
+  const ProductID = await sell('/product', { ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await sell('/unit', { UnitName: '摞' }), Amount: 50 })
   const CustomerID = await sell('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID })
   const orderID = await sell('/sales/reserveorder', {
-    ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 }, ReserveOrderProducts: [{ ProductID, Amount: 10, Price: 10, TotalPrice: 100 }],
+    ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 }, ReserveOrderProducts: [{ ProductID, Spec: '大', Amount: 10, Price: 10, TotalPrice: 100 }],
   })
 
   await sell('/salesorderinfo', {
     SalesOrder: { CustomerID, ReserveOrderID: orderID, TotalPrice: 80, TotalPriceFinal: 80, SalesOtherIncome: 12 },
-    SaleOrderProducts: [{ ProductID, Amount: 8, Price: 10, TotalPrice: 80, TotalPriceFinal: 80 }],
+    SaleOrderProducts: [{ ProductID, Spec: '大', Amount: 8, Price: 10, TotalPrice: 80, TotalPriceFinal: 80 }],
   })
 
   const open = () => store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}&SupplierName=瓷器坊`)
@@ -182,8 +181,16 @@ test('what a supplier\'s own store has delivered becomes a purchase, and the res
   await hears(page, '请选择是否到货')
   await screen.getByRole('switch', { name: '是否到货' }).tap()
   await screen.getByRole('button', { name: '确认保存' }).tap()
+  await page.getByRole('dialog').getByText('本店还没有货品“茶杯”').waitFor()
+  await hands(page).answer('新增货品')
+  await hands(page).at('goods/crud/add')
+  await hands(page).tap('保存')
+  await hears(page, '添加成功')
+  await hands(page).at('detail/purchases/purchaseOrder/purchaseReserveOrder')
+  await screen.getByRole('button', { name: '确认保存' }).tap()
   await hears(page, '保存单据成功')
-  expect((await store.ask<Product>('GET', `/product/${cup.ProductID}`)).Amount).toBe(8)
+  const cups = (await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '茶杯')
+  expect(cups).toMatchObject([{ Spec: '大', BarCode: '6901234567892', Amount: 8 }])
   const bought = await store.ask<PurchaseOrder[]>('POST', '/purchaseordersbypagedate/0', { SupplierName: '瓷器坊', IsArrival: -1, Page: 1, PageSize: 9 })
   expect(bought).toMatchObject([{ StoreID: store.StoreID, TotalPriceFinal: 80, IsReserveOrder: 0 }, { StoreID: seller, TotalPriceFinal: 20, IsReserveOrder: 1 }])
   await (await open()).getByText('￥10.00 × 2').waitFor()

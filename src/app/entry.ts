@@ -95,13 +95,14 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
   /**
    * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again, also
    * with corrections: should the first try have been saved after all, the next one changes it.
-   * `refusal` is the text for an answer without a reason, or finds the text itself.
+   * `refusal` is the text for an answer without a reason, or finds the text itself; where it finds none, the page goes on from there.
    */
-  const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string) = txt('保存失败')) => {
+  const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string | undefined) = txt('保存失败')) => {
     if (entry.isOnItsWay || page.isFinished || !fits()) return undefined
     const reply = await ask(call)
     if (isDone(reply)) return reply
-    void tell(!reply.ret ? lost : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply))
+    const text = !reply.ret ? lost : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply)
+    if (text) void tell(text)
     if (reply.ret === -409) await overtake?.()
     else if (reply.ret && !mayBeSaved()) await refused?.()
     return undefined

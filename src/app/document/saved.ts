@@ -104,6 +104,9 @@ interface SavedRecord {
   overtake: () => Promise<unknown>
 }
 
+/** What is said of a refusal without a reason, or finds what is said. */
+type Failed = string | ((reply: Reply) => string | undefined)
+
 interface Standing {
   /** What it may be paid from, with today's balances. */
   lists?: StoreLists
@@ -152,14 +155,14 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked
   }
 
   /** Answers whether the server took the change; says why not. */
-  const send = async (call: () => Promise<Reply>, failed?: string) => {
+  const send = async (call: () => Promise<Reply>, failed?: Failed) => {
     isKept.value = await entry.send(call, failed) !== undefined
     if (isKept.value) forgetBalances()
     return isKept.value
   }
 
   /** Stores the new pictures, then the document. */
-  const save = async (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: string) => {
+  const save = async (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: Failed) => {
     const refusal = record.refusal()
     if (refusal) void entry.tell(refusal)
     return !refusal && send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)

@@ -47,8 +47,8 @@ declare module '#src/runtime/storageKeys.ts' {
     currentProductType: ProductType
     /** What became of the goods whose record was looked at. */
     editProductDetail: HandedProduct
-    /** New goods start as a copy of these. */
-    copyData: HandedProduct
+    /** New goods start as a copy of these, or with what is known of them. */
+    copyData: Partial<HandedProduct>
     /** Lists and records show no cost and purchase prices. */
     hidePrice: boolean
     /** A stock check or a loss was saved: the stock is another one. */

@@ -1,5 +1,5 @@
 import type { Reply } from '#model/reply.ts'
-import type { ReserveOrderInfo } from '#model/reserve.ts'
+import type { ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { feesOf, freightOf } from '#src/app/document/purchase/purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
@@ -13,6 +13,11 @@ export interface Reserved {
   /** As the purchase that they are to become. */
   saleShipment: GoodsForm
 }
+
+/** The goods for which the server has found none in this store. These are its own words. */
+export const missingGoods = ({ Text, Values }: Reply, lines: readonly ReserveOrderProduct[]) => Text === '本店还没有货品“{}”（规格：{}，单位：{}），请先新建'
+  ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
+  : undefined
 
 export const readReserved = async (orderID: number, storeID: number): Promise<Reply<Reserved>> => {
   const reply = await httpReserveOrder.getPurchaseReserveOrderInfo(orderID, storeID)
