@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { takingTurns } from '#server/requests/turns.ts'
 
 test('whoever asks for much waits for everybody who asks for little, and a failure ends no turn', async () => {
@@ -28,4 +28,21 @@ test('whoever sends much keeps the next turn waiting no longer than the last one
   await Promise.all([inTurn('flood', () => busy(30)), inTurn('shop', () => {})])
   clearImmediate(receiving)
   expect(received).toBeLessThan(10)
+})
+
+test('a machine that has slept in the middle of a turn goes on with the next one at once', async () => {
+  let slept = 0
+  const { now } = performance
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + slept)
+  const inTurn = takingTurns(1)
+  let looks = 0
+  const look = () => {
+    looks++
+    looking = setImmediate(look)
+  }
+  let looking = setImmediate(look)
+  await Promise.all([inTurn('shop', () => { slept = 1_000_000 }), inTurn('other', () => {})])
+  clearImmediate(looking)
+  clock.mockRestore()
+  expect(looks).toBeLessThan(1000)
 })

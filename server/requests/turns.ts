@@ -1,3 +1,6 @@
+/** No more phones than this knock during one turn, however long a machine has slept in the middle of it. */
+const mostLooks = 500
+
 /**
  * Lets callers take turns, so many `places` at a time: whoever asks for much at once waits for everybody who asks for little.
  *
@@ -40,7 +43,7 @@ export const takingTurns = (places: number) => {
       took = performance.now() - begun
       return await result
     } finally {
-      leave(Math.floor(took), performance.now() + took)
+      leave(Math.min(Math.floor(took), mostLooks), performance.now() + took)
     }
   }
 }

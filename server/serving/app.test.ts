@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openRequests } from '#server/requests/limits.ts'
+import { buildApp } from '#server/serving/app.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
-const { app, db, owner, StoreID, api, signIn } = startTestStore()
+const { app, db, services, owner, StoreID, api, signIn } = startTestStore()
 const token = openSession(db, owner, StoreID)
 
 /** A request as a phone writes it: the body is the text itself. */
@@ -66,8 +67,12 @@ test('whoever has too many requests open is refused more, while others are serve
   expect(await api('GET', '/units')).toMatchObject({ ret: 200 })
 })
 
-test('the log says once that phones come through a proxy that TRUST_PROXY doesn\'t name', async () => {
-  const warnings = vi.spyOn(app.log, 'warn').mockImplementation(() => {})
-  for (const headers of [{}, { 'x-forwarded-for': '10.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) await app.inject({ url: '/salesapi/server.html', headers })
-  expect(warnings.mock.calls).toEqual([[expect.stringContaining('TRUST_PROXY=127.0.0.1')]])
+test.each([
+  ['doesn\'t name', undefined, [[expect.stringContaining('TRUST_PROXY=127.0.0.1')]]],
+  ['names, not even for the machine itself', '127.0.0.1', []],
+])('the log says once that phones come through a proxy that TRUST_PROXY %s', async (_name, trustProxy, said) => {
+  const behind = buildApp(db, services, { trustProxy })
+  const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})
+  for (const headers of [{}, { 'x-forwarded-for': '127.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) await behind.inject({ url: '/salesapi/server.html', headers })
+  expect(warnings.mock.calls).toEqual(said)
 })

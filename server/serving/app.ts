@@ -54,10 +54,10 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   // As it came: a large text takes a while to read, for which its sender waits until it is his turn.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
 
-  // Limits against strangers would take all phones behind it for one.
+  // Limits against strangers would take all phones behind it for one. Who asked a proxy that is named stands in `ips` behind it.
   let isTold = false
-  app.addHook('onRequest', async ({ headers, ip, socket, log }) => {
-    if (isTold || !headers['x-forwarded-for'] || ip !== socket.remoteAddress) return
+  app.addHook('onRequest', async ({ headers, ip, ips = [], log }) => {
+    if (isTold || !headers['x-forwarded-for'] || ips.length > 1) return
     isTold = true
     log.warn(`Phones come through a proxy: with TRUST_PROXY=${ip} each of them counts for itself`)
   })
