@@ -224,6 +224,8 @@ test('a bill waits in its store while the phone works in another one', async () 
   await hands(next).tap(/^晨光二店/)
   await next.getByRole('heading', { name: '晨光二店' }).waitFor()
 
+  // Some browsers take no taps in a tab that stands behind another one.
+  await page.bringToFront()
   await tap('确认保存')
   await page.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
   await confirm()

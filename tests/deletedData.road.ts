@@ -58,6 +58,7 @@ const leaveFor = async (page: Page, name: string) => {
   await other.goto(`${road.url}/#${home}`)
   await enter(other, name)
   await other.close()
+  await page.bringToFront()
   await hands(page).tap('再记一笔')
   await page.getByRole('dialog').getByText('门店已切换').waitFor()
   await hands(page).confirm()
@@ -79,6 +80,7 @@ const spend = async (Pay: number) => {
 }
 
 const deleteData = async (page: Page) => {
+  await page.bringToFront()
   await page.goto(`${road.url}/#/pages/personal/pages/personal/security/stort/stort`)
   await hands(page).tap('删除数据')
   await (await proveOwner(road, page)).tap()
@@ -144,10 +146,12 @@ test('who deletes the data goes on at once, in his other tabs too', async () => 
   const tab = await page.context().newPage()
   await beginExpense(tab, '40')
   await deleteData(page)
+  await tab.bringToFront()
   await hearsOfDeletion(tab)
   await beginExpense(tab, '50')
   await hands(tab).tap('再记一笔')
   await hears(tab, '新增支出单成功')
+  await page.bringToFront()
   await beginExpense(page, '60')
   await hands(page).tap('再记一笔')
   await hears(page, '新增支出单成功')
