@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
+import { prove } from '#server/accounts/codes.ts'
 import { hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
+import { userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -31,8 +34,8 @@ const employ = (name: string, Mobile: string) => {
   return { UserID, Mobile }
 }
 
-const phoneOf = async ({ UserID, Mobile }: typeof owner) => {
-  const page = await store.phone(home, { ...store.signIn(UserID), Mobile })
+const phoneOf = async ({ UserID, Mobile }: typeof owner, StoreID = store.StoreID) => {
+  const page = await store.phone(home, { token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), userId: UserID, Mobile })
   await hands(page).reads('今日销售')
   return page
 }
@@ -42,28 +45,10 @@ const signInAgain = async (page: Page, { Mobile }: typeof owner) => {
   await hands(page).signIn(Mobile, 'abc123')
 }
 
-const choose = async (page: Page, name: string) => {
-  await hands(page).tap('切换门店')
-  await hands(page).tap(new RegExp(`^${name}`))
-}
-
-const enter = async (page: Page, name: string) => {
-  await choose(page, name)
-  await page.getByRole('heading', { name }).waitFor()
-}
-
-/** Leads to the store through another tab, as long as this one shows something that is begun. */
-const leaveFor = async (page: Page, name: string) => {
-  const other = await page.context().newPage()
-  await other.goto(`${road.url}/#${home}`)
-  await enter(other, name)
-  await other.close()
-  await page.bringToFront()
-  await hands(page).tap('再记一笔')
-  await page.getByRole('dialog').getByText('门店已切换').waitFor()
+/** The phone says why its person can't go on. */
+const isLedAway = async (page: Page, why: string) => {
+  await page.getByRole('dialog').getByText(why).waitFor()
   await hands(page).confirm()
-  await hands(page).tap(new RegExp(`^${name}`))
-  await hands(page).at('index/index')
 }
 
 const sum = (page: Page) => hands(page).screen.getByPlaceholder('0.00')
@@ -72,14 +57,76 @@ const beginExpense = async (page: Page, typed: string) => {
   await sum(page).fill(typed)
 }
 
-/** An expense that somebody else books. */
-const spend = async (Pay: number) => {
-  const ask = async <T>(method: 'GET' | 'POST', path: string, payload?: object): Promise<T> =>
-    (await road.server.inject({ method, url: `${apiRoot}${path}/${store.signIn(owner.UserID).token}`, payload })).json().Data
-  return ask<number>('POST', '/otherexpenditure', { Pay, SettleAccountID: (await ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID })
+/** What the owner does on another phone. */
+const ask = async <T>(method: 'GET' | 'POST' | 'DELETE', path: string, payload?: object): Promise<T> =>
+  (await road.server.inject({ method, url: `${apiRoot}${path}/${store.signIn(owner.UserID).token}`, payload })).json().Data
+const spend = async (Pay: number) => ask<number>('POST', '/otherexpenditure', { Pay, SettleAccountID: (await ask<SettleAccount[]>('GET', '/settleaccounts'))[0]?.SettleAccountID })
+const beginAnew = async () => {
+  prove(road, owner.Mobile, 'account')
+  await ask('DELETE', `/store/data/clear/${store.StoreID}`)
+  await spend(5000)
+}
+const expenses = () => road.db.all('select StoreID, Pay from otherexpenditure order by StoreID, OrderID')
+
+const isTold = async (page: Page) => {
+  await isLedAway(page, '店铺的数据已被删除')
+  await hands(page).at('index/index')
 }
 
-const deleteData = async (page: Page) => {
+test('what was begun before a shop\'s data were deleted is gone, and its person hears of it; what he has begun in another shop waits', async () => {
+  const seller = employ('小赵', '13900000031')
+  const page = await phoneOf(seller, second)
+  const { tap, at } = hands(page)
+  await beginExpense(page, '8')
+  // Another tab has gone on to the first shop.
+  road.db.update('session', { StoreID: store.StoreID }, { UserID: seller.UserID })
+  await tap('再记一笔')
+  await isLedAway(page, '门店已切换')
+  await tap(/^晨光百货/)
+  await at('index/index')
+  await page.goto(`${road.url}/#/pages/index/billing/billing`)
+  await handsAtTill(page).pick('龙井', '2')
+  await hands(page).screen.getByRole('tab', { name: '支出' }).tap()
+  await sum(page).fill('30')
+
+  await beginAnew()
+  await tap('再记一笔')
+  await isLedAway(page, '登录已过期')
+  await signInAgain(page, seller)
+  await isTold(page)
+  expect(expenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }])
+
+  await tap('切换门店')
+  await tap(/^晨光二店/)
+  await at('index/billing/billing')
+  expect(await sum(page).inputValue()).toBe('8.00')
+  await tap('再记一笔')
+  await hears(page, '新增支出单成功')
+  expect(expenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }, { StoreID: second, Pay: 8 }])
+})
+
+test('who only looked at a document deletes nothing of what came since, and isn\'t bothered', async () => {
+  const master = employ('小钱', '13900000032')
+  const page = await phoneOf(master)
+  const { tap, confirm, at } = hands(page)
+  await page.goto(`${road.url}/#/pages/detail/funds/expense/expense?id=${await spend(3000)}`)
+  await hands(page).button('删除').waitFor()
+  await beginAnew()
+  await tap('删除')
+  await confirm()
+  await isLedAway(page, '登录已过期')
+  await signInAgain(page, master)
+  await at('index/index')
+  await tap('单据')
+  await hands(page).reads('无记录')
+  expect(expenses()).toContainEqual({ StoreID: store.StoreID, Pay: 5000 })
+  expect(await page.getByText('店铺的数据已被删除').count()).toBe(0)
+})
+
+test('who deletes the data goes on at once, in his other tabs too', async () => {
+  const page = await phoneOf(owner)
+  const tab = await page.context().newPage()
+  await beginExpense(tab, '40')
   await page.bringToFront()
   await page.goto(`${road.url}/#/pages/personal/pages/personal/security/stort/stort`)
   await hands(page).tap('删除数据')
@@ -87,67 +134,8 @@ const deleteData = async (page: Page) => {
   await hears(page, '删除成功')
   await signInAgain(page, owner)
   await hands(page).at('index/index')
-}
-
-const hearsOfDeletion = async (page: Page) => {
-  await page.getByRole('dialog').getByText('店铺的数据已被删除').waitFor()
-  await hands(page).confirm()
-  await hands(page).at('index/index')
-}
-
-const expenses = () => road.db.all('select StoreID, Pay from otherexpenditure order by StoreID, OrderID')
-
-test('once a shop\'s data are deleted its people begin anew there, and what they have begun in another shop waits', async () => {
-  const [busy, idle] = [employ('小赵', '13900000031'), employ('小钱', '13900000032')]
-  const page = await phoneOf(busy)
-  const { tap, at } = hands(page)
-  await enter(page, '晨光二店')
-  await beginExpense(page, '8')
-  await leaveFor(page, '晨光百货')
-  await page.goto(`${road.url}/#/pages/index/billing/billing`)
-  await handsAtTill(page).pick('龙井', '2')
-  await hands(page).screen.getByRole('tab', { name: '支出' }).tap()
-  await sum(page).fill('30')
-
-  const other = await phoneOf(idle)
-  await other.goto(`${road.url}/#/pages/detail/funds/expense/expense?id=${await spend(3000)}`)
-  await hands(other).button('删除').waitFor()
-
-  await deleteData(await phoneOf(owner))
-  await spend(5000)
-
-  // What he looked at is gone: he deletes nothing of what came since.
-  await hands(other).tap('删除')
-  await hands(other).confirm()
-  await other.getByRole('dialog').getByText('登录已过期').waitFor()
-  await hands(other).confirm()
-  await signInAgain(other, idle)
-  await hands(other).at('index/index')
-
-  await tap('再记一笔')
-  await page.getByRole('dialog').getByText('登录已过期').waitFor()
-  await hands(page).confirm()
-  await signInAgain(page, busy)
-  await hearsOfDeletion(page)
-  expect(expenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }])
-
-  await choose(page, '晨光二店')
-  await at('index/billing/billing')
-  expect(await sum(page).inputValue()).toBe('8.00')
-  await tap('再记一笔')
-  await hears(page, '新增支出单成功')
-  expect(expenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }, { StoreID: second, Pay: 8 }])
-  // Who had nothing begun isn't bothered.
-  expect(await other.getByText('店铺的数据已被删除').count()).toBe(0)
-})
-
-test('who deletes the data goes on at once, in his other tabs too', async () => {
-  const page = await phoneOf(owner)
-  const tab = await page.context().newPage()
-  await beginExpense(tab, '40')
-  await deleteData(page)
   await tab.bringToFront()
-  await hearsOfDeletion(tab)
+  await isTold(tab)
   await beginExpense(tab, '50')
   await hands(tab).tap('再记一笔')
   await hears(tab, '新增支出单成功')
