@@ -41,6 +41,8 @@ const limits = {
   remark: text(200),
   /** Beside the figures of a line. */
   lineText: text(100),
+  /** The same where goods are picked. */
+  pickedText: text(200),
   partyRemark: text(50),
   quoteRemark: text(20),
   introduction: text(150),

@@ -105,6 +105,54 @@ test('a buyer corrects price and quantity of what he has picked, and buys it onc
   await reads('￥6.00 × 2')
 })
 
+test('in the sheet of the picker no quantity is the usual one, and 0 is none', async () => {
+  await store.addGoods({ ProductName: '粉笔', RetailPrice: 2, InitialStock: 9, Amount: 9 })
+  const { page, tap, reads, row, field } = await openBill(1)
+  const sheet = page.getByRole('dialog')
+  const enter = async (name: string, text: string) => {
+    if (!await sheet.isVisible()) await row('粉笔').getByRole('button', { name: '粉笔', exact: true }).tap()
+    await sheet.getByLabel(name).fill(text)
+    await sheet.getByRole('button', { name: '保存' }).tap()
+  }
+  await tap('选择货品')
+  await enter('数量', '0')
+  await hears(page, '数量请输入非零值')
+  await enter('数量', '3')
+  await reads('￥6.00')
+  await sheet.waitFor({ state: 'hidden' })
+  await enter('数量', '0')
+  await hears(page, '数量请输入非零值')
+  await enter('数量', '')
+  await sheet.waitFor({ state: 'hidden' })
+  await enter('备注', '白'.repeat(200))
+  await sheet.waitFor({ state: 'hidden' })
+  await tap('选好了')
+  await reads('￥2.00 × 3')
+
+  // A rate of 0 gives the goods away; one that is deleted comes back.
+  await field('折扣率').fill('0')
+  await expect.poll(() => field('折后应收').inputValue()).toBe('0.00')
+  await field('折扣率').fill('50')
+  await field('折扣率').fill('')
+  await field('折后应收').focus()
+  expect([await field('折扣率').inputValue(), await field('折后应收').inputValue()]).toEqual(['50.00', '3.00'])
+})
+
+test('goods that are added while those chosen often are shown stand in the picker afterwards', async () => {
+  for (const hover of [0, 1]) {
+    const ProductName = `新到的货${hover}`
+    const { tap, at, field, row } = await openBill(1, { hover })
+    await tap('选择货品')
+    await tap('常选货品')
+    await tap('新增')
+    await at('goods/crud/add')
+    await field('货品名称').fill(ProductName)
+    await tap('保存')
+    await at('index/billing/selectGoods/selectGoods')
+    await row(ProductName).waitFor()
+  }
+})
+
 test('the categories stay beside the goods, however many there are, and only those in sight are drawn', async () => {
   for (let place = 1; place <= 40; place++) await store.addGoods({ ProductName: `发夹${place}`, RetailPrice: 2, Amount: 9 })
   const { page, screen, tap } = await openBill(1)
