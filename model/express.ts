@@ -1,10 +1,5 @@
 import type { ExpressSms } from './sales.ts'
-
-/** The first letters of a name, up to the end of a word. Chinese characters are words of their own. */
-const beginning = (name: string, most: number) => {
-  const [letters, next = ' '] = [[...name].slice(0, most).join(''), [...name][most]]
-  return /[\s\p{Script=Han}]/u.test(next) ? letters : letters.replace(/\s+[^\s\p{Script=Han}]*$/u, '')
-}
+import { beginning } from './words.ts'
 
 /**
  * A name that people typed, as messages hold it: whoever gets one may know neither shop nor sender, so it leads nowhere and tells no

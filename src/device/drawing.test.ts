@@ -10,6 +10,7 @@ it.for([
   ['东北长粒香米5kg', ['东北长粒', '香米5kg']],
   ['一二三四五六七八', ['一二三四', '五六七八']],
   ['一二三四，五六', ['一二三', '四，五六']],
+  ['Sữa tươi Vinamilk 180ml', ['Sữa', 'tươi', 'Vinamilk', '180ml']],
   ['👍👍👍👍👍', ['👍👍👍👍', '👍']],
 ] as const)('breaks "%s" where it has to', ([text, lines]) => {
   expect(wrapText({ measureText } as Pen, text, 40)).toEqual(lines)

@@ -1,4 +1,5 @@
 import { toDataURL } from 'qrcode'
+import { beginning } from '#model/words.ts'
 import { device } from '#src/device/device.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -9,7 +10,7 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
   pen.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
 }
 
-/** The lines over which a text runs; they break between any two characters. */
+/** The lines over which a text runs; they break between any two Chinese characters, and between words. */
 export const wrapText = (pen: Pen, text: string, width: number) => {
   const lines: string[] = []
   let rest = [...text]
@@ -23,8 +24,9 @@ export const wrapText = (pen: Pen, text: string, width: number) => {
     }
     // No line begins with a mark that closes what stands before it: that letter goes along.
     while (taken > 1 && /[，。、；：？！）》」”’,.;:?!)]/.test(rest[taken] ?? '')) taken--
-    lines.push(rest.slice(0, taken).join(''))
-    rest = rest.slice(taken)
+    const line = beginning(rest.join(''), taken)
+    lines.push(line)
+    rest = [...rest.join('').slice(line.length).trimStart()]
   }
   return lines
 }

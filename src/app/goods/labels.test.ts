@@ -13,6 +13,14 @@ test('a label says what the settings choose', () => {
   expect(labelLines({ ...rice, RetailPrice: 0 }, '', usualFields())).toEqual(['名称：大米', '价格：¥30'])
 })
 
+test.each([
+  ['Sữa tươi tiệt trùng Vinamilk 180ml', ['名称：Sua tuoi tiet trung', 'Vinamilk 180ml']],
+  ['Bánh quy bơ Danisa hộp thiếc xanh quà biếu 454 g', ['名称：Banh quy bo Danisa hop', 'thiec xanh qua bieu 454 g']],
+  ['Dầu gội Clear bạc hà mát lạnh sạch gàu cho nam 63g', ['名称：Dau goi Clear bac ha m', 'at lanh sach gau cho nam 63g']],
+])('a label breaks the name %s between words, unless its end would be lost', (name, lines) => {
+  expect(linesOnPaper([`名称：${name}`, '价格：7'], '58*30')).toEqual([...lines, '价格：7'])
+})
+
 const base64 = (bytes?: Buffer) => bytes?.toString('base64') ?? ''
 
 /** A label in the printer's bytes, as the server and a phone make them. */

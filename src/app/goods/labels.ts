@@ -1,3 +1,4 @@
+import { beginning } from '#model/words.ts'
 import { feed, labelStart } from '#src/app/print/commands.ts'
 import { onPaper, widthOf } from '#src/app/print/letters.ts'
 import type { LabelGoods, LabelSettings } from '#src/app/print/printing.ts'
@@ -55,20 +56,21 @@ export const labelLines = (goods: LabelGoods, shopName: string, fieldList: Label
 const columns = 32
 const indent = 4
 
-const wrapped = (text: string) => {
-  const lines = ['']
-  for (const letter of text) {
-    if (widthOf(`${lines.at(-1)}${letter}`) > columns - indent) lines.push('')
-    lines.push(`${lines.pop()}${letter}`)
-  }
-  return lines
+const wrapped = (text: string, isTorn = false): string[] => {
+  const letters = [...text]
+  const fitting = letters.findIndex((_, place) => widthOf(letters.slice(0, place + 1).join('')) > columns - indent)
+  if (fitting < 0) return [text]
+  const line = isTorn ? letters.slice(0, fitting).join('') : beginning(text, fitting)
+  return [line, ...wrapped(text.slice(line.length).trimStart(), isTorn)]
 }
 
-/** The fields as they are printed: long ones go on in further lines while the paper has any to spare. */
+/** The fields as they are printed: long ones go on in further lines while the paper has any to spare. Words stay whole, unless their end would be lost by it. */
 export const linesOnPaper = (fields: readonly string[], size: Size) => {
   let spare = labelPapers[size].lines - fields.length
   return fields.flatMap(field => {
-    const lines = wrapped(onPaper(field).replace(/[\n\u00a0]/g, ' ')).slice(0, 1 + spare)
+    const text = onPaper(field).replace(/[\n\u00a0]/g, ' ')
+    const whole = wrapped(text)
+    const lines = (whole.length > 1 + spare ? wrapped(text, true) : whole).slice(0, 1 + spare)
     spare -= lines.length - 1
     return lines
   })
