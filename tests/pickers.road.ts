@@ -75,6 +75,7 @@ test('a buyer corrects price and quantity of what he has picked, and buys it onc
   const { page, screen, tap, reads, row } = await openBill(1, { hover: 1, person: { ...store.signIn(store.employ('小采', 3)), roleStr: rightsOf(3).join(',') } })
   const sheet = page.getByRole('dialog')
   const enter = async (typed: Record<string, string>) => {
+    await sheet.waitFor({ state: 'hidden' })
     await row('一次性纸杯').getByRole('button', { name: '一次性纸杯', exact: true }).tap()
     for (const [name, text] of Object.entries(typed)) await sheet.getByLabel(name).fill(text)
     await sheet.getByRole('button', { name: '保存' }).tap()
