@@ -113,15 +113,16 @@ test.each<[string, string, string, object, boolean]>([
   ['receipt', 'sales', '/collectionorder', { CustomerID }, false],
   ['payment', 'purchases', '/paymentorder', { SupplierID }, true],
 ])('who has typed another sum into a %s that a colleague changed meanwhile isn\'t told that it is saved while it isn\'t', async (_, folder, address, party, isLost) => {
-  const OrderID = await store.ask<number>('POST', address, { ...party, Pay: 10, SettleAccountID: 1 })
+  const OrderID = await store.ask<number>('POST', address, { ...party, Pay: 1000, SettleAccountID: 1 })
   const [first, second] = [await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`), await open(`/pages/detail/${folder}/salePayment/salePayment?orderID=${OrderID}`)]
+  // It is more than is owed, whatever was bought and sold before.
   const save = async ({ page, tap, answer }: typeof first) => {
     await tap('确认保存')
     await page.getByText('是否确认保存').waitFor()
     await answer('确定')
   }
   for (const { tap } of [first, second]) await tap('修改')
-  await second.field('金额').fill('25')
+  await second.field('金额').fill('2500')
   if (isLost) {
     await second.page.route(`**${address}/*`, call => call.abort(), { times: 1 })
     await save(second)
@@ -138,7 +139,7 @@ test.each<[string, string, string, object, boolean]>([
   await second.tap('填入我的修改')
   await save(second)
   await hears(second.page, '保存单据成功')
-  expect(await store.ask('GET', `${address}/${OrderID}`)).toMatchObject({ Pay: 25, Desc: '押金' })
+  expect(await store.ask('GET', `${address}/${OrderID}`)).toMatchObject({ Pay: 2500, Desc: '押金' })
 })
 
 type Phone = Awaited<ReturnType<typeof open>>
