@@ -57,6 +57,27 @@ const beginExpense = async (page: Page, typed: string) => {
   await sum(page).fill(typed)
 }
 
+/** A phone in the first shop whose person has begun an expense of 8 in the second one. */
+const phoneFromSecond = async (person: typeof owner) => {
+  const page = await phoneOf(person, second)
+  await beginExpense(page, '8')
+  // Another tab has gone on to the first shop.
+  road.db.update('session', { StoreID: store.StoreID }, { UserID: person.UserID })
+  await hands(page).tap('再记一笔')
+  await isLedAway(page, '门店已切换')
+  await hands(page).tap(/^晨光百货/)
+  await hands(page).at('index/index')
+  return page
+}
+
+/** What was begun there has waited. */
+const goesOnInSecond = async (page: Page) => {
+  await hands(page).tap('切换门店')
+  await hands(page).tap(/^晨光二店/)
+  await hands(page).at('index/billing/billing')
+  expect(await sum(page).inputValue()).toBe('8.00')
+}
+
 /** What the owner does on another phone. */
 const ask = async <T>(method: 'GET' | 'POST' | 'DELETE', path: string, payload?: object): Promise<T> =>
   (await road.server.inject({ method, url: `${apiRoot}${path}/${store.signIn(owner.UserID).token}`, payload })).json().Data
@@ -75,15 +96,8 @@ const isTold = async (page: Page) => {
 
 test('what was begun before a shop\'s data were deleted is gone, and its person hears of it; what he has begun in another shop waits', async () => {
   const seller = employ('小赵', '13900000031')
-  const page = await phoneOf(seller, second)
-  const { tap, at } = hands(page)
-  await beginExpense(page, '8')
-  // Another tab has gone on to the first shop.
-  road.db.update('session', { StoreID: store.StoreID }, { UserID: seller.UserID })
-  await tap('再记一笔')
-  await isLedAway(page, '门店已切换')
-  await tap(/^晨光百货/)
-  await at('index/index')
+  const page = await phoneFromSecond(seller)
+  const { tap } = hands(page)
   await page.goto(`${road.url}/#/pages/index/billing/billing`)
   await handsAtTill(page).pick('龙井', '2')
   await hands(page).screen.getByRole('tab', { name: '支出' }).tap()
@@ -96,10 +110,7 @@ test('what was begun before a shop\'s data were deleted is gone, and its person 
   await isTold(page)
   expect(expenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }])
 
-  await tap('切换门店')
-  await tap(/^晨光二店/)
-  await at('index/billing/billing')
-  expect(await sum(page).inputValue()).toBe('8.00')
+  await goesOnInSecond(page)
   await tap('再记一笔')
   await hears(page, '新增支出单成功')
   expect(expenses()).toEqual([{ StoreID: store.StoreID, Pay: 5000 }, { StoreID: second, Pay: 8 }])
@@ -124,7 +135,7 @@ test('who only looked at a document deletes nothing of what came since, and isn\
 })
 
 test('who deletes the data goes on at once, in his other tabs too', async () => {
-  const page = await phoneOf(owner)
+  const page = await phoneFromSecond(owner)
   const tab = await page.context().newPage()
   await beginExpense(tab, '40')
   await page.bringToFront()
@@ -140,9 +151,7 @@ test('who deletes the data goes on at once, in his other tabs too', async () => 
   await hands(tab).tap('再记一笔')
   await hears(tab, '新增支出单成功')
   await page.bringToFront()
-  await beginExpense(page, '60')
-  await hands(page).tap('再记一笔')
-  await hears(page, '新增支出单成功')
+  await goesOnInSecond(page)
 })
 
 test('what an earlier build has kept goes on after the update, also where data were deleted before', async () => {
