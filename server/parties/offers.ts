@@ -11,7 +11,6 @@ import { created, done, refuse } from '#server/requests/answers.ts'
 import { keepRecord, mayCorrect, takeBack } from '#server/requests/entries.ts'
 import { int, limits, money, paging, stamp, text } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
-import { pageOf } from '#server/requests/paged.ts'
 
 /** What the customer was billed last for each of his goods, and when. His own bills are few; those of one goods may be many. */
 const billed = `
@@ -50,13 +49,18 @@ const addSent = (call: Call, offers: readonly z.infer<typeof sent>[]) => {
   return offers.map(offer => addOne(call, offer))
 }
 
+/** One look at all goods finds those of a page and how many there are; the rest is read of these alone. */
 const goods = `
   select ${listColumns}, ${stock()} as Amount, RetailPrice as Price, coalesce((
     select WholesalePrice from customeroffer
     where customeroffer.StoreID = product.StoreID and TargetID = ?4 and customeroffer.ProductID = product.ProductID and ${counts} order by OfferID desc limit 1
-  ), 0) as Quoted
-  from product
-  where StoreID = ?1 and Status = 1 and ${found('?2')} and (?3 = -1 or ProductTypeID in ${subtree('?3')})`
+  ), 0) as Quoted, Matching
+  from (
+    select ProductID, count(*) over () as Matching from product
+    where StoreID = ?1 and Status = 1 and ${found('?2')} and (?3 = -1 or ProductTypeID in ${subtree('?3')})
+    order by Initials, ProductID desc limit ?5 offset ?6
+  ) join product using (ProductID)
+  order by Initials, ProductID desc`
 
 export const offerRoutes = [
   get('/customer/offersgetbycustomerid/:customer', call => {
@@ -110,11 +114,10 @@ export const offerRoutes = [
     seeQuotes(call, asked.CustomerID)
     // The first page asks for category 0 and means all of them.
     const category = asked.OnlyUntyped ? 0 : asked.ProductTypeID || -1
-    const { Data, Amount } = pageOf<ProductRow & { Price: number, Quoted: number }>(call, {
-      from: `(${goods})`, values: [call.StoreID, folded(asked.ProductName), category, asked.CustomerID], order: 'Initials, ProductID desc',
-    }, asked)
-    return { ...done(Data.map(({ Price, Quoted, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))), Amount }
-  }, everyone),
+    const { limit, offset } = limits(asked)
+    const rows = call.db.all<ProductRow & { Price: number, Quoted: number, Matching: number }>(goods, call.StoreID, folded(asked.ProductName), category, asked.CustomerID, limit, offset)
+    return { ...done(rows.map(({ Price, Quoted, Matching: _, ...row }): QuotedProduct => ({ ...asProduct(row), Price, RetailPrice: Quoted }))), Amount: rows[0]?.Matching ?? 0 }
+  }, { ...everyone, reads: true }),
 
   get('/storesetting/autoupoffer/:on', ({ db, StoreID, params }) => {
     db.update('store', { AutoUpCustomerOffer: params.on === '1' ? 1 : 0 }, { StoreID })
