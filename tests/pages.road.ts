@@ -206,3 +206,21 @@ test('without a network, a report that was never open shows its title and the ta
   await tap('我的')
   await at('personal/pages/personal/personal')
 })
+
+test('each board of notices stands where it was left', async () => {
+  for (let place = 1; place <= 20; place++) {
+    road.db.insert('notice', { Title: `系统${place}`, Content: '', Created: place })
+    road.db.insert('storenotice', { StoreID: store.StoreID, Title: `店内${place}`, Context: '', Created: '2026-12-01T09:00:00' })
+  }
+  const { screen, reads } = hands(await store.phone('/pages/personal/pages/personal/systemNotice/systemNotice'))
+  const body = screen.locator('main')
+  const place = () => body.evaluate(({ scrollTop }) => scrollTop)
+  await reads('系统20')
+  await body.evaluate(main => { main.scrollTop = 200 })
+  await screen.getByRole('tab', { name: '店内公告' }).tap()
+  await reads('店内20')
+  expect(await place()).toBe(0)
+  await body.evaluate(main => { main.scrollTop = 90 })
+  await screen.getByRole('tab', { name: '系统公告' }).tap()
+  await expect.poll(place).toBe(200)
+})
