@@ -193,6 +193,19 @@ test('a document is found by its number whatever its day, with its letters or wi
   }
 })
 
+test('the lists of a customer begin with him again after a new bill, whatever else was looked for', async () => {
+  const { page, screen, tap, reads } = await open('2024-05-15')
+  await page.goto(`${road.url}/#/pages/detail/detail?saleCustomer=王五`)
+  await reads('客户')
+  await tap('客户')
+  await page.getByRole('dialog').getByText('备注', { exact: true }).tap()
+  await screen.getByPlaceholder('请输入备注').fill('送货')
+  await tap('开单')
+  await page.locator(`${top}[data-route="pages/index/billing/billing"]`).waitFor()
+  await page.goBack()
+  await expect.poll(() => screen.getByPlaceholder('请输入客户名称').inputValue()).toBe('王五')
+})
+
 test.each([['zh_CN', {}], ['vi_VN', vietnamese]] as const)('in %s a document is found by what its row says, also where that is stored by another name', async (Language, pack: Partial<Record<string, string>>) => {
   const say = (text: string) => pack[text] ?? text
   const OrderDate = new Date().toLocaleDateString('sv-SE')

@@ -173,7 +173,7 @@ test('sales are found by what people remember of them, and staff see their own',
 })
 
 test('a delivered reservation uses its deposit and knows what is still to come', async () => {
-  const { api, balances, customer, goods, cash } = await openTestBooks()
+  const { api, balances, customer, goods, service, cash } = await openTestBooks()
   const before = balances()
   const reservation = async () => (await api<{ ReserveOrder: object, ReserveOrderProducts: object[] }>('GET', '/sales/reserveorder/1')).Data
   const reserve = (EarnestMoney: number, fields = {}) => api('POST', '/sales/reserveorder/v2', {
@@ -194,6 +194,10 @@ test('a delivered reservation uses its deposit and knows what is still to come',
   await deliver(7, 10)
   expect(await reservation()).toMatchObject({ ReserveOrder: { Status: 2, RemainEarnestMoney: 0 }, ReserveOrderProducts: [{ SendedAmount: 4 }, { SendedAmount: 8 }] })
   expect(balances()).toEqual({ ...before, stock: before.stock - 12, cash: 80, customer: 40 })
+  const deliveriesOf = async (Name: string) => (await api('POST', '/salesorder/statis/list/check', { Page: 1, PageSize: 20, Name, selectTypeID: 4 })).Amount
+  await api('POST', '/salesorderinfo', { SalesOrder: { TotalPriceFinal: 10, Pay: 10, SettleAccountID: cash }, SaleOrderProducts: [line(service, 1, 10)] })
+  expect(await Promise.all(['XSDD1', '1', '0'].map(deliveriesOf))).toEqual([2, 2, 0])
+  await api('DELETE', '/salesorder', { SalesOrder: { OrderID: 3 }, SaleOrderProducts: [] })
   // A receipt sees the deposit as money that was paid.
   expect(await api<SalesOrder[]>('POST', '/salesorder/list/customerarrearage', { CustomerID: customer })).toMatchObject({ Data: [{ OrderID: 2, TotalPriceFinal: 70, Pay: 30 }] })
 

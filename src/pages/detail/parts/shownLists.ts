@@ -95,7 +95,7 @@ export const useShownLists = (firstFamily: number) => {
     beginAnew: (customer = '') => {
       state.range = firstRange()
       for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) soughtIn(list).text = ''
-      soughtIn(families[0].lists[0]).text = customer
+      if (customer) Object.assign(soughtIn(families[0].lists[0]), { text: customer, field: 0 })
     },
   }
 }
