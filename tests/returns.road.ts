@@ -146,7 +146,7 @@ test('a debt that a plain receipt has paid is not offered again', async () => {
   await bill.tap(/^客户/)
   await bill.screen.getByRole('button', { name: /张记小卖部/ }).first().tap()
   await bill.tap('添加关联销售单')
-  await bill.reads('暂无欠款销售单数据')
+  await bill.reads('该客户没有欠款')
 
   // What the receipt itself had paid counts as owed.
   const receipt = await open('sales/salePayment/salePayment', receiptID)

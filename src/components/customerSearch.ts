@@ -30,6 +30,8 @@ export const useCustomerSearch = (restart: () => Promise<void>, hint: string) =>
     state,
     by: computed(() => searches.find(({ value }) => value === state.searchBy) ?? searches[0]),
     typeName: computed(() => types.find(({ value }) => value === state.query.CustomerType)?.text ?? txt('代理')),
+    /** What the list is searched for. */
+    text: computed(() => state.query[state.searchBy]),
     /** The text stays for the other kind of search, which begins with the next key. */
     selectSearch: async () => {
       const chosen = await choose(choicesTxt(searches), { value: state.searchBy })

@@ -5,6 +5,7 @@ import type { Product, ProductType } from '#model/goods.ts'
 import { searched } from '#model/searched.ts'
 import { allGoods, byInitials, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { goodsLeftOut, mostNamed, reasons } from '#src/app/leftOut.ts'
 import { notFound } from '#src/app/readCode.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -36,10 +37,29 @@ const meantFirst = (goods: readonly Product[], search: string) => {
   return meant.length ? [...meant, ...goods.filter(each => !isMeant(each))] : goods
 }
 
+/** The first goods that a search finds among those that are asked for. */
+const firstFound = (goods: readonly Product[], search: string, count: number, isAsked: (goods: Product) => boolean = () => true) => {
+  const isFound = names.matching(search)
+  const first: Product[] = []
+  for (const each of goods) {
+    if (first.length === count) break
+    if (isFound(each) && isAsked(each)) first.push(each)
+  }
+  return first
+}
+
+/** Why a selection leaves goods out. */
+const whyOut = ({ Status, IsZeroStock, Amount }: Product, { zero, withStopped }: Selection) => {
+  if (!Status && !withStopped) return reasons.stopped
+  if (IsZeroStock) return zero === 1 ? reasons.stockless : undefined
+  return zero === 2 && Amount <= 0 ? reasons.soldOut : undefined
+}
+
 const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)
 
 /** The goods of one warehouse that are on sale. One reading serves all that show them, whatever these leave out. */
-export const useGoodsList = ({ warehouseID, zero, takesStock = false, withStopped = false }: Selection, search: () => string) => {
+export const useGoodsList = (selection: Selection, search: () => string) => {
+  const { warehouseID, zero, takesStock = false, withStopped = false } = selection
   const list = useGoods(`${warehouseID} ${takesStock}`, async (page, Name) => {
     const ask = page.After ? httpProduct.getWarehouseGoodsRest : httpProduct.getWarehouseGoodsList
     const { Data, ...reply } = await ask({
@@ -49,12 +69,17 @@ export const useGoodsList = ({ warehouseID, zero, takesStock = false, withStoppe
     return { ...reply, ...Data, Data: Data?.Products }
   }, search)
   const onSale = computed(() => withStopped ? list.rows : list.rows.filter(({ Status }) => Status))
-  const rows = computed(() => zero ? onSale.value.filter(({ IsZeroStock, Amount }) => IsZeroStock ? zero === 2 : zero === 1 || Amount > 0) : onSale.value)
+  const rows = computed(() => zero ? onSale.value.filter(goods => !whyOut(goods, selection)) : onSale.value)
+  const told = (goods: Product) => goodsLeftOut(goods, whyOut(goods, selection) ?? reasons.chosen)
   return {
     get rows() { return rows.value },
     /** Also what the selection leaves out for its stock. */
     get everything() { return onSale.value },
     get state() { return list.state },
+    /** What a search finds that shows nothing here. */
+    leftOut: (search: string) => search.trim() && list.state === 'end' ? firstFound(list.rows, search, mostNamed).map(told) : [],
+    /** The same for a scanned code. */
+    leftOutWith: (code: string) => withCode(list.rows, code).map(told),
     refresh: list.refresh,
     look: list.look,
   }
@@ -89,15 +114,7 @@ export const useKnownGoods = () => {
       catalogue.goods = [...known().filter(({ ProductID }) => !fresh.has(ProductID)), ...rows].sort(inOrder)
     },
     forget: ({ ProductID }: Product) => { catalogue.goods = catalogue.goods.filter(goods => goods.ProductID !== ProductID) },
-    first: (count: number, search: string, isAsked: (goods: Product) => boolean) => {
-      const isFound = names.matching(search)
-      const first: Product[] = []
-      for (const goods of meantFirst(known(), search)) {
-        if (first.length === count) break
-        if (isFound(goods) && isAsked(goods)) first.push(goods)
-      }
-      return first
-    },
+    first: (count: number, search: string, isAsked: (goods: Product) => boolean) => firstFound(meantFirst(known(), search), search, count, isAsked),
   }
 }
 
@@ -118,11 +135,11 @@ export const withCode = (goods: readonly Product[], code: string) =>
   readAs(code).map(each => goods.filter(({ BarCode }) => BarCode === each)).find(found => found.length) ?? []
 
 /** The goods that bear a scanned code, as soon as the list holds them; otherwise why it gives none. Where several bear it, the person chooses. */
-export const scannedGoods = async (list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look'>, code: string) => {
+export const scannedGoods = async (list: Pick<ReturnType<typeof useGoodsList>, 'rows' | 'state' | 'look' | 'leftOutWith'>, code: string) => {
   // A large shop's list takes a while to come.
   if (!withCode(list.rows, code).length) void list.look(code)
   await until(() => withCode(list.rows, code).length > 0 || list.state !== 'first' && list.state !== 'more')
   const [hit, another] = withCode(list.rows, code)
-  if (!hit) return list.state === 'end' ? `${translateTxt('无记录')}\n${notTaken(code)}` : notFound(code)
+  if (!hit) return list.state === 'end' ? `${list.leftOutWith(code)[0]?.text ?? translateTxt('无记录')}\n${notTaken(code)}` : notFound(code)
   return another ? notTaken(code) : hit
 }

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import type { Customer, CustomerLabel, CustomerPageQuery } from '#model/customer.ts'
+import type { Customer, CustomerLabel } from '#model/customer.ts'
 import { Right } from '#model/rights.ts'
 import { searched } from '#model/searched.ts'
 import type { Supplier } from '#model/supplier.ts'
@@ -41,9 +41,9 @@ export const customerPhones = textIndex((customer: ChosenCustomer) => searched.p
 
 const customers = wholeList(({ CustomerID }: Customer) => CustomerID, customerNames, customerPhones)
 
-export const useCustomers = (type: CustomerPageQuery['type'], search: () => string, field: () => 'CustomerName' | 'Mobile') =>
-  customers(String(type), (page, text = '') => httpCustomer.getCustomerPageList({
-    CustomerName: '', Mobile: '', [field()]: text, type, CustomerID: 0, CustomerType: -1, LabelID: '',
+export const useCustomers = (search: () => string, field: () => 'CustomerName' | 'Mobile') =>
+  customers('', (page, text = '') => httpCustomer.getCustomerPageList({
+    CustomerName: '', Mobile: '', [field()]: text, type: 0, CustomerID: 0, CustomerType: -1, LabelID: '',
     OperatorID: operatorSeen(), ...page,
   }), search)
 

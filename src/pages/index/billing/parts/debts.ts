@@ -28,6 +28,8 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
   const state = pageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
   const unpaid = shallowRef<DebtRow[]>([])
   const owed = ref(owedThen)
+  /** There are some, but the party has as much to its credit. */
+  const isCovered = ref(false)
   const listState = ref<ListState>('first')
 
   const load = async () => {
@@ -35,6 +37,7 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
     listState.value = reply.ret === 200 ? 'end' : stateWithout(reply)
     if (reply.ret !== 200 || !reply.Data) return
     unpaid.value = reply.Data
+    isCovered.value = !reply.Data.length && Boolean(reply.Amount)
     owed.value = owedThen ?? reply.Sum
   }
   void load()
@@ -50,6 +53,7 @@ export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detai
     state,
     rows,
     owed,
+    isCovered,
     listState,
     load,
     /** The marks go along to the document's own page, which may answer in this one's place; coming back from it takes them off again. */

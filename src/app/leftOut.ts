@@ -1,0 +1,54 @@
+import { shallowRef } from 'vue'
+import type { Customer } from '#model/customer.ts'
+import type { Product } from '#model/goods.ts'
+import type { PageQuery, Reply } from '#model/reply.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
+import { fillTxt } from '#src/app/language.ts'
+import { httpProduct } from '#src/datas/product.ts'
+import { pageUrl } from '#src/runtime/address.ts'
+import type { Url } from '#src/runtime/routes.ts'
+import { txt } from '#src/utils/written.ts'
+
+/** A record that a search would find if the list didn't leave it out: which one, with the reason, and the way to it. */
+export interface LeftOut {
+  text: string
+  url: Url
+}
+
+/** Why a list leaves records out. What was chosen for it comes last: it stands in sight. */
+export const reasons = txt({
+  stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
+})
+
+/** So many are named: whoever means another one types on. */
+export const mostNamed = 5
+
+export const goodsLeftOut = (goods: Product, reason: string): LeftOut =>
+  ({ text: fillTxt(reason, goodsName(goods)), url: pageUrl('/pages/goods/crud/detail', { id: goods.ProductID }) })
+
+export const customerLeftOut = ({ CustomerID, Name }: Pick<Customer, 'CustomerID' | 'Name'>, reason: string): LeftOut =>
+  ({ text: fillTxt(reason, Name), url: pageUrl('/pages/index/guest/crud/detail', { CustomerID }) })
+
+/**
+ * For lists in which the server searches: `after` takes its answer, and where a search has found nothing, reads what it finds among `all`.
+ * The list waits for that, so that nobody reads meanwhile that there is nothing.
+ */
+export const useLeftOut = <Row>(all: (page: PageQuery) => Promise<Reply<Row[]>>, told: (row: Row) => LeftOut) => {
+  const rows = shallowRef<readonly LeftOut[]>([])
+  let run = 0
+  return {
+    get rows() { return rows.value },
+    after: async <Answer extends Reply>(answer: Answer, search: string) => {
+      const mine = ++run
+      const { Data = [] } = answer.ret === 200 && !answer.Amount && search.trim() ? await all({ Page: 1, PageSize: mostNamed }) : {}
+      if (mine === run) rows.value = Data.map(told)
+      return answer
+    },
+  }
+}
+
+/** The same for goods: `why` says what keeps them out of the list. */
+export const useGoodsLeftOut = (Name: () => string, why: (goods: Product) => string | undefined, WarehouseID = 0) => useLeftOut(async page => {
+  const { Data, ...reply } = await httpProduct.getWarehouseGoodsRest({ WarehouseID, Warning: 0, Name: Name(), ProductTypeID: -1, OrderBy: 4, Zero: 0, ProductStatus: -1, RowsOnly: 1, ...page })
+  return { ...reply, Data: Data?.Products }
+}, (goods: Product) => goodsLeftOut(goods, why(goods) ?? reasons.chosen))
