@@ -31,7 +31,7 @@ const quotes = async (customer: number) =>
   Object.fromEntries((await store.ask<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customer}`)).map(({ ProductName, WholesalePrice }) => [ProductName, WholesalePrice]))
 
 test('a template becomes a customer\'s prices, which follow what he is charged', async () => {
-  await addGoods('可乐', 3.5)
+  await store.addGoods({ ProductName: '可乐', Spec: '330ml', RetailPrice: 3.5, InitialStock: 100, Amount: 100 })
   await addGoods('茶', 60)
   const customer = await addCustomer('张记小吃')
   const { page, screen, tap, quote, answer, reads, at } = await open(`${pages}/templateManage/CustomerOffer/CustomerOffer`)
@@ -55,6 +55,7 @@ test('a template becomes a customer\'s prices, which follow what he is charged',
   await hears(page, '保存成功')
   await tap(/^可乐.*￥3.20/)
   await at('detail')
+  await reads('可乐 330ml')
 
   const bill = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await bill.tap(/^客户/)
