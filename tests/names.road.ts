@@ -13,6 +13,7 @@ const company = 'Công ty TNHH Thương mại và Dịch vụ Minh Phát'
 
 test.each([
   ['/pages/goods/crud/add', 'Tối đa 90 ký tự', milk, 'Lưu'],
+  ['/pages/index/guest/crud/add', 'Tên khách hàng', company, 'Lưu'],
   ['/pages/goods/select/selectUnit', 'Vui lòng nhập tên đơn vị (tối đa 9 ký tự)', 'cuộn', 'Lưu'],
   ['/pages/index/billing/otherMore/otherMoreAdd?type=2', 'Vui lòng nhập tên mục (tối đa 20 ký tự)', 'Tiền điện', 'Lưu'],
   ['/pages/index/guest/crud/tagSetting', 'Nhập nhãn (tối đa 12 ký tự)', 'Khách quen', vietnamese['新增']],
@@ -20,7 +21,7 @@ test.each([
 ])('in Vietnam %s takes names as they are written there, and says how long they may be', async (route, hint, name, save = '') => {
   const { page, tap } = hands(await store.phone(route, { ...store.owner, Language: 'vi_VN' }))
   if (route.endsWith('selectUnit')) await tap('Thêm')
-  await page.getByPlaceholder(hint).fill(name)
+  await page.getByPlaceholder(hint).or(page.getByRole('textbox', { name: hint, exact: true })).pressSequentially(name)
   const taken = page.waitForResponse(answer => answer.request().method() !== 'GET' && answer.request().postData()?.includes(name) === true)
   await page.getByRole('button', { name: save, exact: true }).last().tap()
   expect([201, 204]).toContain((await (await taken).json()).ret)
@@ -47,7 +48,7 @@ test('a colleague who speaks Chinese leaves a long name as it is, or shortens it
   await save(customer, '备注', '老客户', '编辑客户成功')
   await save(customer, '客户名称', `${company} 2`, '内容太长，最多20个字')
   await save(customer, '客户名称', company.replace('Công ty ', ''), '编辑客户成功')
-  expect(road.db.get('select Name, Description from customer')).toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
+  expect(road.db.get('select Name, Description from customer where CustomerID = ?', CustomerID)).toEqual({ Name: 'TNHH Thương mại và Dịch vụ Minh Phát', Description: '老客户' })
 }, 120_000)
 
 test('a shop that is not in China takes the province off its address', async () => {

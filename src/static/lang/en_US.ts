@@ -115,7 +115,7 @@ export const languageMap: Record<string, string> = {
   'siml_请输单位名': 'Enter the unit name (max {} characters).',
   'siml_请输密码': 'Password (6-16 characters).',
   'siml_账户类型已使用': 'This account type is in use and cannot be deleted.',
-  'siml_货品名长度': 'The product name should not exceed 10 characters.',
+  'siml_货品名长度': 'The product name should not exceed 30 characters.',
   'siml_货品超过销售单中数量': 'The quantity of this product cannot exceed its quantity in the sales order.',
   'siml_转出转入相同': 'The two accounts of a transfer cannot be the same!',
   'siml_转账日期': 'Date',

@@ -115,7 +115,7 @@ export const languageMap: Record<string, string> = {
   'siml_请输单位名': 'Vui lòng nhập tên đơn vị (tối đa {} ký tự)',
   'siml_请输密码': 'Mật khẩu (6-16 ký tự)',
   'siml_账户类型已使用': 'Loại tài khoản này đang được sử dụng, không thể xóa',
-  'siml_货品名长度': 'Tên sản phẩm không nên vượt quá 10 ký tự',
+  'siml_货品名长度': 'Tên sản phẩm không nên vượt quá 30 ký tự',
   'siml_货品超过销售单中数量': 'Số lượng sản phẩm này không được vượt quá số lượng trong đơn bán',
   'siml_转出转入相同': 'Tài khoản chuyển không được trùng với tài khoản nhận!',
   'siml_转账日期': 'Ngày',
