@@ -49,19 +49,25 @@ interface Kept {
 
 const sessionKey = 'vantrel.pages'
 
-/** A page as it was kept until shape 3: its only entry, its delivery, or its bills, of which those have `sent` that may be saved. */
+/** A page as it was kept until shape 3: its only entry, its delivery, or its bills. */
 interface OlderPage {
   entry?: Sent & { name?: string }
-  state?: { form?: Sent, forms?: Record<string, Sent & { sent?: object }> }
+  state?: { form?: Sent, forms?: Record<string, Sent & { sent?: object, totalAmount?: number }> }
+}
+
+/** What may be saved of it, if something was on its way. A bill had `sent` from a second later on: until then it is one that holds something. */
+const sentFrom = ({ entry, state }: OlderPage) => {
+  if (!state?.forms) return [state?.form ?? entry]
+  const bills = Object.values(state.forms)
+  return bills.some(bill => bill.sent) ? bills.filter(bill => bill.sent) : bills.filter(bill => bill.totalAmount)
 }
 
 /** What was sent had its name in `name` until shape 3, and only the page knew that something was on its way. */
 const renamed = (kept: KeptPages) => {
   for (const { begun, saved } of kept.pages) {
-    const { entry, state }: OlderPage = saved
-    if (entry?.name) entry.RequestID = entry.name
-    const sent = state?.forms ? Object.values(state.forms).filter(form => form.sent) : [state?.form ?? entry]
-    if (begun === 'sent') for (const each of sent) if (each) each.isOnItsWay = !each.isUnanswered
+    const page: OlderPage = saved
+    if (page.entry?.name) page.entry.RequestID = page.entry.name
+    if (begun === 'sent') for (const each of sentFrom(page)) if (each) each.isOnItsWay = !each.isUnanswered
   }
   return kept
 }
