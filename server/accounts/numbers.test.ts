@@ -116,12 +116,19 @@ test('without a code a number is free only to the owner who made its account, an
   expect((await signIn())?.User).toMatchObject({ UserID: qian, StoreID: 0 })
 })
 
-test('who was taken off the staff and opens a shop under his number keeps both', async () => {
-  const { call, enter, prove, remove, signIn, qian } = await shop()
-  await remove()
-  expect(await call((await signIn())?.Token ?? '', 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret: 201 })
-  expect([(await enter('小孙')).ret, await prove(1)]).toEqual([-1, -201])
-  expect((await signIn())?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
+test.each([
+  ['was taken off the staff', ({ remove }) => remove(), digestOf('abc123'), -1],
+  ['is marked as having left and has proved his number', async ({ mark, reset }) => {
+    await mark(false)
+    await reset()
+  }, own, -2013],
+] satisfies [string, (shop: Shop) => Promise<unknown>, string, number][])('who %s opens a shop under his number, and keeps both', async (_name, leave, password, refusal) => {
+  const all = await shop()
+  const { call, enter, prove, signIn, qian } = all
+  await leave(all)
+  expect(await call((await signIn(password))?.Token ?? '', 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret: 201 })
+  expect([(await enter('小孙')).ret, await prove(1)]).toEqual([refusal, -201])
+  expect((await signIn(password))?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
 })
 
 test('who is marked as having left comes in again once he has proved his number, but not into the shop; the owner takes him back, or deletes him for whoever has the number', async () => {

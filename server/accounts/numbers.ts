@@ -5,16 +5,16 @@ import type { Call } from '#server/requests/http.ts'
 
 /*
  * Whose a number is. A shop's SIM goes from one employee to the next, so whoever has a number now may be another person than the one
- * whose account stands under it. What the account is decides whom a number stands for:
+ * whose account stands under it:
  *
- * | the account                                  | whoever proves the number by a code | the owner who made it enters the number for staff   | its password          |
- * | -------------------------------------------- | ----------------------------------- | --------------------------------------------------- | --------------------- |
- * | registered, in a shop, or with a shop        | is its holder                       | takes on its holder, as `server/stores/staff.ts` has it | signs in          |
- * | made by an owner, marked as left everywhere  | is its holder, and may sign in      | is asked to take him back, or to delete him first   | opens nothing so far  |
- * | made by an owner, on no staff list any more  | begins as somebody new              | takes back who bears the name, else somebody new    | signs in              |
+ * | the account                                   | who proves the number by a code | the owner who made it enters the number for staff | its password                 |
+ * | --------------------------------------------- | ------------------------------- | ------------------------------------------------- | ---------------------------- |
+ * | its holder registered, works or has a shop    | is its holder                   | takes on its holder, if he may                    | signs in                     |
+ * | made by an owner, only marked as having left  | is its holder                   | takes him back, or deletes him first              | signs in after such a proof  |
+ * | made by an owner, on no shop's staff list     | is somebody new                 | means its holder by his name, else somebody new   | signs in                     |
  *
- * The last one is free: it ends once somebody new has the number, and its name stays in the books. Without a code, nobody but the owner
- * who made it takes it. His invitation finds its holder again.
+ * The last one is free. It ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a
+ * code, a forgotten password finds no such account, and an invitation of the owner who made it finds its holder again.
  */
 
 /** Whether an account leaves its number to whoever takes it. */
