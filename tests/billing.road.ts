@@ -125,7 +125,8 @@ test.each<[string, hover: number, table: string, fill: (bill: Bill) => Promise<u
   await bill.button(/^经手人.*老高/).waitFor()
   await bill.tap(/保存/)
   await hears(bill.page, '成功')
-  expect(road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
+  // The notice of the first one may still be heard.
+  await expect.poll(() => road.db.all(`select OperatorID from ${table} order by OrderID desc limit 2`)).toEqual([{ OperatorID: master }, { OperatorID: colleague }])
 })
 
 test('who isn\'t shown what goods cost is asked before he promises them for less', async () => {
