@@ -20,6 +20,7 @@ const hand = (page: Page) => {
       await page.getByRole('dialog').getByRole('textbox', { name: '报价' }).fill(price)
       await own.answer('保存')
       await own.row(goods).getByText(`￥${price}`).waitFor()
+      await page.getByRole('dialog').waitFor({ state: 'detached' })
     },
   }
 }
