@@ -118,16 +118,24 @@ export const useKnownGoods = () => {
   }
 }
 
+const inOrderOnce = new WeakMap<readonly Product[], readonly Product[]>()
+/** A list is put in order once, not with each key of a search. */
+const ordered = (goods: readonly Product[]) => {
+  const known = inOrderOnce.get(goods) ?? [...goods].sort(inOrder)
+  inOrderOnce.set(goods, known)
+  return known
+}
+
 /** The goods that a search finds in a category, in their order; without a search the newest come first. */
 export const foundGoods = (goods: readonly Product[], { search, category }: { search: string, category: number }, types: readonly ProductType[], often: readonly number[]) => {
-  const found = names.find(goods, search)
+  const found = names.find(search.trim() ? ordered(goods) : goods, search)
   if (category === oftenGoods) {
     const byID = new Map(found.map(each => [each.ProductID, each]))
     return often.flatMap(id => byID.get(id) ?? [])
   }
   const ids = new Set(withBelow(types, category))
   const inCategory = category === allGoods ? found : found.filter(({ ProductTypeID }) => ids.has(ProductTypeID))
-  return search.trim() ? meantFirst([...inCategory].sort(inOrder), search) : inCategory
+  return search.trim() ? meantFirst(inCategory, search) : inCategory
 }
 
 /** The goods of a list that bear a bar code. */
