@@ -55,6 +55,8 @@ export const checkFee = (call: Caller, fee: number) => {
   if (fee && !may(call, Right.otherExpense)) forbid()
 }
 
+const refuseLeft = () => refuse('门店已切换，请重新选择门店')
+
 /** What the phone shows, where it tells. */
 interface Shown {
   /** When the answer to its change of store got lost, it still works in the one before. */
@@ -65,11 +67,17 @@ interface Shown {
 
 export const checkGuard = (route: Access, call: Caller, { store, book }: Shown = {}) => {
   if ('open' in route || 'storeless' in route) return
-  if (store && store !== call.StoreID || book && book !== bookName(call.Book)) refuse('门店已切换，请重新选择门店')
+  if (store && store !== call.StoreID || book && book !== bookName(call.Book)) refuseLeft()
   if (!call.StoreID) refuse('请先进入店铺', -403)
   if (call.isDisabled) refuseDisabled()
   // Whoever joined by an invitation sees nothing until the owner has given him a role.
   if (!may(call) && !call.roleStr) refuse('老板还没有给您分配权限', -403)
   if ('right' in route && ![route.right].flat().some(right => may(call, right))) forbid()
   if ('only' in route && !(route.only === 'owner' ? call.Role === 1 : may(call))) forbid()
+}
+
+/** What waited for its turn while the store's data were deleted belongs to the ones before. */
+export const checkBook = (db: Db, route: Access, { StoreID, Book = '' }: Caller) => {
+  if ('open' in route || 'storeless' in route) return
+  if (db.get('select 1 from store where StoreID = ? and Book <> ?', StoreID, Book)) refuseLeft()
 }

@@ -4,7 +4,7 @@ import type { Reply } from '#model/reply.ts'
 import { callerName } from '#server/accounts/attempts.ts'
 import { callerOf, tokenForm } from '#server/accounts/sessions.ts'
 import type { Db } from '#server/data/db.ts'
-import { checkGuard, type Caller } from '#server/requests/access.ts'
+import { checkBook, checkGuard, type Caller } from '#server/requests/access.ts'
 import { refusal, refusalOf } from '#server/requests/answers.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
@@ -101,6 +101,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
         const file = route.file && await receiveFile(call, request)
         const turn = await inTurn(callerName(call), () => {
           dropped.check(headers)
+          if (!route.endsBook) checkBook(db, route, call)
           const at = file ? '' : sentAt(db, headers)
           const raw = received?.toString() ?? ''
           keepNamed(db, raw)

@@ -290,6 +290,15 @@ test('whoever still shows data that were deleted changes nothing in the new ones
   expect(await remove()).toMatchObject({ ret: 200 })
 })
 
+test('what waits for its turn while a shop\'s data are deleted isn\'t done in the new ones', async () => {
+  const { db, api, staff, StoreID } = shop()
+  const colleague = staff(1).api
+  prove({ db }, '13800000001', 'account')
+  const [erased, late] = await Promise.all([api('DELETE', `/store/data/clear/${StoreID}`), colleague('POST', '/customer', { Name: '老顾客' })])
+  expect([erased.ret, late]).toMatchObject([200, { ret: -1, Msg: '门店已切换，请重新选择门店' }])
+  expect(db.all('select Name from customer')).toEqual([])
+})
+
 test.each([
   ['POST', '/store/new', 'ShopName', 90],
   ['PUT', '/user/usrename', 'UserName', 60],
