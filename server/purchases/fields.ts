@@ -12,7 +12,10 @@ const order = z.object({
 })
 
 /** A purchase, as phones send it. */
-export const sentPurchase = z.object({ PurchaseOrder: order, PurchaseOrderProducts: z.array(sentLine), RequestID: text })
+export const sentPurchase = z.object({
+  // Phones of earlier builds know nothing of what is asked for beside the goods. The others send it along, to say that they do.
+  PurchaseOrder: order.extend({ SalesOtherIncome: z.unknown().optional() }), PurchaseOrderProducts: z.array(sentLine), RequestID: text,
+})
 
 export type SentPurchase = z.infer<typeof sentPurchase>
 

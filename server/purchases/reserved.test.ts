@@ -261,6 +261,21 @@ test('freight that a supplier asks for is owed beside the goods, whose price it 
   expect(await buy('POST', '/paymentorder', { SupplierID: supplier, Pay: 60, SettleAccountID: accounts?.[0]?.SettleAccountID, PurchaseOrderIDs: '1' })).toMatchObject({ ret: 201 })
 })
 
+test.each([
+  ['what was paid in full', 72, { Pay: 54 }, 66],
+  ['what was paid in part', 30, { Pay: 30 }, 30],
+  ['what is lowered by somebody who sees the freight', 72, { Pay: 54, SalesOtherIncome: 12 }, 54],
+])('a phone that knows nothing of the freight corrects the goods: %s stays so', async (_, paid, sent, Pay) => {
+  const { buy, goods, reserve, deliver, arrive } = await shops()
+  const SupplierID = (await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })).Data
+  const own = (await buy<number>('POST', '/product', { ProductName: '茶杯' })).Data ?? 0
+  await deliver(await reserve(goods, 10, 6), 10, 6, paid, 1, { SalesOtherIncome: 12 })
+  await arrive(1)
+  const { SettleAccountID } = (await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder ?? {}
+  expect((await buy('PUT', '/purchaseorder', { PurchaseOrder: { OrderID: 1, SupplierID, SettleAccountID, TotalPriceFinal: 54, ...sent }, PurchaseOrderProducts: [line(own, 9, 6)] })).ret).toBe(204)
+  expect((await buy<PurchaseOrderInfo>('GET', '/purchaseorderinfo/1')).Data?.PurchaseOrder).toMatchObject({ SalesOtherIncome: 12, Pay })
+})
+
 test('what was delivered since an answer got lost becomes another purchase; the same request once more makes none', async () => {
   const { buy, seller, goods, reserve, deliver, arrive, balances } = await shops()
   await buy('POST', '/supplier', { SupplierName: '晨光百货', Mobile: '13800000001' })

@@ -1,5 +1,6 @@
 import { atCounter } from '#model/customer.ts'
 import { openPayable } from '#model/openAmount.ts'
+import { cents } from '#model/rounding.ts'
 import type { Posting } from '#server/ledger/ledger.ts'
 import { bookGoods } from '#server/ledger/twoSteps.ts'
 import { purchaseEffects, purchaseReturnEffects } from '#server/purchases/effects.ts'
@@ -24,10 +25,15 @@ const posting = ({ Kind }: Trade, { OrderID, OrderDate, OperatorID, SupplierID, 
   Kind, OrderID, OrderDate, OperatorID, RequestID, Counterparty: 2, CounterpartyID: SupplierID, CounterpartyName: SupplierName,
 })
 
+/** Phones that know nothing of the fees lower a payment to what the goods cost: what was paid beyond that stays, as far as it is due. */
+const paidWithFees = ({ SalesOtherIncome, Pay: paid }: PurchaseRow, { TotalPriceFinal, Pay }: Pick<PurchaseRow, 'TotalPriceFinal' | 'Pay'>) =>
+  Pay === TotalPriceFinal ? Math.max(Pay, Math.min(paid, cents(TotalPriceFinal + (SalesOtherIncome ?? 0)))) : Pay
+
 /** `fees` are what the supplier's own store asks for beside the goods. They stay with the purchase, whatever phones send. */
 export const savePurchase = (call: Call, OrderID: number, sent: SentPurchase, fees = 0) => {
   const { before, header: named, lines, linesBefore } = prepare(call, purchase, OrderID, sent)
-  const header = { ...named, SalesOtherIncome: before?.SalesOtherIncome ?? fees }
+  const knowsFees = sent.PurchaseOrder.SalesOtherIncome !== undefined
+  const header = { ...named, SalesOtherIncome: before?.SalesOtherIncome ?? fees, Pay: before && !knowsFees ? paidWithFees(before, named) : named.Pay }
   if (before?.SettledBy) refuse('不能修改已被关联的采购单')
   if (before?.IsArrival && !header.IsArrival) checkNothingReturned(call, purchaseBack, OrderID)
   if (before) checkKept(call, purchaseBack, before, header, lines, linesBefore)
