@@ -340,7 +340,7 @@ test('goods from a supplier are the ones that were copied from his, or have thei
     return db.get<{ ProductID: number }>('select ProductID from purchaseorderproduct where StoreID = ? and OrderID = ?', buyer, OrderID ?? 0)?.ProductID
   }
   expect(await got()).toBe(named)
-  const copy = await add(buy, { ProductName: '鲁花花生油', UnitID: unit })
+  const copy = await add(buy, { ProductName: '鲁花花生油', Spec: '1.8L', UnitID: unit })
   db.update('product', { CopiedFrom: small }, { ProductID: copy })
   expect(await got()).toBe(copy)
 
@@ -349,5 +349,7 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   const copied = await add(buy, { ProductName: '外套', Spec: 'M/L/XL', UnitID: unit })
   db.update('product', { CopiedFrom: coat }, { ProductID: copied })
   const large = await add(buy, { ProductName: '外套', Spec: 'L', UnitID: unit })
+  expect([await got(coat, 'L'), await got(coat, 'XL')]).toEqual([large, copied])
+  db.update('product', { Spec: '' }, { ProductID: copied })
   expect([await got(coat, 'L'), await got(coat, 'XL')]).toEqual([large, copied])
 })

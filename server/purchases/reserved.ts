@@ -83,9 +83,12 @@ const ownGoods = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec
     from product left join unit using (StoreID, UnitID)
     where StoreID = ?1 and Fit is not null and coalesce(UnitName, '') = ?5 and (Fit = 1 or Spec = ?6 or '' in (Spec, ?6)) order by Fit`, StoreID, ProductID, BarCode, ProductName, UnitName, Spec)
   const fitting = known.filter(goods => !Spec || !goods.Spec || goods.Spec === Spec)
-  const isCopied = known[0]?.Fit === 1 && fitting[0]?.Fit !== 1
-  const ofThisSize = fitting.filter(goods => goods.Spec === Spec)
-  const [first, second] = !isCopied ? fitting : ofThisSize.length ? ofThisSize : known
+  const copies = known.filter(({ Fit }) => Fit === 1)
+  const [first, second] = !copies.length ? fitting : [
+    known.filter(goods => Spec && goods.Spec === Spec),
+    fitting.filter(goods => copies.includes(goods)),
+    copies,
+  ].find(some => some.length) ?? []
   if (!first) return refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ProductName, Spec || '-', UnitName || '-')
   if (first.Fit === second?.Fit) refuse('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ProductName, Spec || '-', UnitName || '-')
   return first.ProductID
