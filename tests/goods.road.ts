@@ -133,3 +133,24 @@ test('a photograph is stored upright, and small', async () => {
   }, frame?.ProductPic)
   expect(size).toEqual({ width: 1200, height: 1600, isSmall: true })
 })
+
+test('who has written something off no longer reads the old stock in the record of its goods, however slow the line is', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '灯泡', Amount: 10 })
+  const { page, screen, tap, field, at, reads } = hands(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`))
+  const stock = screen.locator('.stock b')
+  await reads('安全库存')
+  expect(await stock.innerText()).toBe('10')
+  await tap('报损')
+  await field('报损数量').fill('3')
+  await screen.getByRole('radio').first().check()
+  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  await page.route(`**/product/${ProductID}/*`, async call => {
+    await slow
+    await call.continue()
+  })
+  await tap('保存')
+  await at('goods/crud/detail')
+  expect(await stock.innerText()).toBe('…')
+  goOn()
+  await expect.poll(() => stock.innerText()).toBe('7')
+})

@@ -19,7 +19,10 @@ export const maybeSaved = txt('网络异常，单据可能已保存，再次保�
 export const unsavedText = (reply: Reply) => reply.ret ? troubleOf(reply, txt('保存单据失败')) : maybeSaved
 
 /** After each document: stock and debts in the phone's own lists are those from before. */
-export const forgetBalances = () => storage.remove(...wholeLists)
+export const forgetBalances = () => {
+  storage.remove(...wholeLists)
+  storage.set('toInventoryHasSave', true)
+}
 
 /** `useEntry` for documents: that goods run short is to be acknowledged. */
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {

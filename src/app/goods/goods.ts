@@ -51,7 +51,7 @@ declare module '#src/runtime/storageKeys.ts' {
     copyData: Partial<HandedProduct>
     /** Lists and records show no cost and purchase prices. */
     hidePrice: boolean
-    /** A stock check or a loss was saved: the stock is another one. */
+    /** A document was saved: the stock is another one. */
     toInventoryHasSave: boolean
     /** A saved loss that is looked at; it was entered at a time as people read it. */
     scrapOrderItem: Omit<ScrapOrder, 'Created'> & { Created: string }
