@@ -100,6 +100,32 @@ test('a new customer is entered with what a message says of him, and belongs to 
   expect(road.db.get("select OperatorID from customer where Name = '李雷'")).toEqual({ OperatorID: seller.userId })
 }, 60_000)
 
+test('who goes back while a new customer is still being read keeps his bill', async () => {
+  const { page, tap, field, at, reads } = hands(await store.phone('/pages/index/index'))
+  await page.evaluate(() => { location.hash = '#/pages/index/billing/billing?hover=0&saleButtonTag=1' })
+  await tap(/^客户/)
+  await tap('添加客户')
+  await at('index/guest/crud/add')
+  await field('客户名称').fill('慢线小店')
+  const { promise: asked, resolve: ask } = Promise.withResolvers<void>()
+  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  await page.route(/\/customer\/\d+\//, async call => {
+    ask()
+    await slow
+    await call.continue()
+  })
+  await tap('保存')
+  await asked
+  await page.goBack()
+  await at('index/billing/selectGuest/selectGuest')
+  const read = page.waitForResponse(/\/customer\/\d+\//)
+  goOn()
+  await read
+  await tap(/慢线小店/)
+  await at('index/billing/billing')
+  await reads('慢线小店')
+})
+
 test('a seller lets a customer go, and takes him back before he saves', async () => {
   const seller = store.signIn(store.employ('小周', 6))
   const CustomerID = await addCustomer({ Name: '韩梅', OperatorID: seller.userId })

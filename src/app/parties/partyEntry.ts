@@ -6,7 +6,7 @@ import { edited, isChanged, useRecord } from '#src/app/record.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
 import { keepEntries, mayDropEntries } from '#src/runtime/leaving.ts'
-import { navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
+import { isOnTop, navigateBack, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { checkPhoneNumber } from '#src/utils/inputs.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -20,13 +20,16 @@ const nameRefusal = (name: string, unnamed: string) => {
 
 /** Saves a new party: from a list (`upperStory` 1), which is shown its record, or from a picker, whose opener gets it. */
 export const useNewParty = <T extends PartyRecord>(form: PartyForm<T>, blank: T, typed: () => T) => {
-  const isFromList = usePage().options.upperStory === '1'
+  const page = usePage()
+  const isFromList = page.options.upperStory === '1'
   const { tell, send, finish } = useEntry()
   keepEntries(() => isChanged(blank, typed()))
 
   /** As the server keeps it or, at worst, as it was sent. */
   const handOver = async (sent: T, ID: number) => {
     const { ret, Data } = await form.read(ID)
+    // Who has gone back meanwhile chooses there.
+    if (!isOnTop(page)) return
     form.handOver(ret === 200 && Data ? Data : sent, ID)
     navigateBack(2)
   }
