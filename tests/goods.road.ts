@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
+import { formatTime } from '#src/utils/dates.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -153,4 +154,32 @@ test('who has written something off no longer reads the old stock in the record 
   expect(await stock.innerText()).toBe('…')
   goOn()
   await expect.poll(() => stock.innerText()).toBe('7')
+})
+
+test('what is sold after a count is taken off it, whatever else is typed into its line later; what is counted again counts as it lies there then', async () => {
+  const goods = await Promise.all(['胶带', '麻绳', '蜡烛', '火柴'].map(ProductName => store.addGoods({ ProductName, Amount: 9 })))
+  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+  const counted = goods.map(each => ({ ...each, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 8, cost: 0, countedAt: ago(10).getTime(), profitLossCount: '-1', profitLossPrice: '0.00' }))
+  for (const each of goods) await store.sell(each, 2, 1, { OrderDate: formatTime(ago(5)) })
+  const page = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr: counted })
+  const { tap, reads } = hands(page)
+  const sheet = page.getByRole('dialog')
+  const type = async (name: string, field: string, text: string) => {
+    await tap(new RegExp(`^${name}`))
+    await sheet.getByRole('textbox', { name: field }).fill(text)
+    await sheet.getByRole('button', { name: '保存' }).tap()
+    await sheet.waitFor({ state: 'detached' })
+  }
+  await tap('添加')
+  await type('胶带', '备注', '受潮')
+  await type('麻绳', '实存数量', '8')
+  await tap('购物车')
+  await sheet.getByRole('textbox', { name: '实存数 蜡烛' }).fill('5')
+  await sheet.getByRole('textbox', { name: '实存数 火柴' }).fill('8')
+  await sheet.getByRole('button', { name: '选好了' }).tap()
+  await reads('受潮')
+  await tap('保存')
+  await hears(page, '保存成功')
+  const left = await Promise.all(goods.map(({ ProductID }) => store.ask<Product>('GET', `/product/${ProductID}`)))
+  expect(left.map(({ Amount }) => Amount)).toEqual([6, 8, 5, 8])
 })
