@@ -13,6 +13,7 @@ import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { leaveFieldsByTaps } from '#src/runtime/leftFields.ts'
 import { startOffline } from '#src/runtime/offline.ts'
 import { firstPage } from '#src/runtime/routes.ts'
+import { catchCursor } from '#src/runtime/lostCursor.ts'
 import { leaveOutSecondTaps } from '#src/runtime/secondTaps.ts'
 import '#src/static/tokens.css'
 import '#src/static/base.css'
@@ -34,6 +35,7 @@ showStoredStore()
 followKeyboard()
 leaveFieldsByTaps()
 keepCursorOnTop()
+catchCursor()
 holdKeys()
 followHandScanner()
 keepCodes()

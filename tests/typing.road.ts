@@ -241,3 +241,28 @@ test('by keys alone a line is saved, a day is chosen, and who refuses a question
   await answer('确定')
   await page.locator('[aria-live]', { hasText: '删除成功' }).waitFor({ state: 'attached' })
 })
+
+test('a button that vanishes with its press leaves the cursor where its person goes on', async () => {
+  await store.addGoods({ ProductName: '围裙', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, screen, button } = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const press = async (name: string | RegExp, next: string | RegExp, role: 'button' | 'heading' = 'button') => {
+    await button(name).press('Enter')
+    const goesOn = screen.getByRole(role, { name: next }).first()
+    await expect.poll(() => goesOn.evaluate(part => part === document.activeElement)).toBe(true)
+  }
+  await press('选择货品', '选择货品', 'heading')
+  await press('增加 围裙', '增加 围裙')
+  await press('减少 围裙', '增加 围裙')
+  await press('增加 围裙', '增加 围裙')
+  await button('购物车').press('Enter')
+  const cart = page.getByRole('dialog', { name: '购物车' })
+  await cart.getByRole('button', { name: '删除 围裙' }).press('Enter')
+  await cart.getByText('无记录').waitFor()
+  expect(await cart.evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
+  await page.keyboard.press('Escape')
+  await press('增加 围裙', '增加 围裙')
+  await press('选好了', '销售出货', 'heading')
+  await button(/^账户/).press('Enter')
+  await press(/^微信/, /^账户 ?微信/)
+  await press('再记一笔', '选择货品')
+})

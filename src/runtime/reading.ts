@@ -3,6 +3,9 @@ import { shallowRef } from 'vue'
 /** The notice that stands at the moment. One that says the same again has another `turn`. */
 export const notice = shallowRef({ text: '', turn: 0 })
 
+/** Tells those who can't see the screen what has changed on it by their press. */
+export const sayAloud = (text: string) => { notice.value = { text, turn: notice.value.turn + 1 } }
+
 /** Milliseconds in which hurried people read a notice. */
 const timeToRead = (text: string) => {
   const characters = text.match(/\p{Script=Han}/gu)?.length ?? 0
