@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hands } from './hands.ts'
-import { startRoad } from './road.ts'
+import { press, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -14,6 +14,15 @@ const open = async (page: string, person: Parameters<typeof store.phone>[1] = st
   await phone.reload()
   return hands(phone)
 }
+
+/** What has to be pressed, reaches beyond the edge of the screen, and can't be slid to. */
+const outOfReach = (page: Page) => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a)')].flatMap(part => {
+  const { left, right, width } = part.getBoundingClientRect()
+  const isIn = !part.checkVisibility() || !width || left > -2 && right < screen.width + 2
+  let around = part.parentElement
+  while (around && (around.scrollWidth <= around.clientWidth || getComputedStyle(around).overflowX !== 'auto')) around = around.parentElement
+  return isIn || around ? [] : `${part.ariaLabel ?? part.innerText} ends at ${right}`
+}))
 
 const price = 12_345_678.5
 const sums = (count: number) => ({ TotalPrice: price * count, TotalPriceFinal: price * count })
@@ -111,4 +120,31 @@ test('a name that is longer than its field can be read whole', async () => {
   const before = await height()
   await field('店铺名称').fill('惠民生鲜食品配送有限公司深圳市南山区科技园分店')
   await expect.poll(height).toBeGreaterThan(before)
+})
+
+test.each([
+  ['a zoom of 200 %, in Chinese', 'zh_CN', { width: 180, height: 370 }, '100%'],
+  ['a zoom of 200 %, in Vietnamese', 'vi_VN', { width: 180, height: 370 }, '100%'],
+  ['letters of 200 %, in Chinese', 'zh_CN', { width: 360, height: 740 }, '200%'],
+  ['letters of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
+])('nothing that has to be pressed leaves the screen with %s', async (_, Language, viewport, letters) => {
+  const { ProductID: soap } = await store.addGoods({ ProductName: '香皂洗衣液柠檬味', RetailPrice: 12.5, InitialStock: 9, Amount: 9 })
+  const phone = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1', { ...store.owner, Language }, { viewport, screen: viewport, reducedMotion: 'reduce' })
+  await phone.addInitScript(size => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = size }), letters)
+  await phone.reload()
+  const { screen, at } = hands(phone)
+  await press(screen.locator('[data-begins]'))
+  const row = screen.locator('.entry', { hasText: '香皂洗衣液柠檬味' }).first()
+  for (let taps = 0; taps < 2; taps++) await row.locator('.stepper button').last().tap()
+  expect(await outOfReach(phone)).toEqual([])
+  await screen.locator('.page-foot .button').tap()
+  await at('index/billing/billing')
+  await screen.locator('.line.row').waitFor()
+  expect(await outOfReach(phone)).toEqual([])
+  for (const [route, part] of [[`goods/crud/detail?id=${soap}`, '.page-foot .button'], ['report/pages/report/saleCount/saleCount', '.from-to'], ['detail/detail', '.summary']] as const) {
+    await phone.goto(`${road.url}/#/pages/${route}`)
+    await phone.reload()
+    await screen.locator(part).first().waitFor()
+    expect(await outOfReach(phone)).toEqual([])
+  }
 })
