@@ -254,6 +254,7 @@ test('a button that vanishes with its press leaves the cursor where its person g
   await press('增加 围裙', '增加 围裙')
   await press('减少 围裙', '增加 围裙')
   await press('增加 围裙', '增加 围裙')
+  await page.locator('[aria-live]', { hasText: /数量 1 总计金额.*5\.00/ }).waitFor({ state: 'attached' })
   await button('购物车').press('Enter')
   const cart = page.getByRole('dialog', { name: '购物车' })
   await cart.getByRole('button', { name: '删除 围裙' }).press('Enter')
