@@ -4,7 +4,7 @@ import type { UserSalesStat } from '#model/stat.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
-import { addUser } from '#server/accounts/users.ts'
+import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
@@ -44,7 +44,7 @@ const shop = async () => {
     return sent !== 1 ? sent : (await call<string>('', 'POST', '/verifycode/sms/checknew', { Guid: picture?.Guid, Mobile: sim, VerifyCode: code() })).Data
   }
   const register = async () => call('', 'POST', '/user/regsiter', { GUID: await prove(1), Mobile: sim, Password: own })
-  const reset = async () => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: sim, Password: own })
+  const reset = async (Password = own) => call('', 'PUT', '/user/password/reset', { GUID: await prove(2), Mobile: sim, Password })
   const visit = async () => call('', 'POST', '/generalize/store/creat', { ID: 1, Mobile: sim, Guid: await prove(1), PassWord: own })
   const changeOwn = async () => {
     await call('', 'POST', '/verifycode/sms', sim)
@@ -148,6 +148,19 @@ test('who is marked as having left comes in again once he has proved his number,
   await mark(false)
   await remove()
   expect([(await enter('小孙')).ret, await sold()]).toEqual([201, [{ UserID: qian, UserName: '小钱', TotalPrice: 35 }]])
+})
+
+test.each([
+  ['chooses a new password', ({ reset }) => reset(digestOf('sun456'))],
+  ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
+] satisfies [string, (shop: Shop) => Promise<{ ret: number }>][])('who has left comes in by nothing that he knows once somebody else has his number and %s', async (_name, prove) => {
+  const all = await shop()
+  const { db, mark, reset, signIn, qian } = all
+  await reset()
+  db.update('user', { WxAppOpenID: 'wx-qian' }, { UserID: qian })
+  await mark(false)
+  expect(await prove(all)).toMatchObject({ ret: expect.toSatisfy(ret => [201, 204].includes(ret)) })
+  expect([await signIn(own), accountByWeChat(db, 'wx-qian')]).toEqual(['用户名或密码错误', undefined])
 })
 
 test('nobody is taken back from another shop by a mark in a list', async () => {

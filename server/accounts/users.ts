@@ -75,12 +75,17 @@ interface NewUser extends Partial<Account> {
 
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
 
+/** Whether somebody whom an owner had taken on works nowhere any more: the number may have gone to another person, who proves it now. */
+export const isIdle = (db: Db, { UserID, Maker }: Account) => Maker > 0 && !db.get('select 1 from storeuser where UserID = ? and IsValid = 1', UserID)
+
 /**
  * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
  * may all that was entered in its name: `Proved` tells until when.
  */
-export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, { UserID, IsProved }: Account, change: { PasswordHash: string, Status?: number, DefaultStoreID?: number, Created?: string }) => {
-  db.update('user', { ...change, IsProved: 1, ...!IsProved && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
+export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account, change: { PasswordHash: string, Status?: number, DefaultStoreID?: number, Created?: string }) => {
+  const { UserID, IsProved } = account
+  const isAnother = !IsProved || isIdle(db, account)
+  db.update('user', { ...change, IsProved: 1, ...isAnother && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 

@@ -1,10 +1,10 @@
 import { nameInMessage } from '#model/express.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
-import { accountOf, isFree, takeNumber } from '#server/accounts/numbers.ts'
+import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { addUser, handOver, type Account } from '#server/accounts/users.ts'
+import { addUser, handOver, isIdle, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { refuseDisabled } from '#server/requests/access.ts'
@@ -66,7 +66,7 @@ export const invitationRoutes = [
       if (!known) takeNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // Another owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
-      if (known && (isFree(db, known) || !known.IsProved && known.Maker !== inviter)) handOver(call, { ...known, IsProved: 0 }, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
+      if (known && (isIdle(db, known) || !known.IsProved && known.Maker !== inviter)) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'
