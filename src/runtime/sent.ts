@@ -41,15 +41,20 @@ export const resumeSent = (sent: Sent) => {
 
 const onTheirWay = new Set<Sent>()
 
+const setTime = (sent: Sent) => { if (!sent.isUnanswered) sent.at = formatTime() }
+
 /** A phone whose clock was wrong hears the right one with a refusal: what it sends is made anew then, with the day that it is. */
 const atRightTime = async <Answer extends Reply>(sent: Sent, call: () => Promise<Answer>, tries = 3): Promise<Answer> => {
-  if (!sent.isUnanswered) sent.at = formatTime()
   const reply = await call()
-  return reply.ret === late && tries > 1 ? atRightTime(sent, call, tries - 1) : reply
+  if (reply.ret !== late || tries < 2) return reply
+  setTime(sent)
+  return atRightTime(sent, call, tries - 1)
 }
 
 /** Sends what `call` makes of the form at that moment, and answers the reply. Once the server has taken it, its name is gone, and `taken` puts what comes next in its place. */
 export const deliver = async <Answer extends Reply>(sent: Sent, call: () => Promise<Answer>, taken = () => beginSent(sent)) => {
+  setTime(sent)
+  // The page is kept at this moment: a phone may end the app right after it.
   sent.isOnItsWay = true
   onTheirWay.add(sent)
   try {
