@@ -194,6 +194,18 @@ test('a remark on a saved return leaves its sum as it was, in whatever language 
   expect(steps).toEqual([[15_750.45, 15_750.45], [31_500.9, 31_500.9]])
 })
 
+test.each<[string, number, (form: GoodsForm, line: BillLine, terms: Terms) => GoodsForm]>([
+  ['a price that was mistyped and put right leaves its sum', 10, (form, line, terms) => withLines(withLines(form, [withMoney({ ...line, price: 50 })], terms), [line], terms)],
+  ['a remark leaves the rate that was typed last', 5, (form, line, terms) => withLines(withRate(form, 100, terms), [{ ...line, Description: '破' }], terms)],
+])('on a saved return %s', (_, TotalPriceFinal, edit) => {
+  const sold = { OrderProductID: 1, ProductID: 1, Spec: '', Price: 10, Amount: 1, SoldAmount: 1, TotalPriceFinal: 10 }
+  const returnable = { Lines: [sold], TotalPrice: 10, TotalPriceFinal: 10, Fees: 0, Pay: 10, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0 }
+  const line = { ...lineOf(10), saved: { count: 1, price: 10, goodsMoney: 10 } }
+  const order = { OrderDate: '2026-05-01', OperatorID: 1, WarehouseID: 1, TotalPrice: 10, TotalPriceFinal, Pay: TotalPriceFinal, Desc: '' }
+  const form = edit(enteredForm(order, [line], '', { returnable }), line, { ...walkIn, isReturn: true })
+  expect([form.amountReceivable, form.realIncome]).toEqual([10, 10])
+})
+
 test('goods of a sale come back for what they had brought, until a lower price or rate is typed', () => {
   const terms = termsOf(member(), { isReturn: true })
   const [hammer, saw] = [lineOf(10), { ...lineOf(100), ProductID: 2 }]

@@ -201,14 +201,18 @@ export const asSold = (returnable: Returnable, items: readonly BillLine[]) => {
 const discounted = (totalAmount: number, discountRate: number, { saved }: GoodsForm) =>
   saved?.totalAmount === totalAmount && saved.discountRate === discountRate ? saved.amountReceivable : billed(totalAmount * discountRate / 100)
 
-/** Whether all lines come to what they did when their document was saved. */
-const isAsSaved = ({ saved }: GoodsForm, items: readonly BillLine[], totalAmount: number) =>
-  saved?.totalAmount === totalAmount && items.every(line => line.saved?.count === line.count && line.saved.price === line.price)
+/** What goods that come back had brought. The sum that was saved stays while all lines are what they were. */
+const broughtBy = (returnable: Returnable, items: readonly BillLine[], totalAmount: number, { saved }: GoodsForm) => {
+  const sold = asSold(returnable, items)
+  const isAsSaved = saved?.totalAmount === totalAmount && saved.discountRate === sold.discountRate
+    && items.every(line => line.saved?.count === line.count && line.saved.price === line.price)
+  return isAsSaved ? { ...sold, amountReceivable: saved.amountReceivable } : sold
+}
 
 /** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */
 export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
-  const sold = form.returnable && discountRate === form.memberDiscountRate && !isAsSaved(form, items, totalAmount) ? asSold(form.returnable, items) : undefined
+  const sold = form.returnable && discountRate === form.memberDiscountRate ? broughtBy(form.returnable, items, totalAmount, form) : undefined
   const next = items.length ? form : { ...forAnother(form), typedIncome: undefined }
   return settled({
     ...next,
