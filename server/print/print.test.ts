@@ -25,6 +25,11 @@ test('letters lose their marks, also those that printers have: they would be twi
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('Dam a')
 })
 
+test('a shop name on two lines stays in the middle of a receipt in pieces', async () => {
+  const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t          Cua hang Kim khi\n          Hoa Phat\n\t\t\r            Don ban\n"')).Data ?? []
+  expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('  Cua hang Kim khi\n          Hoa Phat\n            Don ban\n')
+})
+
 test('the text of a label keeps its blanks', async () => {
   const [piece] = (await api<string[]>('POST', '/stringtonnicodelist', '"\t\t         6901234567892\n"')).Data ?? []
   expect(Buffer.from(piece ?? '', 'base64').toString()).toBe('         6901234567892\n')

@@ -12,8 +12,8 @@ const pieceSize = 80
 export const textBytes = (text: string) =>
   iconv.encode(printable(text).replace(/[\x00-\x09\x0b-\x1f\x7f]/g, ''), 'gbk')
 
-/** A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle. */
-export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=.*\n\t\t\r)/, '')
+/** A receipt that is printed in pieces comes with eight blanks before the shop's name, which would push it off the middle. A long name takes several lines. */
+export const withoutLead = (receipt: string) => receipt.replace(/^\t\t {8}(?=[^\r]*\n\t\t\r)/, '')
 
 /** Cuts a printout between its characters, some of which have two bytes. */
 export const pieces = (bytes: Buffer) => {

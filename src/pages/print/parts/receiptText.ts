@@ -51,6 +51,10 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const said = (name: string, value: string | number) => isSpaced
     ? `${wrapped(printable(`${say(name)}${colonTxt()}${value}`), paper)}\n`
     : `${say(name)}：${value}\n`
+  /** A text in the middle of the paper. Letters take as many lines as they need, each in the middle; `mark` stands between blanks and text. */
+  const centred = (text: string, table: readonly number[], mark = '') => isSpaced
+    ? wrapped(text, paper).split('\n').map(line => `${middle(line, paper)}${mark}${line}`).join('\n')
+    : `${middle(text, paper, table)}${mark}${text}`
 
   const head = () => {
     const shopName = printable(storeInfo?.ShopName ?? '')
@@ -59,8 +63,8 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
       ...shows(Place.customerPhone) ? [said(words.phone, order.CustomerMobile ?? '')] : [],
       ...shows(Place.customerAddress) ? [said(words.address, order.CustomerAddress ?? '')] : [],
     ]
-    return `\t\t${blanks(printer.inPieces ? 8 : 0)}${middle(shopName, paper, isSpaced ? undefined : paper.shopName)}${shopName || Title}\n`
-      + `\t\t\r${middle(orderType, paper, isSpaced ? undefined : paper.orderType)}${orderType}\n`
+    return `\t\t${blanks(printer.inPieces ? 8 : 0)}${centred(shopName, paper.shopName)}${shopName ? '' : Title}\n`
+      + `\t\t\r${centred(orderType, paper.orderType)}\n`
       + (isPurchase(receipt) ? said(words.supplier, named(order.SupplierName)) : said(words.customer, named(order.CustomerName)))
       + said(words.number, numberOf(receipt))
       + said(words.date, order.OrderDate)
@@ -108,7 +112,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const foot = isUsualFoot(printFoot) ? say(printFoot) : printable(printFoot)
   const text = head() + table()
     + list(entries) + (isPurchase(receipt) ? '' : divider) + list(storeEntries)
-    + `\t${middle(foot, paper, isSpaced ? undefined : paper.footer)}\t\r${foot}\n\n\n`
+    + `\t${centred(foot, paper.footer, '\t\r')}\n\n\n`
   // Printers know only one blank.
   return text.replaceAll('\u00a0', ' ')
 }
