@@ -183,7 +183,7 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
 test('in languages with letters a long shop name and foot stand in the middle, line by line', async () => {
   await speak('vi_VN')
   const template = { ...usualReceipt, printFoot: 'Hàng đã mua được đổi trong vòng 7 ngày\nCảm ơn' }
-  const lines = text({ ...sale, storeInfo: { ...sale.storeInfo, ShopName: 'Cửa hàng Kim khí Điện nước Hòa Phát' } }, '1', false, template).replace(/[\t\r]/g, '').trimEnd().split('\n')
+  const lines = text({ ...sale, storeInfo: { ShopName: 'Cửa hàng Kim khí Điện nước Hòa Phát', Tel: '', Address: '' } }, '1', false, template).replace(/[\t\r]/g, '').trimEnd().split('\n')
   await speak('zh_CN')
   expect(lines.slice(0, 2)).toEqual([' Cua hang Kim khi Dien nuoc Hoa', '              Phat'])
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
