@@ -199,4 +199,12 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   await purchase.reads('费用￥12.00')
   await purchase.tap('修改')
   await purchase.reads('欠款：￥92.00')
+  // Units are named as the phone shows them.
+  const { UnitID } = road.db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", seller) ?? {}
+  const pot = await sell('/product', { ProductName: '茶壶', UnitID })
+  const next = await sell('/sales/reserveorder', { ReserveOrder: { CustomerID }, ReserveOrderProducts: [{ ProductID: pot, Amount: 1, Price: 10, TotalPrice: 10 }] })
+  const vietnamese = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${next}&StoreID=${seller}`, { ...store.owner, Language: 'vi_VN' })
+  await vietnamese.getByRole('switch').tap()
+  await hands(vietnamese).tap('Xác nhận lưu')
+  await vietnamese.getByRole('dialog').getByText('đơn vị: cái').waitFor()
 })

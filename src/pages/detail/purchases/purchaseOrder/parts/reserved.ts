@@ -3,6 +3,7 @@ import type { ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { feesOf, freightOf } from '#src/app/document/purchase/purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
+import { unitTxt } from '#src/app/language.ts'
 import { refused } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -18,6 +19,10 @@ export interface Reserved {
 export const missingGoods = ({ Text, Values }: Reply, lines: readonly ReserveOrderProduct[]) => Text === '本店还没有货品“{}”（规格：{}，单位：{}），请先新建'
   ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
   : undefined
+
+/** A refusal with units as this phone names them. */
+export const withOwnUnits = (reply: Reply, lines: readonly ReserveOrderProduct[]): Reply =>
+  ({ ...reply, Values: reply.Values?.map(value => lines.some(({ UnitName }) => UnitName === value) ? unitTxt(String(value)) : value) })
 
 export const readReserved = async (orderID: number, storeID: number): Promise<Reply<Reserved>> => {
   const reply = await httpReserveOrder.getPurchaseReserveOrderInfo(orderID, storeID)
