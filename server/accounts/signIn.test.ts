@@ -187,6 +187,11 @@ test('a WeChat identity moves to the account that its owner signs in to, but nev
   expect((await weChat('ming')).Data?.User?.Mobile).toBe('13900000001')
 })
 
+test('whoever comes through WeChat keeps his whole name', async () => {
+  const WxName = 'Nguyễn Thị Phương Thảo'
+  expect(await person().ask('POST', '/user/applet/regsiter/login', { Code: 'thao', AppKey: key, WxName })).toMatchObject({ Data: { User: { UserName: WxName } } })
+})
+
 test('a token alone, without the phone that it was given to, ties no other way in to the account, and keeps nobody from signing in', async () => {
   const { app, register, prove } = person()
   await register('13900000001', digest('A'))

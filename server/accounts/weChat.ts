@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { longest } from '#model/textLimits.ts'
 import type { LoginResult } from '#model/user.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { checkProof, prove, spendProof } from '#server/accounts/codes.ts'
@@ -19,7 +20,7 @@ const mayAddWayIn = ({ db, token, phone }: Call) => {
 const identify = async (call: Call, code: string) => await call.services.weChatIdentity(code) ?? refuse('微信登录失败，请使用手机号登录', 203)
 
 const addWeChatUser = (call: Call, OpenID: string, name: string, picture = '') => addUser(call.db, {
-  UserName: name.slice(0, 20) || '微信用户',
+  UserName: name.slice(0, longest('staffName')) || '微信用户',
   WxNickName: name,
   WxAppOpenID: OpenID,
   UserPic: picture.startsWith('https://') ? picture : '',
