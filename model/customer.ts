@@ -47,6 +47,7 @@ export interface Customer {
   MemberPoints: number
   /** The salesperson; 0 = none. */
   OperatorID: number
+  OperatorName?: string
   /** 1 = may order online. */
   OpenQuorvel: Flag
   /** The customer's own store in the system; 0 = not linked. */

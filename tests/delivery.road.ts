@@ -15,8 +15,8 @@ const store = openStore(road)
 const [cash] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
 const SettleAccountID = cash?.SettleAccountID
 
-const reserve = (CustomerID: number, { ProductID, RetailPrice }: Product, Amount: number, EarnestMoney: number) => store.ask<number>('POST', '/sales/reserveorder', {
-  ReserveOrder: { CustomerID, EarnestMoney, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() },
+const reserve = (CustomerID: number, { ProductID, RetailPrice }: Product, Amount: number, EarnestMoney: number, OperatorID = 0) => store.ask<number>('POST', '/sales/reserveorder', {
+  ReserveOrder: { CustomerID, EarnestMoney, OperatorID, SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() },
   ReserveOrderProducts: [{ ProductID, Amount, Price: RetailPrice, TotalPrice: Amount * RetailPrice }],
 })
 
@@ -93,6 +93,20 @@ test('a reservation goes out in two parts: first for its deposit, then for money
   const SalesOrder = { OrderID: first?.OrderID, Version: (await store.ask<SalesOrderInfo>('GET', `/salesorderinfo/${first?.OrderID}`)).SalesOrder.Version }
   await road.server.inject({ method: 'DELETE', url: `/salesapi/api/salesorder/${store.owner.token}`, payload: { SalesOrder } })
   expect(await books(orderID, CustomerID, milk)).toEqual({ ...after, Status: 1, RemainEarnestMoney: 40, Amount: 23 })
+})
+
+test('the delivery names whoever took the order, though he has left, and is his sale', async () => {
+  const glue = await store.addGoods({ ProductName: '胶水', RetailPrice: 5, Amount: 10 })
+  const OperatorID = store.employ('小秦', 4)
+  const orderID = await reserve(await store.ask<number>('POST', '/customer', { Name: '孟师傅' }), glue, 2, 0, OperatorID)
+  road.db.run('delete from storeuser where UserID = ?', OperatorID)
+  const { deliver, button, tap, confirm, at } = await openList()
+  await deliver('孟师傅', '胶水')
+  await button(/^操作员.*小秦/).waitFor()
+  await tap('发货')
+  await confirm()
+  await at('orderList')
+  expect(await salesOf(orderID)).toMatchObject([{ OperatorID }])
 })
 
 test('what was chosen of a reservation is what goes out, after it was edited, a reload, and a delivery that got no answer', async () => {

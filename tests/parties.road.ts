@@ -145,6 +145,14 @@ test('a seller lets a customer go, and takes him back before he saves', async ()
   expect(await customer(CustomerID)).toMatchObject({ OperatorID: 0 })
 }, 60_000)
 
+test('the owner sees whose customer somebody is, though that one has left', async () => {
+  const OperatorID = store.employ('小秦', 4)
+  const CustomerID = await addCustomer({ Name: '罗姐', OperatorID })
+  road.db.run('delete from storeuser where UserID = ?', OperatorID)
+  const { reads } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  await reads('小秦')
+})
+
 test('a second receipt out of the same statement begins with what is still owed', async () => {
   const CustomerID = await addCustomer({ Name: '赵总', Receivables: 1950 })
   const { screen, tap, at, reads } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))

@@ -16,7 +16,6 @@ import { storage } from '#src/runtime/storage.ts'
 
 /** A customer as his pages hand him on, with the names that they add. */
 export interface HandedCustomer extends Customer {
-  OperatorName?: string
   CustomerTypeName?: string
   /** He was deleted. */
   isDel?: boolean

@@ -33,7 +33,9 @@ export interface Delivery {
   /** What earlier deliveries have left of the deposit. */
   RemainEarnestMoney: number
   remark: string
+  /** Who took the order: it is his sale, also when he has left since. */
   operatorId: number
+  operatorName?: string
   accountId: number
 }
 
@@ -77,8 +79,8 @@ export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Del
   if (!customer || ret !== 200) return false
   // A hurried thumb taps twice, or has gone back meanwhile.
   if (currentPage() !== page) return true
-  const { OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark, OperatorID: operatorId, SettleAccountID: accountId } = order
-  storage.set('sendData', { pageItem: { orderId, Version, customer, memberSetting, list, left, RemainEarnestMoney, remark, operatorId, accountId } })
+  const { OrderID: orderId, Version, RemainEarnestMoney = 0, Desc: remark, OperatorID: operatorId, OperatorName: operatorName, SettleAccountID: accountId } = order
+  storage.set('sendData', { pageItem: { orderId, Version, customer, memberSetting, list, left, RemainEarnestMoney, remark, operatorId, operatorName, accountId } })
   navigateTo('/pages/index/orderList/sendGoods/sendGoods')
   return true
 }

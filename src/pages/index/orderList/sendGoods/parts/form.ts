@@ -33,7 +33,7 @@ export const newDelivery = ({ remark: Remarks, operatorId: OperatorID, ...delive
   return { ...delivery, form, start: copy(form) }
 }
 
-type OrderToday = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'SettleAccountID'>
+type OrderToday = Pick<ReserveOrder, 'Version' | 'RemainEarnestMoney' | 'Desc' | 'OperatorID' | 'OperatorName' | 'SettleAccountID'>
 
 /** What a reservation says of a line, and of itself, until somebody types something else. */
 const agreed = ({ price, Description = '' }: BillLine) => ({ price, Description })
@@ -48,7 +48,7 @@ const lineOf = ({ OrderProductID, ProductID }: BillLine, lines: readonly Reserve
  * goes along, and what nobody typed is as it was agreed since.
  */
 export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: ReservedLine[]): DeliveryForm => {
-  const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID } = order
+  const { Version, RemainEarnestMoney = 0, SettleAccountID: accountId, Desc, OperatorID, OperatorName: operatorName } = order
   const typed = delivery.form.items.flatMap(line => {
     const [before, now] = [lineOf(line, delivery.list), lineOf(line, today)]
     if (!before || !now) return []
@@ -56,7 +56,7 @@ export const overtaken = (delivery: DeliveryForm, order: OrderToday, today: Rese
     return count ? [withMoney({ ...line, count, reserved: now.reserved, ...withChanges(agreed(now), { loaded: agreed(before), typed: agreed(line) }) })] : []
   })
   const added = today.filter(line => line.count && !lineOf(line, [...delivery.list, ...delivery.left]))
-  const next = { ...delivery, Version, RemainEarnestMoney, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
+  const next = { ...delivery, Version, RemainEarnestMoney, operatorName, accountId, list: today, start: { ...delivery.start, Remarks: Desc, OperatorID } }
   const form = { ...delivery.form, ...withChanges(standing(next.start), { loaded: standing(delivery.start), typed: standing(delivery.form) }) }
   return { ...next, form: withCart(form, [...typed, ...added], deliveryTerms(next)) }
 }
