@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { onMounted, reactive } from 'vue'
 import type { SettleAccount } from '#model/finance.ts'
 import type { SalesLabel } from '#model/sales.ts'
 import type { Warehouse } from '#model/stock.ts'
@@ -6,6 +6,7 @@ import type { ChosenUser } from '#src/app/parties/chosen.ts'
 import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { httpStore } from '#src/datas/store.ts'
+import { usePage } from '#src/runtime/pages.ts'
 import { mayBeSaved } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import type { GoodsForm } from './forms.ts'
@@ -81,14 +82,17 @@ export const placeOf = (warehouseID: number, warehouses = storage.get('warehouse
  * Forms that come back with their page go on in the first warehouse where their own is out of use by now, with the stock that lies there:
  * in the other one there are no goods to choose. What may be saved already stays as it was sent.
  */
-export const leaveClosedPlaces = async (lists: StoreLists, forms: readonly { form: GoodsForm, takesStock: boolean }[]) => {
-  lists.warehouses = await readWarehouses() ?? lists.warehouses
-  const [first] = lists.warehouses
-  if (first) await Promise.all(forms.map(async ({ form, takesStock }) => {
-    if (warehouseOf(lists.warehouses, form.WarehouseID)) return
-    const restock = await restocking(first.WarehouseID, form.items, takesStock)
-    if (restock && !mayBeSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(restock) })
-  }))
+export const leaveClosedPlaces = (lists: StoreLists, forms: () => readonly { form: GoodsForm, takesStock: boolean }[]) => {
+  // A page that can't be drawn with what it kept begins anew, without these forms.
+  if (usePage().restored) onMounted(async () => {
+    lists.warehouses = await readWarehouses() ?? lists.warehouses
+    const [first] = lists.warehouses
+    if (first) await Promise.all(forms().map(async ({ form, takesStock }) => {
+      if (warehouseOf(lists.warehouses, form.WarehouseID)) return
+      const restock = await restocking(first.WarehouseID, form.items, takesStock)
+      if (restock && !mayBeSaved(form)) Object.assign(form, { WarehouseID: first.WarehouseID, items: form.items.map(restock) })
+    }))
+  })
 }
 
 export const operatorOf = (operators: ChosenUser[], userID: number) => operators.find(({ id }) => id === userID) ?? operators[0]
