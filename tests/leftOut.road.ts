@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Warehouse } from '#model/stock.ts'
 import { hands } from './hands.ts'
 import { startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -33,4 +34,13 @@ test.each([
   expect(await screen.getByText('无记录').count()).toBe(0)
   await tap(reason)
   await at(record)
+})
+
+test('what lies in another warehouse is not told to be sold out', async () => {
+  await store.addGoods({ ProductName: '面粉', Amount: 5, RetailPrice: 2 })
+  const warehouseID = await store.ask<number>('POST', '/warehouse', { WarehouseName: '二号仓', Status: true })
+  const warehouseList = await store.ask<Warehouse[]>('GET', '/warehouses')
+  const { screen, reads } = hands(await store.phone(`${billing}/selectGoods/selectGoods?from=sales_sale&warehouseID=${warehouseID}`, { ...store.owner, warehouseList }))
+  await screen.getByRole('searchbox').fill('面粉')
+  await reads('面粉在该仓库没有库存')
 })

@@ -7,6 +7,7 @@ import { fillTxt } from '#src/app/language.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
+import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
 /** A record that a search would find if the list didn't leave it out: which one, with the reason, and the way to it. */
@@ -17,8 +18,11 @@ export interface LeftOut {
 
 /** Why a list leaves records out. What was chosen for it comes last: it stands in sight. */
 export const reasons = txt({
-  stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
+  stopped: '{}已停售', stockless: '{}是零库存货品', soldOut: '{}没有库存', soldOutHere: '{}在该仓库没有库存', noMember: '{}不是会员', noDebt: '{}没有欠款', chosen: '{}不符合筛选条件',
 })
+
+/** What one warehouse has run out of may lie in another; 0 is all of them together. */
+export const soldOutIn = (warehouseID: number) => warehouseID && (storage.get('warehouseList')?.length ?? 0) > 1 ? reasons.soldOutHere : reasons.soldOut
 
 /** So many are named: whoever means another one types on. */
 export const mostNamed = 5

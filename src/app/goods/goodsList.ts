@@ -5,7 +5,7 @@ import type { Product, ProductType } from '#model/goods.ts'
 import { searched } from '#model/searched.ts'
 import { allGoods, byInitials, oftenGoods, withBelow } from '#src/app/goods/categories.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { goodsLeftOut, mostNamed, reasons } from '#src/app/leftOut.ts'
+import { goodsLeftOut, mostNamed, reasons, soldOutIn } from '#src/app/leftOut.ts'
 import { notFound } from '#src/app/readCode.ts'
 import { textIndex, wholeList } from '#src/app/wholeList.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -49,10 +49,10 @@ const firstFound = (goods: readonly Product[], search: string, count: number, is
 }
 
 /** Why a selection leaves goods out. */
-const whyOut = ({ Status, IsZeroStock, Amount }: Product, { zero, withStopped }: Selection) => {
+const whyOut = ({ Status, IsZeroStock, Amount }: Product, { warehouseID, zero, withStopped }: Selection) => {
   if (!Status && !withStopped) return reasons.stopped
   if (IsZeroStock) return zero === 1 ? reasons.stockless : undefined
-  return zero === 2 && Amount <= 0 ? reasons.soldOut : undefined
+  return zero === 2 && Amount <= 0 ? soldOutIn(warehouseID) : undefined
 }
 
 const useGoods = wholeList(({ ProductID }: Product) => ProductID, names)

@@ -130,6 +130,7 @@ export const languageMap: Record<string, string> = {
   '{}使用说明：': '{}:',
   '{}利润统计': 'Profit: {}',
   '{}及{}': '{} and {}',
+  '{}在该仓库没有库存': '{} is out of stock in this warehouse',
   '{}已停售': '{} is discontinued',
   '{}已结清或已删除，不再关联': '{} is paid or deleted, and not linked any more.',
   '{}报价': 'Quotation for {}',

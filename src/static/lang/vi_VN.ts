@@ -130,6 +130,7 @@ export const languageMap: Record<string, string> = {
   '{}使用说明：': '{}:',
   '{}利润统计': 'Lợi nhuận: {}',
   '{}及{}': '{} và {}',
+  '{}在该仓库没有库存': '{} đã hết hàng trong kho này',
   '{}已停售': '{} đã ngừng bán',
   '{}已结清或已删除，不再关联': '{} đã trả hết hoặc đã xóa, không còn liên kết',
   '{}报价': 'Báo giá cho {}',
