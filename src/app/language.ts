@@ -154,6 +154,12 @@ export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece =
   return text === String(piece) && !/\p{Script=Arabic}/u.test(text) ? apartTxt(piece) : text
 }).join(getLanguage().spaced ? ' ' : '')
 
+/** What is said of one name, or of several. */
+export const ofNamesTxt = (names: readonly string[], text: string) => {
+  const [comma, colon] = getLanguage().spaced ? [', ', ': '] : [',', ',']
+  return `${names.map(apartTxt).join(comma)}${colon}${translateTxt(text)}`
+}
+
 /** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
 export const fillTxt = (text: string, ...values: (string | number)[]) => filled(translateTxt(text), values.map(apartTxt)).trim()
 

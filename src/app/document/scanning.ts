@@ -1,6 +1,6 @@
 import type { CustomerOffer } from '#model/customer.ts'
 import { askForOffers } from '#src/app/document/sale/offers.ts'
-import { fillTxt, translateTxt } from '#src/app/language.ts'
+import { fillTxt, ofNamesTxt, translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { notFound } from '#src/app/readCode.ts'
 import { httpProduct } from '#src/datas/product.ts'
@@ -10,7 +10,7 @@ import { getUnitName } from '#src/utils/names.ts'
 import { txt } from '#src/utils/written.ts'
 import type { CartLine } from './cart.ts'
 
-export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => `${goods.map(({ ProductName }) => ProductName).join(',')},${translateTxt('当前货品已禁用')}`
+export const offSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => ofNamesTxt(goods.map(({ ProductName }) => ProductName), txt('当前货品已禁用'))
 
 /** Says which goods a bill doesn't take, since the store no longer sells them. */
 export const tellOffSale = (goods: readonly Pick<CartLine, 'ProductName'>[]) => {

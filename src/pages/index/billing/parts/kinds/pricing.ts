@@ -3,8 +3,9 @@ import { withItems } from '#src/app/document/amounts.ts'
 import { freeGoods } from '#src/app/document/checks.ts'
 import type { BillLine, GoodsForm } from '#src/app/document/forms.ts'
 import { readOffers } from '#src/app/document/sale/offers.ts'
-import { translateTxt } from '#src/app/language.ts'
+import { ofNamesTxt } from '#src/app/language.ts'
 import { isSameParty } from '#src/app/parties/walkIns.ts'
+import { txt } from '#src/utils/written.ts'
 import type { Billing } from './forms.ts'
 import type { GoodsKind } from './kind.ts'
 import { billTerms } from './terms.ts'
@@ -25,5 +26,5 @@ export const layQuotes = async (bill: Billing, kind: GoodsKind, price: (items: B
 /** Asks before goods are bought, or given back, for nothing. */
 export const askOfFreeGoods = (form: GoodsForm) => {
   const names = freeGoods(form)
-  return names.length ? `${names.join(',')},${translateTxt('siml_采购价零开单')}` : undefined
+  return names.length ? ofNamesTxt(names, txt('siml_采购价零开单')) : undefined
 }

@@ -2,7 +2,7 @@ import { reservationRefusal } from '#src/app/document/checks.ts'
 import { printedLines } from '#src/app/document/records.ts'
 import { promisedBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
-import { joinTxt, translateTxt } from '#src/app/language.ts'
+import { joinTxt, ofNamesTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { txt } from '#src/utils/written.ts'
@@ -19,7 +19,7 @@ export const reservation: GoodsKind = {
   refusal: ({ forms: { pageItem } }) => reservationRefusal(pageItem, pageItem.party),
   question: async ({ forms }) => {
     const names = await promisedBelowCost(forms.pageItem)
-    return names.length ? `${names.join(',')},${translateTxt('单价小于成本提示')}` : undefined
+    return names.length ? ofNamesTxt(names, txt('单价小于成本提示')) : undefined
   },
   prepare: ({ forms: { pageItem } }, choices) => {
     const customer = pageItem.party
