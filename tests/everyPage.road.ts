@@ -62,11 +62,13 @@ const torn = (page: Page) => page.locator(top).evaluate(screen => {
     return new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size
   }
   const isCut = (around: Element) => {
-    const { left, right, width } = range.getBoundingClientRect()
+    const { left, right, top, width } = range.getBoundingClientRect()
     for (let box: Element | null = around; width && box && box !== screen.parentElement; box = box.parentElement) {
       const { overflowX, display } = getComputedStyle(box)
       if (/auto|scroll/.test(overflowX)) return false
       const edge = box.getBoundingClientRect()
+      // A label may give up its place as a whole.
+      if (overflowX === 'hidden' && top >= edge.bottom) return false
       if ((overflowX !== 'visible' || box.matches('.card')) && display !== 'contents' && (left < edge.left - 1 || right > edge.right + 1)) return true
     }
     return false
