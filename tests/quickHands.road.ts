@@ -82,6 +82,16 @@ test('the second tap of a doubled thumb saves no sale, moves no cursor and close
   await expect.poll(sales).toBe(before + 1)
 })
 
+test('a doubled thumb on 修改 saves nothing yet', async () => {
+  const { page, button, thumb } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 2, 5)}`)
+  await thumb.tap(button('修改'))
+  await thumb.again(100)
+  await thumb.tap(button(/^香皂/), 600)
+  await page.getByRole('dialog', { name: '香皂' }).waitFor()
+  await page.waitForTimeout(1000)
+  expect(await page.evaluate(() => window.notices)).not.toContain('保存单据成功')
+})
+
 test('who taps twice to go back by two pages gets there, a doubled thumb only to the next one', async () => {
   const { button, thumb, at } = await open('/pages/index/index')
   for (const [pause, route] of [[300, 'index/index'], [100, 'index/billing/billing']] as const) {

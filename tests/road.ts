@@ -106,11 +106,11 @@ const tapAsIPhones = () => {
 }
 
 /**
- * Where a tap has changed what stands in front, people rest a moment before they tap at the same spot, or they would be taken for a slip. So do
+ * Where a tap has changed what stands in front or at the foot, people rest a moment before they tap at the same spot, or they would be taken for a slip. So do
  * the hands of a road, which wait until nothing covers what they tap: this does. `touchscreen`, which asks for nothing, taps all the same.
  */
 const restThumb = () => {
-  const front = () => [...document.querySelectorAll('.page, .chooser, .van-popup:not(.van-toast, [class*=-leave-])')].filter(part => part.checkVisibility())
+  const front = () => [...document.querySelectorAll('.page, .chooser, .van-popup:not(.van-toast, [class*=-leave-]), footer button')].filter(part => part.checkVisibility())
   const thumb = document.createElement('i')
   thumb.id = 'resting-thumb'
   let before: Element[] = []

@@ -7,19 +7,21 @@ const near = 30
 const slipBack = 200
 
 const goesBack = ({ target }: Event) => target instanceof Element && target.closest('[data-back]') !== null
+const footButton = ({ target }: Event) => target instanceof Element ? target.closest('footer button') : null
 
 /**
  * The second tap of a hurried thumb was meant for what stood there before. Where the first one has brought a page, or opened or closed something
- * over it, what follows at the same spot is no tap at all. All others count at once, and so do keys and screen readers, which touch nothing.
+ * over it, or has put another button in place of its own at the foot ("edit" gives way to "save"), what follows at the same spot is no tap at all.
+ * All others count at once, and so do keys and screen readers, which touch nothing.
  */
 export const leaveOutSecondTaps = () => {
   /** What stood in front as the finger came down. */
   let touched = inFront()
   /** The last tap that counted. */
-  let last = { touched, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
+  let last = { touched, button: null as Element | null, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
   let isLeftOut = false
 
-  const isSecond = (press: MouseEvent) => last.touched !== touched
+  const isSecond = (press: MouseEvent) => (last.touched !== touched || last.button?.isConnected === false && footButton(press) !== null)
     && press.timeStamp - last.time < (last.isBack && goesBack(press) ? slipBack : slip)
     && Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) < near
 
@@ -39,7 +41,7 @@ export const leaveOutSecondTaps = () => {
       press.stopImmediatePropagation()
     } else if (kind === 'click') {
       const { clientX, clientY, timeStamp: time } = press
-      last = { touched, clientX, clientY, time, isBack: goesBack(press) }
+      last = { touched, button: footButton(press), clientX, clientY, time, isBack: goesBack(press) }
     }
   }, { capture: true })
 }
