@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { composingKeyboard } from './composing.ts'
@@ -266,4 +267,35 @@ test('a button that vanishes with its press leaves the cursor where its person g
   await button(/^账户/).press('Enter')
   await press(/^微信/, /^账户 ?微信/)
   await press('再记一笔', '选择货品')
+})
+
+test('who signs in by keys, and comes to the end of a count or to the camera, is always somewhere', async () => {
+  const phone = await road.phone()
+  await phone.goto(road.url)
+  const at = hands(phone)
+  const holds = (part: Locator) => expect.poll(() => part.evaluate(element => element === document.activeElement)).toBe(true)
+  await at.button('立即登录').press('Enter')
+  const number = at.field('请输入手机号')
+  await number.pressSequentially('138')
+  await at.button('清空').press('Enter')
+  await holds(number)
+  await at.field('请输入密码').press('Enter')
+  await phone.getByRole('dialog').getByRole('button', { name: '同意', exact: true }).press('Enter')
+  await holds(at.button(/^登录$/))
+
+  road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+  const home = hands(await store.phone('/pages/index/index'))
+  const next = home.button('下一个')
+  for (let presses = 0; presses < 3; presses++) {
+    await next.press('Enter')
+    await expect.poll(() => home.screen.getByRole('button', { name: '下一个' }).count()).toBe(1)
+    await holds(home.button(presses < 2 ? '下一个' : '上一个'))
+  }
+
+  const bill = hands(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await bill.button('扫码').press('Enter')
+  const cancel = bill.page.getByRole('dialog').getByRole('button', { name: '取消' })
+  await holds(cancel)
+  await cancel.press('Enter')
+  await holds(bill.button('扫码'))
 })

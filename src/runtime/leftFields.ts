@@ -5,10 +5,13 @@
 export const leaveFieldsByTaps = () => {
   let isKept = false
   addEventListener('pointerdown', press => { isKept = press.defaultPrevented })
-  addEventListener('click', ({ target }) => {
+  addEventListener('click', ({ target, detail }) => {
     const field = document.activeElement
     if (isKept || !(target instanceof Element) || !(field instanceof HTMLElement) || !field.matches('input, textarea')) return
     const isAtField = target.contains(field) || target.closest('label')?.contains(field)
-    if (!isAtField) field.blur()
+    if (isAtField) return
+    field.blur()
+    // Enter in a field presses the button of its form: whoever goes by keys is there afterwards.
+    if (!detail && target instanceof HTMLElement) target.focus({ preventScroll: true })
   }, { capture: true })
 }

@@ -1,29 +1,37 @@
-/** Where the cursor goes on when what held it stood at this place: what is near, and else where its sheet or page begins. */
-const goesOnAt = ({ target, previousSibling }: MutationRecord) => {
-  if (!(target instanceof Element)) return null
-  let before = previousSibling
+/** Where the cursor goes on when `lost` stood in `around`, after `before`: what is near, and else where its sheet or page begins. */
+const goesOnAt = (lost: Element, around: Element, before: Node | null, isByKeys: boolean) => {
   while (before && !(before instanceof Element)) before = before.previousSibling
   if (before?.matches('[aria-expanded]')) return before
-  const sheet = target.closest('.van-popup')
-  const page = target.closest('.page')
-  return target.closest('[data-keeps-cursor]')?.querySelector('button:enabled')
+  // On a phone a tap would bring up the keyboard.
+  const field = isByKeys && around.closest('label')?.querySelector('input:enabled')
+  if (field) return field
+  const beside = [...around.closest('[data-keeps-cursor]')?.querySelectorAll('button:enabled') ?? []]
+  const sheet = around.closest('.van-popup')
+  const page = around.closest('.page')
+  return beside.find(({ ariaLabel }) => ariaLabel === lost.ariaLabel) ?? beside[0]
     ?? (sheet ? sheet.querySelector('[tabindex="-1"]') : page?.querySelector('[data-begins]') ?? page?.querySelector('h1'))
 }
 
 /**
- * A button that vanishes with its own press would leave the cursor of keys and screen readers at the top of everything, without a word.
- * It goes on in the row that had opened the button (`aria-expanded`), beside it (`data-keeps-cursor`), where the page's work begins
- * (`data-begins`), or at the heading. Whatever takes the cursor itself keeps it.
+ * A button that vanishes with its own press, or can't be pressed again, would leave the cursor of keys and screen readers at the top of everything,
+ * without a word. It goes on in the row that had opened the button (`aria-expanded`), in the field whose row it stands in, beside it
+ * (`data-keeps-cursor`), where the page's work begins (`data-begins`), or at the heading. Whatever takes the cursor itself keeps it.
  */
 export const catchCursor = () => {
-  let held: EventTarget | null = null
-  addEventListener('focusin', ({ target }) => { held = target })
+  let held: Element | null = null
+  let isByKeys = false
+  addEventListener('focusin', ({ target }) => {
+    held = target instanceof Element ? target : null
+    isByKeys = held?.matches(':focus-visible') ?? false
+  })
   new MutationObserver(changes => {
-    if (!(held instanceof Element) || held.isConnected) return
     const lost = held
+    if (!lost || lost.isConnected && !lost.matches(':disabled')) return
     held = null
+    if (![document.body, lost].includes(document.activeElement ?? document.body)) return
     const place = changes.find(({ removedNodes }) => [...removedNodes].some(node => node.contains(lost)))
-    const next = place && document.activeElement === document.body ? goesOnAt(place) : null
+    const around = lost.isConnected ? lost : place?.target
+    const next = around instanceof Element ? goesOnAt(lost, around, place?.previousSibling ?? null, isByKeys) : null
     if (next instanceof HTMLElement) next.focus({ preventScroll: true })
-  }).observe(document.body, { childList: true, subtree: true })
+  }).observe(document.body, { childList: true, subtree: true, attributes: true, attributeFilter: ['disabled'] })
 }
