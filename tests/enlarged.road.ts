@@ -15,8 +15,8 @@ const open = async (page: string, person: Parameters<typeof store.phone>[1] = st
   return hands(phone)
 }
 
-/** What has to be pressed, reaches beyond the edge of the screen, and can't be slid to. */
-const outOfReach = (page: Page) => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a)')].flatMap(part => {
+/** What has to be pressed, or what the shop has named, reaches beyond the edge of the screen, and can't be slid to. */
+const outOfReach = (page: Page) => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .head bdi)')].flatMap(part => {
   const { left, right, width } = part.getBoundingClientRect()
   const isIn = !part.checkVisibility() || !width || left > -2 && right < screen.width + 2
   let around = part.parentElement
