@@ -128,7 +128,8 @@ test.each([
   ['letters of 200 %, in Chinese', 'zh_CN', { width: 360, height: 740 }, '200%'],
   ['letters of 200 %, in Vietnamese', 'vi_VN', { width: 360, height: 740 }, '200%'],
 ])('nothing that has to be pressed leaves the screen with %s', async (_, Language, viewport, letters) => {
-  const { ProductID: soap } = await store.addGoods({ ProductName: '香皂洗衣液柠檬味', RetailPrice: 12.5, InitialStock: 9, Amount: 9 })
+  const ProductTypeID = await store.ask<number>('POST', '/producttype', { ProductTypeName: `日化${viewport.width}${Language}` })
+  const { ProductID: soap } = await store.addGoods({ ProductName: '香皂洗衣液柠檬味', Spec: '5L', ProductTypeID, RetailPrice: 12.5, InitialStock: 9, Amount: 9 })
   const phone = await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1', { ...store.owner, Language }, { viewport, screen: viewport, reducedMotion: 'reduce' })
   await phone.addInitScript(size => addEventListener('DOMContentLoaded', () => { document.documentElement.style.fontSize = size }), letters)
   await phone.reload()
