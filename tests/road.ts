@@ -113,6 +113,12 @@ const restThumb = () => {
   const front = () => [...document.querySelectorAll('.page, .chooser, .van-popup:not(.van-toast, [class*=-leave-]), footer button')].filter(part => part.checkVisibility())
   const thumb = document.createElement('i')
   thumb.id = 'resting-thumb'
+  // Its very edge may still take a tap that was clear of it: that one is for what lies beneath.
+  thumb.addEventListener('click', ({ clientX, clientY }) => {
+    thumb.remove()
+    const beneath = document.elementFromPoint(clientX, clientY)
+    if (beneath instanceof HTMLElement) beneath.click()
+  })
   let before: Element[] = []
   let end = 0
   let rested = 0
