@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { notice, untilRead } from '#src/runtime/reading.ts'
+import { notice, sayAloud, untilRead } from '#src/runtime/reading.ts'
 
 let page = new EventTarget()
 const happen = (...kinds: string[]) => { for (const kind of kinds) page.dispatchEvent(new Event(kind)) }
@@ -21,5 +21,15 @@ test.each([
   happen('click', 'click')
   expect(notice.value.text).toBe('请输入整数')
   happen(begins, 'click')
+  expect(notice.value.text).toBe('')
+})
+
+test('what was said of a press is gone after a while, but not what was said since', () => {
+  sayAloud('数量 1')
+  vi.advanceTimersByTime(4000)
+  sayAloud('数量 2')
+  vi.advanceTimersByTime(4000)
+  expect(notice.value.text).toBe('数量 2')
+  vi.advanceTimersByTime(4000)
   expect(notice.value.text).toBe('')
 })

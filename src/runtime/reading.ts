@@ -3,8 +3,15 @@ import { shallowRef } from 'vue'
 /** The notice that stands at the moment. One that says the same again has another `turn`. */
 export const notice = shallowRef({ text: '', turn: 0 })
 
-/** Tells those who can't see the screen what has changed on it by their press. */
-export const sayAloud = (text: string) => { notice.value = { text, turn: notice.value.turn + 1 } }
+/** Shows a notice to those who can't see the screen. Answers what takes it away again, unless another one has come. */
+const show = (text: string) => {
+  const own = { text, turn: notice.value.turn + 1 }
+  notice.value = own
+  return () => { if (notice.value === own) notice.value = { ...own, text: '' } }
+}
+
+/** Tells them what has changed on the screen by their press. Nobody comes across it later on another page. */
+export const sayAloud = (text: string) => { setTimeout(show(text), 5000) }
 
 /** Milliseconds in which hurried people read a notice. */
 const timeToRead = (text: string) => {
@@ -19,10 +26,9 @@ export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 /** Resolves once a notice has stood for its time, and long enough to be read, or at the next tap. One whose page was left is no longer `isInSight`. */
 export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends', isInSight = () => true) => new Promise<void>(done => {
   const ended = new AbortController()
-  const own = { text, turn: notice.value.turn + 1 }
-  notice.value = own
+  const hide = show(text)
   const end = () => {
-    if (notice.value === own) notice.value = { ...own, text: '' }
+    hide()
     clearTimeout(late)
     ended.abort()
     done()
