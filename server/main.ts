@@ -90,12 +90,16 @@ ready = true
 console.log(`Vantrel is open at ${https ? 'https' : 'http'}://localhost:${address.port}`)
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
+/** Many a shop's machine is off at night: then its first hour does what the night would have done. */
+let isFirstHour = true
+
 setInterval(() => {
   forgetAnswers(db)
   // A growing store changes what is fast.
   db.exec('pragma optimize')
   // Once a night, while nobody sells.
-  if (new Date().getHours() === 4) dropUnnamed(db, uploadsDir).catch(error => app.log.error(error))
+  if (isFirstHour || new Date().getHours() === 4) dropUnnamed(db, uploadsDir).catch(error => app.log.error(error))
+  isFirstHour = false
 }, 3_600_000).unref()
 
 const close = async () => {
