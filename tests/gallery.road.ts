@@ -2,9 +2,10 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright-core'
-import { build, preview, type PreviewServer } from 'vite'
+import { preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { withBrowser } from './browser.ts'
+import { buildForPeople } from './build.ts'
 import { top } from './road.ts'
 
 let folder: string
@@ -14,7 +15,7 @@ let browser: Browser
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'gallery-'))
   process.env.VITE_GALLERY = '1'
-  await build({ logLevel: 'error', cacheDir: '.cache/roads/vite', build: { outDir: folder } })
+  await buildForPeople({ logLevel: 'error', build: { outDir: folder } })
   delete process.env.VITE_GALLERY
   server = await preview({ logLevel: 'error', build: { outDir: folder }, preview: { port: 0 } })
   browser = await chromium.launch(withBrowser)

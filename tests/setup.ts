@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { build } from 'vite'
 import type { TestProject } from 'vitest/node'
 // Finds a browser before the roads, each of which looks for it, begin side by side.
 import './browser.ts'
+import { buildForPeople } from './build.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -17,7 +17,7 @@ declare module 'vitest' {
 export const setup = async ({ vitest }: TestProject) => {
   if ('dist' in vitest.getProvidedContext()) return
   const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))
-  await build({ logLevel: 'warn', build: { outDir: dist }, cacheDir: '.cache/roads/vite' })
+  await buildForPeople({ logLevel: 'warn', build: { outDir: dist } })
   vitest.provide('dist', dist)
   return () => rmSync(dist, { recursive: true })
 }
