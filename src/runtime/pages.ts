@@ -1,4 +1,4 @@
-import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, type InjectionKey } from 'vue'
+import { computed, inject, onMounted, onUnmounted, reactive, shallowReactive, type InjectionKey, type Ref } from 'vue'
 import { parseUrl } from '#src/runtime/address.ts'
 import { browserHistory } from '#src/runtime/history.ts'
 import { defaultTitle, firstPage, routes, type Url } from '#src/runtime/routes.ts'
@@ -44,7 +44,7 @@ export interface Page {
   sent?: () => readonly Sent[]
 }
 
-type Hook = 'show' | 'hide' | 'read'
+type Hook = 'show' | 'hide' | 'read' | 'wake'
 
 /** What is kept of an open page. */
 export interface SavedPage {
@@ -79,7 +79,7 @@ export const openPage = (url: string, from?: SavedPage): Page => {
     restored: from !== undefined,
     opened: false,
     isThere: false,
-    hooks: { show: new Set(), hide: new Set(), read: new Set() },
+    hooks: { show: new Set(), hide: new Set(), read: new Set(), wake: new Set() },
     kept: new Map(),
     saved: from?.saved ?? {},
     begun: from?.begun,
@@ -123,6 +123,8 @@ export const navigateBack = (delta = 1) => {
 }
 
 export const pageKey: InjectionKey<Page> = Symbol('page')
+/** Where a page is drawn. What stands over its body belongs there: the body itself moves when it is pulled down. */
+export const frameKey: InjectionKey<Readonly<Ref<Element | null>>> = Symbol('frame')
 
 /** The page that a component belongs to. */
 export const usePage = () => {
@@ -156,11 +158,12 @@ export const onHide = (run: () => unknown) => addHook('hide', run)
 
 /**
  * Reads what the page shows: when it opens, and anew whenever something else may hold by now. That is when the page comes back
- * to the top, the phone wakes up, a new day begins, or the person pulls the page down.
+ * to the top, the phone wakes up, a new day begins, or the person pulls the page down. What only stands beside a form, such as a balance,
+ * lets nobody pull it.
  */
-export const keepFresh = (read: () => unknown) => {
+export const keepFresh = (read: () => unknown, { isPulled = true } = {}) => {
   onMounted(read)
-  addHook('read', read)
+  addHook(isPulled ? 'read' : 'wake', read)
 }
 
 /**

@@ -48,7 +48,7 @@ const personMoved = (depth: number | undefined, guard: boolean) => {
 const freshen = () => {
   turnDay()
   const page = currentPage()
-  if (page) void runHooks(page, 'read')
+  if (page) for (const hook of ['read', 'wake'] as const) void runHooks(page, hook)
 }
 
 const lookForNewDay = () => { if (!document.hidden && isNewDay()) freshen() }

@@ -123,7 +123,7 @@ interface Standing {
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew, with the accounts beside it. */
 export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing = {}) => {
   const accounts = async () => { if (lists) await readAccounts(lists) }
-  keepFresh(accounts)
+  keepFresh(accounts, { isPulled: false })
   const entry = useDocumentEntry({
     overtake: () => Promise.all([accounts(), record.overtake()]),
     refused: () => Promise.all([accounts(), refused?.()]),
