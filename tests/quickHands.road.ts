@@ -26,6 +26,8 @@ const quickThumb = async (page: Page) => {
   }
   return {
     again,
+    /** The person looks at what has come. */
+    look: () => { time = Date.now() / 1000 },
     tap: async (button: Locator, after = 300) => {
       // Waits until it is drawn, not until it takes taps. What stands in for a page to come goes with all its buttons.
       let box
@@ -39,8 +41,8 @@ const quickThumb = async (page: Page) => {
   }
 }
 
-const open = async (url: string) => {
-  const own = hands(await store.phone(url))
+const open = async (url: string, options = {}) => {
+  const own = hands(await store.phone(url, store.owner, options))
   await own.button(/./).waitFor()
   return { ...own, thumb: await quickThumb(own.page) }
 }
@@ -78,8 +80,28 @@ test('the second tap of a doubled thumb saves no sale, moves no cursor and close
   await at('index/billing/billing')
   await screen.getByText('￥14.00').first().waitFor()
   expect(sales()).toBe(before)
+  thumb.look()
   await thumb.tap(button('确认保存'), 600)
   await expect.poll(sales).toBe(before + 1)
+})
+
+test('an impatient second tap on a phone that stands still for a moment saves no sale', async () => {
+  const { page, button, thumb, at } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1', { viewport: { width: 360, height: 640 } })
+  const before = sales()
+  await thumb.tap(button('选择货品'))
+  await thumb.tap(button('增加 香皂'))
+  await page.waitForLoadState('networkidle')
+  await page.evaluate(() => {
+    addEventListener('click', () => {
+      const end = performance.now() + 800
+      while (performance.now() < end);
+    }, { once: true })
+  })
+  await thumb.tap(button('选好了'))
+  await thumb.again(600)
+  await at('index/billing/billing')
+  await page.waitForTimeout(1500)
+  expect(sales()).toBe(before)
 })
 
 test('a doubled thumb on 修改 saves nothing yet', async () => {

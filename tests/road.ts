@@ -106,7 +106,7 @@ const tapAsIPhones = () => {
 }
 
 /**
- * Where a tap has changed what stands in front or at the foot, people rest a moment before they tap at the same spot, or they would be taken for a slip. So do
+ * Where something else has come to stand in front or at the foot, people look at it before they tap at the same spot, or they would be taken for a slip. So do
  * the hands of a road, which wait until nothing covers what they tap: this does. `touchscreen`, which asks for nothing, taps all the same.
  */
 const restThumb = () => {
@@ -119,24 +119,22 @@ const restThumb = () => {
     const beneath = document.elementFromPoint(clientX, clientY)
     if (beneath instanceof HTMLElement) beneath.click()
   })
-  let before: Element[] = []
-  let end = 0
+  let before: Element[] | undefined
   let rested = 0
   addEventListener('click', ({ target, detail, clientX, clientY }) => {
     if (!detail || target === thumb) return
     thumb.remove()
     clearTimeout(rested)
     before = front()
-    end = performance.now() + 500
     thumb.style.cssText = `position: fixed; z-index: 9999; top: ${clientY - 30}px; left: ${clientX - 30}px; width: 60px; height: 60px; border-radius: 50%`
   }, { capture: true })
   new MutationObserver(() => {
-    const rest = end - performance.now()
-    if (rest < 0 || thumb.isConnected) return
     const now = front()
-    if (now.length === before.length && now.every(part => before.includes(part))) return
+    if (!before || now.length === before.length && now.every(part => before?.includes(part))) return
+    before = now
+    clearTimeout(rested)
     document.body.append(thumb)
-    rested = window.setTimeout(() => thumb.remove(), rest)
+    rested = window.setTimeout(() => thumb.remove(), 550)
   }).observe(document, { childList: true, subtree: true, attributes: true, attributeFilter: ['class', 'style'] })
 }
 

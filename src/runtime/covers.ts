@@ -1,4 +1,4 @@
-import { inject, onUnmounted, watch, type Ref } from 'vue'
+import { inject, onUnmounted, shallowReactive, toRaw, watch, type Ref } from 'vue'
 import { browserHistory } from '#src/runtime/history.ts'
 import { currentPage, navigateBack, pageKey, pages, reLaunch, type Page } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
@@ -19,7 +19,7 @@ interface Cover {
 }
 
 /** What stands over a page, such as a dialog or a sheet: the back button closes it first. */
-const covers = new Set<Cover>()
+const covers = shallowReactive(new Set<Cover>())
 
 /** Lets the back button call `close` instead of leaving the page, until the returned function is called. */
 export const coverPage = (close: () => void, kind: CoverKind, page?: Page, panel?: Cover['panel']) => {
@@ -83,7 +83,7 @@ export const keepCursorOnTop = () => {
 export const isAnythingOpen = () => coversInSight().some(({ kind }) => kind !== 'way' && kind !== 'entries')
 
 /** Whether a page holds entries that would be lost with it. */
-export const hasEntries = (page: Page) => [...covers].some(cover => cover.kind === 'entries' && cover.page === page)
+export const hasEntries = (page: Page) => [...toRaw(covers)].some(cover => cover.kind === 'entries' && cover.page === page)
 
 /** Closes what covers the page; answers whether something did. */
 export const closeCover = () => {

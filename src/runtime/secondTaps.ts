@@ -1,10 +1,14 @@
+import { watch } from 'vue'
 import { inFront } from '#src/runtime/covers.ts'
+import { currentPage, drawn } from '#src/runtime/pages.ts'
 import { slip } from '#src/utils/slips.ts'
 
 /** How many pixels a thumb moves between two taps at one spot. */
 const near = 30
 /** Who goes back by two pages taps twice at one spot, but not as quickly as a thumb slips. */
 const slipBack = 200
+/** Nobody answers sooner to what he has only just seen. */
+const glance = 300
 
 const goesBack = ({ target }: Event) => target instanceof Element && target.closest('[data-back]') !== null
 const footButton = ({ target }: Event) => target instanceof Element ? target.closest('footer button') : null
@@ -21,9 +25,25 @@ export const leaveOutSecondTaps = () => {
   let last = { touched, button: null as Element | null, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
   let isLeftOut = false
 
-  const isSecond = (press: MouseEvent) => (last.touched !== touched || last.button?.isConnected === false && footButton(press) !== null)
-    && press.timeStamp - last.time < (last.isBack && goesBack(press) ? slipBack : slip)
-    && Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) < near
+  /** When people first saw what stands in front, and the buttons at its foot: on a slow line, or a busy phone, long after the tap that had asked for them. */
+  let seen = 0
+  let changes = 0
+  const change = async () => {
+    const own = ++changes
+    seen = Infinity
+    await drawn()
+    if (own === changes) seen = performance.now()
+  }
+  watch([inFront, () => currentPage()?.isThere], change, { flush: 'sync' })
+  const hasFootButton = (node: Node) => node instanceof Element && (node.matches('footer button') || node.querySelector('footer button') !== null)
+  new MutationObserver(parts => { if (parts.some(({ addedNodes }) => [...addedNodes].some(hasFootButton))) void change() }).observe(document, { childList: true, subtree: true })
+
+  const isSecond = (press: MouseEvent) => {
+    if (Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) >= near) return false
+    if (last.touched === touched && (last.button?.isConnected !== false || !footButton(press))) return false
+    const since = press.timeStamp - last.time
+    return last.isBack && goesBack(press) ? since < slipBack : since < slip || performance.now() - seen < glance
+  }
 
   addEventListener('pointerdown', press => {
     touched = inFront()
