@@ -95,6 +95,13 @@ export const holdKeys = () => {
   for (const kind of ['keydown', 'beforeinput', 'compositionstart']) addEventListener(kind, hold, { capture: true })
 }
 
+/** The Enter that answers a question would also press the button to which the cursor goes back. One that is held down answers none that it has brought. */
+export const answerOnce = () => addEventListener('keydown', press => {
+  if (press.key !== 'Enter' || !(press.target instanceof Element) || !press.target.matches('.van-dialog')) return
+  if (press.repeat) press.stopPropagation()
+  press.preventDefault()
+}, { capture: true })
+
 /** The app holds back taps while it saves or loads. */
 export const isBusy = () => holding !== undefined
 
