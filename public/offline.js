@@ -10,15 +10,20 @@ const patience = 8000
 
 const keeping = () => caches.open('app')
 
+/** Only the store server says of a file that it never gets old: not what a network or a proxy answers in its place. */
+const isOurs = file => file?.ok && file.headers.get('cache-control')?.includes('immutable')
+
 /** Keeps a start page once all files that it names are here; those of the build before then go. */
 const keepStart = async page => {
   const kept = await keeping()
   const text = await page.clone().text()
   const needed = (text.match(/assets\/[\w.-]+/g) ?? []).map(file => new URL(file, start).href)
   const last = await kept.match(start)
-  if (!needed.length || last && await last.text() === text) return
+  if (!text.includes('id="settings"') || last && await last.text() === text) return
   const before = (await kept.keys()).map(({ url }) => url)
-  await kept.addAll(needed.filter(url => !before.includes(url)))
+  const come = await Promise.all(needed.map(async url => [url, await kept.match(url).then(last => isOurs(last) ? last : fetch(url))]))
+  if (!come.every(([, file]) => isOurs(file))) return
+  for (const [url, file] of come) await kept.put(url, file)
   await kept.put(start, page)
   for (const url of before) if (url !== start.href && !needed.includes(url)) await kept.delete(url)
 }
@@ -36,9 +41,9 @@ const openStart = async event => {
 const openFile = async event => {
   const kept = await keeping()
   const last = await kept.match(event.request)
-  if (last) return last
+  if (isOurs(last)) return last
   const file = await fetch(event.request)
-  if (file.headers.get('cache-control')?.includes('immutable')) event.waitUntil(kept.put(event.request, file.clone()).catch(() => {}))
+  if (isOurs(file)) event.waitUntil(kept.put(event.request, file.clone()).catch(() => {}))
   return file
 }
 

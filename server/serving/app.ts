@@ -92,8 +92,9 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
     reply.code(isAway || db.isFull() ? 503 : 200)
     return { ret: isAway ? 1 : 0 }
   })
-  app.setNotFoundHandler(async (_request, reply): Promise<Reply> => {
-    reply.code(200)
+  app.setNotFoundHandler(async ({ url }, reply): Promise<Reply> => {
+    // A file of the app that isn't there any more is none: phones would keep the answer in its place.
+    reply.code(url.startsWith('/assets/') ? 404 : 200)
     return { ret: 404, Msg: '这项功能还没有开放' }
   })
   app.setErrorHandler<FastifyError>(async (error, request, reply): Promise<Reply> => {

@@ -6,7 +6,7 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 vi.mock('#src/runtime/dialogs.ts', () => ({ isBusy: () => false }))
 fakeStorage()
 vi.useFakeTimers()
-vi.stubGlobal('fetch', async () => ({ ok: true }))
+vi.stubGlobal('fetch', async () => new Response('<script id="settings">'))
 vi.stubGlobal('addEventListener', (_event: string, run: () => void) => run())
 const reload = vi.fn()
 vi.stubGlobal('location', { pathname: '/', reload })

@@ -21,7 +21,9 @@ export const awaitFirstTap = () => {
   for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isUsed = true }, { capture: true, once: true })
 }
 
-const isServerThere = () => fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout(5000) }).then(({ ok }) => ok, () => false)
+/** A network's own notice page answers too: it doesn't start the app. */
+const isServerThere = () => fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout(5000) })
+  .then(async answer => answer.ok && (await answer.text()).includes('id="settings"')).catch(() => false)
 
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds))
 
