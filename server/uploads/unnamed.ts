@@ -25,11 +25,11 @@ export const keepNamed = (db: Db, sent: string) => {
   for (const path of new Set(picturePaths(sent))) db.run("update picture set Unnamed = '' where Path = ? and Unnamed <> ''", path)
 }
 
-/** From one night to the next, which may begin a little earlier. */
-const aDay = day - 60
+/** The last of its nights may begin a little earlier. */
+const aWeek = 7 * day - 60
 
 /**
- * Pictures go that nothing has named since the night before: those of deleted documents, and those that were sent from a form that
+ * Pictures go that nothing has named for a week: those of deleted documents, and those that were sent from a form that
  * nobody saved. Until then a copy of the document, a form that is still open or a backup that is being made may need them.
  */
 export const dropUnnamed = async (db: Db, uploads: string) => {
@@ -40,7 +40,7 @@ export const dropUnnamed = async (db: Db, uploads: string) => {
       return false
     }
     if (!Unnamed) db.run('update picture set Unnamed = ? where Path = ?', steadyTime(db), Path)
-    if (!Unnamed || Unnamed > steadyTime(db, aDay)) return false
+    if (!Unnamed || Unnamed > steadyTime(db, aWeek)) return false
     db.run('delete from picture where Path = ?', Path)
     return true
   }))

@@ -84,13 +84,13 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
   expect(errors).not.toHaveBeenCalled()
 })
 
-test('a picture goes once nothing has named it for a day, but not while a record, a copy or an open form does', async () => {
+test('a picture goes once nothing has named it for a week, but not while a record, a copy or an open form does', async () => {
   const names = ['never saved', 'deleted', 'copied', 'in a notice', 'shown with goods', 'still open'] as const
   const paths = Object.fromEntries(await Promise.all(names.map(async name => [name, (await post(form(png(8, 6)))).Data ?? ''])))
   const left = () => names.filter(name => existsSync(fileOf(paths[name])))
   const night = async () => {
     await dropUnnamed(db, uploads)
-    db.run("update picture set Unnamed = ? where Unnamed <> ''", steadyTime(db, day))
+    db.run("update picture set Unnamed = ? where Unnamed <> ''", steadyTime(db, 7 * day))
   }
   const expense = (BillPic = '') => api<number>('POST', '/otherexpenditure', { Pay: 1, SettleAccountID: 1, BillPic })
   const [deleted, copied] = [await expense(paths.deleted), await expense(paths.copied)]
