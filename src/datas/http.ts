@@ -3,6 +3,7 @@ import { DataConfig } from '#src/datas/dataConfig.ts'
 import { hideLoading, renameLoading, showModal } from '#src/runtime/dialogs.ts'
 import { leavePages } from '#src/runtime/keptPages.ts'
 import { request, upload } from '#src/runtime/request.ts'
+import { refuseSent } from '#src/runtime/sent.ts'
 import { settings } from '#src/runtime/settings.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { say } from '#src/runtime/translate.ts'
@@ -70,12 +71,14 @@ const readReply = <T>(answer: unknown): Reply<T> => {
 }
 
 /** Never fails: no answer is a reply with `ret` 0. Where the sign-in has expired, or the store is another one, nobody waits any more. */
-const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
+const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401], name = '' } = {}) => {
   const turn = turns
   const token = currentToken()
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
   const isLeft = reply?.Msg === reasons.store
   if (reply && !isLeft && !expired.includes(reply.ret)) return reply
+  // What else is on its way may be saved.
+  if (name) refuseSent(name)
   void leadAway(turn, isLeft ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
@@ -131,11 +134,14 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   return answer
 }
 
+/** By what name a refusal ends what is being sent: none once a part of it went out before. */
+const refusable = () => entry?.asked.size ? '' : entry?.name
+
 const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
 const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    ask<T>(path, url => write(method, path, url, body), { signedIn })
+    ask<T>(path, url => write(method, path, url, body), { signedIn, name: refusable() })
   return {
     get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }), {
       signedIn,
@@ -167,7 +173,7 @@ export type UploadPurpose = keyof typeof uploadPaths
 
 /** Answers the path under which the server keeps the file, relative to `API_URL`. */
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
-  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
+  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig), { name: refusable() })
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
 export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>

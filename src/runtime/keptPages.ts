@@ -5,7 +5,7 @@ import { answerForGone, forgetGone, gone, isAt, isGone, isRenewed, keepMarked, m
 import { isPicture, withPictures, withPlaces } from '#src/runtime/keptPictures.ts'
 import { drawn, openPage, reLaunch, showPages, stack, type Page, type SavedPage } from '#src/runtime/pages.ts'
 import { firstPage, type Url } from '#src/runtime/routes.ts'
-import { mayHaveSaved, refuseSent, type Sent } from '#src/runtime/sent.ts'
+import { mayHaveSaved, type Sent } from '#src/runtime/sent.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { figures, ofPerson, ofPhone } from '#src/runtime/storageKeys.ts'
 import { say } from '#src/runtime/translate.ts'
@@ -214,7 +214,6 @@ export const reopenPages = (who: () => Worker) => {
 
 /** Leads away from pages on which nobody can go on as he is: they wait for whoever had opened them. */
 export const leavePages = (url: Url, kept?: KeptPages) => {
-  refuseSent()
   const left = kept ?? copy(openPages())
   const others = waiting.value.filter(each => !isAt(each, left))
   if (left.UserID && (begunOn(left) || others.length === waiting.value.length)) waiting.value = [...others, left]

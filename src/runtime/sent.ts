@@ -12,6 +12,8 @@ export interface Sent {
   isUnanswered?: boolean
   /** When it was sent first: a try after midnight leaves it at its time. */
   at?: string
+  /** The server has refused it since. */
+  isRefused?: boolean
 }
 
 export const newSent = (): Sent => ({ RequestID: newID() })
@@ -20,7 +22,7 @@ export const newSent = (): Sent => ({ RequestID: newID() })
 export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOnItsWay: false, isUnanswered: false }) }
 
 /** For comparing and copying what people have entered: how far it is doesn't belong to that. */
-export const notEntered = { RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined }
+export const notEntered = { RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined }
 
 /** Whether it may be saved although no answer came, so far or any more. */
 export const mayBeSaved = ({ isOnItsWay, isUnanswered }: Sent) => isOnItsWay === true || isUnanswered === true
@@ -41,7 +43,12 @@ export const resumeSent = (sent: Sent) => {
 
 const onTheirWay = new Set<Sent>()
 
-const setTime = (sent: Sent) => { if (!sent.isUnanswered) sent.at = formatTime() }
+/** Nothing bears the time of a press that was refused. What may be saved stays at its day, as its form does. */
+const setTime = (sent: Sent) => {
+  const now = formatTime()
+  if (!sent.isUnanswered || sent.isRefused && sent.at?.slice(0, 10) === now.slice(0, 10)) sent.at = now
+  sent.isRefused = false
+}
 
 /** A phone whose clock was wrong hears the right one with a refusal: what it sends is made anew then, with the day that it is. */
 const atRightTime = async <Answer extends Reply>(sent: Sent, call: () => Promise<Answer>, tries = 3): Promise<Answer> => {
@@ -62,7 +69,9 @@ export const deliver = async <Answer extends Reply>(sent: Sent, call: () => Prom
     if (isDone(reply)) {
       sent.isUnanswered = false
       taken()
-    } else if (!reply.ret) {
+    } else if (reply.ret) {
+      sent.isRefused = true
+    } else {
       sent.isUnanswered = true
     }
     return reply
@@ -72,8 +81,7 @@ export const deliver = async <Answer extends Reply>(sent: Sent, call: () => Prom
   }
 }
 
-/** Nobody waits for an answer any more: the sign-in has expired, and the server does nothing of it. */
-export const refuseSent = () => {
-  for (const sent of onTheirWay) sent.isOnItsWay = false
-  onTheirWay.clear()
+/** The sign-in has expired: the server has done nothing of what was sent under this name. */
+export const refuseSent = (name: string) => {
+  for (const sent of onTheirWay) if (sent.RequestID === name) sent.isOnItsWay = false
 }
