@@ -47,7 +47,7 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => { await quote(8); await list(8); await sell(8); await list(12) }, 8],
   ['the list price is no promise', async ({ quote, sell }) => { await quote(8); await sell(10) }, undefined],
   ['nor is that of agents, on an order', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(8) }, undefined],
-  ['the wholesale price on an agent\'s order is none either', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10) }, 9],
+  ['the wholesale price on an agent\'s order is one', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10) }, 10],
   ['a delivery brings no price of yesterday: the list has changed', async ({ reserve, list, sell }) => { const ReserveOrderID = await reserve(10); await list(11); await sell(10, { ReserveOrderID }) }, undefined],
   ['nor does it undo what was quoted since', async ({ quote, reserve, sell }) => { await quote(8); const ReserveOrderID = await reserve(8); await quote(9); await sell(8, { ReserveOrderID }) }, 9],
   ['a price that is changed on the delivery counts', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],

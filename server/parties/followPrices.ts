@@ -75,10 +75,6 @@ export const followPrices = (call: Call, now: Priced, before?: Priced, reserved?
     if ([CustomerType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))) {
       if (isTakenOver) continue
       db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
-      continue
-    }
-    // Phones that run an older program reserve for agents at wholesale, unasked.
-    if (now.Kind === 'XSDD' && CustomerType === 2 && WholesalePrice === listPrice(call, ProductID, 1)) continue
-    db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+    } else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
   }
 }
