@@ -1,12 +1,7 @@
-import { build, type InlineConfig } from 'vite'
+import { execFileSync } from 'node:child_process'
 
-/** Builds as for people: what is built under the tests' own NODE_ENV is another program, with Vue's hints for developers in it. */
-export const buildForPeople = async (config: InlineConfig) => {
-  const { NODE_ENV } = process.env
-  process.env.NODE_ENV = 'production'
-  try {
-    return await build({ cacheDir: '.cache/roads/vite', ...config })
-  } finally {
-    process.env.NODE_ENV = NODE_ENV
-  }
-}
+/** Builds the app that people get. In this process it would become another one: Vue's compiler goes by the tests' own NODE_ENV. */
+export const buildApp = (folder: string, settings: NodeJS.ProcessEnv = {}) =>
+  execFileSync('vite', ['build', '--logLevel', 'warn'], {
+    env: { ...process.env, NODE_ENV: 'production', DIST: folder, VITE_CACHE: '.cache/roads/vite', ...settings }, stdio: 'inherit',
+  })

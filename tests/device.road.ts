@@ -3,11 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import JsBarcode from 'jsbarcode'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { preview, type PreviewServer } from 'vite'
+import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Device } from '#src/device/device.ts'
 import { withBrowser } from './browser.ts'
-import { buildForPeople } from './build.ts'
 import { plugInPrinter } from './printer/plugIn.ts'
 
 declare global {
@@ -38,8 +37,9 @@ const open = async (from = browser) => {
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'device-'))
   await writeFile(join(folder, 'index.html'), '<script type="module">globalThis.device = (await import("./device.js")).device</script>')
-  await buildForPeople({
+  await build({
     logLevel: 'error',
+    cacheDir: '.cache/roads/vite',
     build: {
       outDir: folder,
       emptyOutDir: false,

@@ -5,7 +5,7 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { preview, type PreviewServer } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { withBrowser } from './browser.ts'
-import { buildForPeople } from './build.ts'
+import { buildApp } from './build.ts'
 import { top } from './road.ts'
 
 let folder: string
@@ -14,9 +14,7 @@ let browser: Browser
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'gallery-'))
-  process.env.VITE_GALLERY = '1'
-  await buildForPeople({ logLevel: 'error', build: { outDir: folder } })
-  delete process.env.VITE_GALLERY
+  buildApp(folder, { VITE_GALLERY: '1' })
   server = await preview({ logLevel: 'error', build: { outDir: folder }, preview: { port: 0 } })
   browser = await chromium.launch(withBrowser)
 })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
 // Finds a browser before the roads, each of which looks for it, begin side by side.
 import './browser.ts'
-import { buildForPeople } from './build.ts'
+import { buildApp } from './build.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -14,10 +14,10 @@ declare module 'vitest' {
 }
 
 /** Builds the app once for all roads of a run, whichever browser walks them. */
-export const setup = async ({ vitest }: TestProject) => {
+export const setup = ({ vitest }: TestProject) => {
   if ('dist' in vitest.getProvidedContext()) return
   const dist = mkdtempSync(join(tmpdir(), 'vantrel-dist-'))
-  await buildForPeople({ logLevel: 'warn', build: { outDir: dist } })
+  buildApp(dist)
   vitest.provide('dist', dist)
   return () => rmSync(dist, { recursive: true })
 }
