@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { nextTick, onMounted } from 'vue'
 import { isDone, type Reply } from '#model/reply.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
@@ -62,7 +62,8 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
   // The page's own entry outlives a reload, as what was typed does; a sheet is filled in anew.
   const isOwn = !page.kept.has('entry')
   const entry = isOwn ? pageState(newSent(), 'entry') : newSent()
-  if (isOwn) page.sent = forms ?? (() => [entry])
+  // Forms that an earlier build has kept may not fit the page: it is asked for them once it could be drawn.
+  if (isOwn) onMounted(() => { page.sent = forms ?? (() => [entry]) })
   /** Whether what was sent last may be saved although no answer came. */
   const mayBeSaved = () => entry.isUnanswered === true
   const begin = () => beginSent(entry)
