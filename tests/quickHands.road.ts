@@ -125,3 +125,40 @@ test('who taps twice to go back by two pages gets there, a doubled thumb only to
     await at(route)
   }
 })
+
+test('a document gets the date in the middle of its wheels, which may still turn; wheels that were given up begin at its own again', async () => {
+  const { page, button } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const finger = await page.context().newCDPSession(page)
+  const sheet = page.getByRole('dialog', { name: '日期' })
+  const year = async () => /\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0]
+  /** Throws the wheel of the years, and presses a button after a while. Answers the year that stood in the middle just then. */
+  const throwAndPress = async (name: string, distance: number, after: number) => {
+    await button(/^日期/).tap()
+    const pressed = sheet.getByRole('button', { name, exact: true })
+    await pressed.tap({ trial: true })
+    const { x, y, width, height } = await sheet.locator('.van-picker-column').first().boundingBox() ?? expect.fail()
+    const touch = (type: 'touchStart' | 'touchMove', moved: number) => finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + width / 2, y: y + height / 2 + moved }] })
+    await touch('touchStart', 0)
+    for (const part of [0.25, 0.5, 0.75, 1]) await touch('touchMove', part * distance)
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await page.waitForTimeout(after)
+    const shown = await pressed.evaluate((element: HTMLElement) => {
+      const frame = document.querySelector('.van-picker__frame')?.getBoundingClientRect()
+      const middle = frame && document.elementsFromPoint(frame.x + frame.width / 6, frame.y + frame.height / 2).find(part => part.matches('li'))
+      element.click()
+      return middle?.textContent
+    })
+    await sheet.waitFor({ state: 'hidden' })
+    return shown
+  }
+  for (const after of [0, 150, 500]) {
+    const before = await year()
+    const shown = await throwAndPress('确定', 70, after)
+    expect(shown).not.toBe(before)
+    expect(await year()).toBe(shown)
+  }
+  const before = await year()
+  await throwAndPress('取消', -70, 150)
+  expect(await year()).toBe(before)
+  expect(await throwAndPress('确定', 0, 0)).toBe(before)
+})

@@ -12,6 +12,14 @@ const mark = (wheels: HTMLElement) => {
 /** How far a mouse or two fingers turn for one entry. */
 const notch = 40
 
+/** Wheels that still turn stop as beneath a finger: at the entry that is in their middle, not at the one to which they were on their way. */
+export const stopWheels = (wheels: HTMLElement) => {
+  for (const wheel of wheels.querySelectorAll('.van-picker-column')) {
+    wheel.dispatchEvent(Object.assign(new Event('touchstart'), { touches: [{ clientX: 0, clientY: 0 }] }))
+    wheel.dispatchEvent(new Event('touchend'))
+  }
+}
+
 /** The wheels of a date turn by themselves for fingers alone: the arrow keys and the mouse tap the entry beside the chosen one. */
 export const vWheels = {
   mounted: (wheels: HTMLElement) => {
