@@ -14,5 +14,11 @@ export const printable = (text: string) => text.normalize('NFC')
 /** Plain letters and Chinese characters bear no marks: most texts needn't be taken apart, and a search folds thousands. */
 const unmarked = /^[\n -~\u4e00-\u9fff]*$/
 
+/** Uyghur letters that other keyboards write otherwise. The ئ before a vowel is often left out. */
+const alike: Partial<Record<string, string>> = { ک: 'ك', ی: 'ى', ي: 'ى', ه: 'ە', ھ: 'ە', ئ: '' }
+
+/** Some programs copy letters as they are joined: these stand for the letters themselves. */
+const inOneWriting = (text: string) => text.replace(/[\ufb50-\ufdff\ufe70-\ufefc]/g, joined => joined.normalize('NFKC')).replace(/[کیيهھئ]/g, letter => alike[letter] ?? letter)
+
 /** A text as searches compare it: in small letters, without their marks and without blanks. */
-export const folded = (text: string) => (unmarked.test(text) ? text : withoutMarks(text)).toLowerCase().replace(/\p{Zs}/gu, '')
+export const folded = (text: string) => (unmarked.test(text) ? text : inOneWriting(withoutMarks(text))).toLowerCase().replace(/\p{Zs}/gu, '')

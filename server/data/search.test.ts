@@ -18,6 +18,15 @@ test('goods and customers are found in small letters, without marks and blanks, 
   for (const CustomerName of ['đặng', 'dang thi']) expect((await api<Customer[]>('POST', '/customer/search/list', { CustomerName, Page: 1, PageSize: 20 })).Data).toHaveLength(1)
 })
 
+test('a Uyghur word is found from every keyboard, and without the letter that many leave out', async () => {
+  const { api } = startTestStore()
+  for (const ProductName of ['كىتاب', 'قەھۋە', 'مۇئەللىم چېيى']) await api('POST', '/product', { ProductName, Status: true })
+  const find = async (Name: string) => (await api<ProductPage>('POST', '/product/list/page/v2', { Name, ProductTypeID: -1, Page: 1, PageSize: 20 })).Data?.Products.map(({ ProductName }) => ProductName)
+  for (const search of ['كىتاب', 'کیتاب', 'كيتاب', 'ﻛﯩﺘﺎﺏ']) expect(await find(search), search).toEqual(['كىتاب'])
+  for (const search of ['قەھۋە', 'قههۋه']) expect(await find(search), search).toEqual(['قەھۋە'])
+  for (const search of ['مۇئەللىم', 'مۇەللیم']) expect(await find(search), search).toEqual(['مۇئەللىم چېيى'])
+})
+
 test('the documents of a party are found by the name that it has today, and by the one that it had', async () => {
   const { api, customer: CustomerID, supplier: SupplierID, goods: ProductID, cash } = await openTestBooks()
   await api('PUT', '/customer', { CustomerID, Name: 'Tân Phú' })

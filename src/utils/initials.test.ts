@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { groupByInitial, initials, queryFilter } from './initials.ts'
 
-const staff = ['张三', '重庆火锅', 'zs商行', '7天超市', '单小明'].map(name => ({ name }))
+const staff = ['张三', '重庆火锅', 'zs商行', '7天超市', '单小明', 'كېرىم'].map(name => ({ name }))
 
 test.each([
   ['重庆火锅', 'CQHG'],
@@ -18,11 +18,12 @@ test.each([
   ['dxm', ['单小明']],
   ['SXM', ['单小明']],
   ['cqhgx', []],
+  ['کېریم', ['كېرىم']],
   ['', staff.map(({ name }) => name)],
 ])('the search for "%s" finds %j', (search, names) => {
   expect(queryFilter(staff, search).map(({ name }) => name)).toEqual(names)
 })
 
 test('names are grouped by letter, the others first', () => {
-  expect(groupByInitial(staff, 'name').map(({ tag, textArray }) => tag + textArray.length)).toEqual(['#1', 'C1', 'D1', 'Z2'])
+  expect(groupByInitial(staff, 'name').map(({ tag, textArray }) => tag + textArray.length)).toEqual(['#2', 'C1', 'D1', 'Z2'])
 })

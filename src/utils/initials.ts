@@ -1,4 +1,4 @@
-import { withoutMarks } from '#model/folding.ts'
+import { folded, withoutMarks } from '#model/folding.ts'
 import { asWritten } from '#src/utils/written.ts'
 
 /**
@@ -36,7 +36,7 @@ export const initials = (text: string) => Array.from(text, character => readings
 /** Finds by pinyin initials when the search holds a Latin letter or "_", else by the text itself. */
 export const queryFilter = <T extends { name: string }>(list: readonly T[], search: string) => {
   const typed = withoutMarks(search).toUpperCase()
-  if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => name.includes(search))
+  if (!/[A-Z_]/.test(typed)) return list.filter(({ name }) => folded(name).includes(folded(search)))
   const wanted = [...typed]
   return list.filter(({ name }) => {
     const readings = Array.from(name, readingsOf)
