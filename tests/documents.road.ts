@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
+import { languageMap as english } from '#src/static/lang/en_US.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { hears, press, setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -204,6 +205,35 @@ test('the lists of a customer begin with him again after a new bill, whatever el
   await page.locator(`${top}[data-route="pages/index/billing/billing"]`).waitFor()
   await page.goBack()
   await expect.poll(() => screen.getByPlaceholder('请输入客户名称').inputValue()).toBe('王五')
+})
+
+const packs: Record<string, Partial<Record<string, string>>> = { vi_VN: vietnamese, en_US: english }
+
+test.each([
+  ['vi_VN', 'Hà', 'Khách'],
+  // The customers and the supplier of the counter are called "lẻ".
+  ['vi_VN', 'Le', 'Khách'],
+  ['en_US', 'Tom', 'Customer'],
+] as const)('in %s the record of %s leads to what he bought or sold, and to nothing of the counter', async (Language, Name, counter) => {
+  const day = '2024-07-09'
+  const [CustomerID, SupplierID] = [await store.ask<number>('POST', '/customer', { Name }), await store.ask<number>('POST', '/supplier', { SupplierName: Name })]
+  for (const id of [1, CustomerID]) await store.sell(rice, 1, 1, { CustomerID: id, OrderDate: `${day} 09:00:00` })
+  const line = { ProductID: rice.ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
+  for (const id of [1, SupplierID]) {
+    await store.ask('POST', '/purchaseorder', { PurchaseOrder: { SupplierID: id, SettleAccountID: 1, Pay: 1, TotalPriceFinal: 1, OrderDate: `${day} 09:00:00` }, PurchaseOrderProducts: [line] })
+  }
+  const say = (text: string) => packs[Language]?.[text] ?? text
+  const { page, screen, tap } = await open(day, { ...store.owner, Language })
+  const names = () => screen.locator('.entry').getByRole('button').allTextContents()
+  await page.goto(`${road.url}/#/pages/index/guest/crud/detail?CustomerID=${CustomerID}`)
+  await tap(say('销售单'))
+  await expect.poll(names).toEqual([expect.stringContaining(Name)])
+  // Who types it himself may mean them.
+  await screen.getByRole('searchbox').fill(counter)
+  await expect.poll(names).toContainEqual(expect.stringContaining(counter))
+  await page.goto(`${road.url}/#/pages/index/supplier/crud/detail?SupplierID=${SupplierID}`)
+  await tap(say('采购单'))
+  await expect.poll(names).toEqual([expect.stringContaining(Name)])
 })
 
 test.each([['zh_CN', {}], ['vi_VN', vietnamese]] as const)('in %s a document is found by what its row says, also where that is stored by another name', async (Language, pack: Partial<Record<string, string>>) => {

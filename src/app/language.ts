@@ -1,7 +1,7 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
-import { withoutMarks } from '#model/folding.ts'
+import { folded, withoutMarks } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -90,20 +90,23 @@ export const firstNames = txt(['零售客户', '批发客户', '零散供应商'
 /** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` Chinese characters. */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
-const letters = (text: string) => [...text.normalize('NFC').trim().toLowerCase()]
+/** What a text is compared by, letter for letter. */
+const letters = (text: string) => [...text.normalize('NFKC').toLowerCase()].filter(folded)
 /** Whoever types no mark means any. */
-const begins = (text: readonly string[], wanted: readonly string[]) => wanted.every((letter, at) => [text[at], withoutMarks(text[at] ?? '')].includes(letter))
+const isMeant = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
 
 /**
- * Those of some names in which somebody looks for a word as they are `shown`: they are stored otherwise. Where words are written apart, it counts
- * from a word's beginning: who looks for the customer Hà doesn't mean "Khách lẻ".
+ * Those of some names in which a word begins with what somebody looks for, as they are `shown`: they are stored otherwise. Each Chinese character
+ * is a word. Who looks for the customer Hà doesn't mean "Khách lẻ".
  */
 export const shownWith = (search: string, names: readonly string[] = firstNames, shown: (name: string) => string = nameTxt) => {
   const wanted = letters(search)
-  const isAnywhere = /\p{Script=Han}/u.test(wanted[0] ?? '')
   return wanted.length ? names.filter(name => {
-    const text = letters(shown(name))
-    return text.some((_, at) => (isAnywhere || !at || text[at - 1] === ' ') && begins(text.slice(at), wanted))
+    const words = shown(name).split(/ |(?=\p{Script=Han})/u)
+    return words.some((_, at) => {
+      const text = letters(words.slice(at).join(''))
+      return wanted.every((typed, place) => isMeant(typed, text[place]))
+    })
   }) : []
 }
 

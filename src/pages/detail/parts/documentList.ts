@@ -56,6 +56,8 @@ interface Search {
 /** Without dates it is about documents of any day. */
 export interface Asked extends PageQuery, DateRange {
   text: string
+  /** It is the name of a customer or supplier whose record has led here. */
+  isParty?: boolean
   /** The place of the chosen search field. */
   field: number
   labels: readonly number[]

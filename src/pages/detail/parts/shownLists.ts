@@ -9,6 +9,8 @@ import { anyDay, firstRange, rangeToday, type Range } from './ranges.ts'
 
 interface Sought {
   text: string
+  /** A record has led here: its name stands for this customer or supplier alone. */
+  isParty?: boolean
   /** The place of the field in which it is looked for. */
   field: number
   labels: number[]
@@ -77,7 +79,7 @@ export const useShownLists = (firstFamily: number) => {
       return ask()
     },
     search: (text: string) => {
-      sought.value.text = text
+      Object.assign(sought.value, { text, isParty: false })
       const { restart } = rows.value
       if (text) inputTimer(restart)
       else void restart()
@@ -95,7 +97,7 @@ export const useShownLists = (firstFamily: number) => {
     beginAnew: (customer = '') => {
       state.range = firstRange()
       for (const list of [...families[0].lists, ...families[1]?.lists ?? []]) soughtIn(list).text = ''
-      if (customer) Object.assign(soughtIn(families[0].lists[0]), { text: customer, field: 0 })
+      if (customer) Object.assign(soughtIn(families[0].lists[0]), { text: customer, isParty: true, field: 0 })
     },
   }
 }

@@ -1,7 +1,7 @@
 import type { Flag, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { ListedDocument } from '#src/app/document/saved.ts'
-import { nameTxt, shownWith, textOverflow, translateTxt } from '#src/app/language.ts'
+import { nameTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpFinance } from '#src/datas/finance.ts'
 import { httpPurchaseOrder } from '#src/datas/purchase.ts'
@@ -13,7 +13,7 @@ import { sum } from '#src/utils/compute.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
-import { documentNumber, orderQuery } from './queries.ts'
+import { counterNames, documentNumber, orderQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
   /** Goods that a supplier's store has reserved stand among the purchases with that store's number. */
@@ -54,7 +54,7 @@ const arrivalIn = ({ labels }: Asked) => labels.length === 1 ? labels[0] as Flag
 const queryOf = (asked: Asked, seeAll: number, OrderID: number) => {
   const party = OrderID ? '' : asked.text
   return {
-    ...orderQuery(asked, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: shownWith(party),
+    ...orderQuery(asked, seeAll), OrderID, CustomerName: party, SupplierName: party, StoredNames: counterNames(asked),
     StoreID: 0, IsArrival: arrivalIn(asked), LabelID: '', OrderFieldsName: 'OrderDate', OrderByMethod: 1,
   } as const
 }

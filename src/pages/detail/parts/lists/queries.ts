@@ -1,3 +1,4 @@
+import { shownWith } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { formatSpecial } from '#src/utils/dates.ts'
@@ -9,6 +10,9 @@ export const orderQuery = ({ Page, PageSize, startDate, endDate }: Asked, seeAll
   const UserID = storage.get('loginInfo')?.UserID ?? 0
   return { Page, PageSize, UserID, OperatorID: may(seeAll) ? 0 : UserID, StartDate: formatSpecial(startDate), EndDate: formatSpecial(endDate) }
 }
+
+/** The names of the counter that are looked for as well, as they are stored. Nobody comes from a record to look for these. */
+export const counterNames = ({ text, isParty }: Pick<Asked, 'text' | 'isParty'>) => isParty ? [] : shownWith(text)
 
 /** The number of a document that somebody typed, also with its letters; 0 = any, and what is no number finds nothing. */
 export const numberIn = (text: string) => text ? Number(limitInt(text)) || -1 : 0

@@ -1,6 +1,6 @@
 import { Right } from '#model/rights.ts'
 import type { SalesOrder } from '#model/sales.ts'
-import { nameTxt, shownWith, textOverflow } from '#src/app/language.ts'
+import { nameTxt, textOverflow } from '#src/app/language.ts'
 import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -9,7 +9,7 @@ import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { bill, drawing, drawn, paidWith, type Asked, type DocumentList } from '../documentList.ts'
-import { documentNumber, orderQuery } from './queries.ts'
+import { counterNames, documentNumber, orderQuery } from './queries.ts'
 
 /** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
 const fields = txt([
@@ -22,10 +22,11 @@ const fields = txt([
   { text: '商品名称', hint: '请输入货品名称', selectTypeID: 6 },
 ] as const)
 
-const soughtSale = ({ text, field }: Pick<Asked, 'text' | 'field'>) => {
+const soughtSale = (asked: Asked) => {
+  const { text, field } = asked
   const { selectTypeID } = fields[field] ?? fields[0]
   const OrderID = selectTypeID === '' ? documentNumber(text, 'XSD') : 0
-  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? shownWith(text) : [] }
+  return { selectTypeID, OrderID, Name: OrderID ? '' : text, StoredNames: selectTypeID === 1 ? counterNames(asked) : [] }
 }
 
 /** The labels of a sale as people see them: one that a receipt has settled (2) isn't owing (6) any more. */

@@ -1,0 +1,25 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { shownWith, speak } from './language.ts'
+
+vi.stubGlobal('document', { documentElement: {} })
+afterEach(() => speak('zh_CN'))
+
+const customers = ['零售客户', '批发客户']
+const supplier = '零散供应商'
+
+test.each([
+  ['vi_VN', ['Hà', 'ha', 'Lê', 'ẻ'], []],
+  ['vi_VN', ['Khách', 'khach', 'KHÁCH'.normalize('NFD')], customers],
+  ['vi_VN', ['Khách lẻ', 'khach le', 'khách le', 'khachle'], ['零售客户']],
+  ['vi_VN', ['lẻ', 'le'], ['零售客户', supplier]],
+  ['en_US', ['Tom', 'mer'], []],
+  ['en_US', ['customer', 'Cust'], customers],
+  ['zh_UEY', ['خېرىدار', 'خېریدار'], customers],
+  ['zh_UEY', ['دار'], []],
+  ['zh_TW', ['客戶', '戶'], customers],
+  ['zh_CN', ['客户', '户'], customers],
+  ['zh_CN', ['kh', 'LSKH', ' '], []],
+] as const)('in %s, whoever looks for one of %j means %j', async (language, searches, names) => {
+  await speak(language)
+  for (const search of searches) expect(shownWith(search, [...customers, supplier]), search).toEqual(names)
+})
