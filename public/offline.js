@@ -10,20 +10,30 @@ const patience = 8000
 
 const keeping = () => caches.open('app')
 
-/** Only the store server says of a file that it never gets old: not what a network or a proxy answers in its place. */
-const isOurs = file => file?.ok && file.headers.get('cache-control')?.includes('immutable')
+/** A network or a proxy that answers in the server's place sends a page, whatever file was asked for. */
+const isOurs = file => file?.ok && /css|font|image|javascript|wasm/.test(file.headers.get('content-type'))
+
+/** Fails in place of such an answer, which the browser itself may have kept. */
+const fetchFile = async file => {
+  for (const cache of ['default', 'reload']) {
+    const answer = await fetch(file, { cache })
+    if (isOurs(answer)) return answer
+  }
+  throw new TypeError('This is no file of the app')
+}
 
 /** Keeps a start page once all files that it names are here; those of the build before then go. */
 const keepStart = async page => {
-  const kept = await keeping()
   const text = await page.clone().text()
-  const needed = (text.match(/assets\/[\w.-]+/g) ?? []).map(file => new URL(file, start).href)
-  const last = await kept.match(start)
-  if (!text.includes('id="settings"') || last && await last.text() === text) return
+  if (!text.includes('id="settings"')) return
+  const kept = await keeping()
   const before = (await kept.keys()).map(({ url }) => url)
-  const come = await Promise.all(needed.map(async url => [url, await kept.match(url).then(last => isOurs(last) ? last : fetch(url))]))
-  if (!come.every(([, file]) => isOurs(file))) return
-  for (const [url, file] of come) await kept.put(url, file)
+  const needed = (text.match(/\.\/assets\/[\w.-]+/g) ?? []).map(file => new URL(file, start).href)
+  for (const url of needed) {
+    if (!isOurs(await kept.match(url))) await kept.put(url, await fetchFile(url))
+  }
+  const last = await kept.match(start)
+  if (last && await last.text() === text) return
   await kept.put(start, page)
   for (const url of before) if (url !== start.href && !needed.includes(url)) await kept.delete(url)
 }
@@ -42,8 +52,8 @@ const openFile = async event => {
   const kept = await keeping()
   const last = await kept.match(event.request)
   if (isOurs(last)) return last
-  const file = await fetch(event.request)
-  if (isOurs(file)) event.waitUntil(kept.put(event.request, file.clone()).catch(() => {}))
+  const file = await fetchFile(event.request)
+  event.waitUntil(kept.put(event.request, file.clone()).catch(() => {}))
   return file
 }
 

@@ -48,6 +48,10 @@ test.each([
   expect(await send(method, url, body)).toMatchObject(reply)
 })
 
+test('a file that the app had before an update isn\'t there any more', async () => {
+  expect(await app.inject('/assets/first-BNnEsv6u.js')).toMatchObject({ statusCode: 404 })
+})
+
 test('a further store has everything that a store needs, and its owner\'s brand', async () => {
   await api('POST', '/group', { GroupName: '晨光', LogoPath: '', Creater: '1' })
   await api('POST', '/store/new/', { ShopName: '三店', GroupID: 0 })
