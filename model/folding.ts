@@ -3,13 +3,28 @@ export const withoutMarks = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
 /** Signs that receipt printers lack, as they can be written. */
-const instead: Partial<Record<string, string>> = { '¹': '1', '²': '2', '³': '3', '€': 'EUR', '¥': '￥' }
+const instead: Partial<Record<string, string>> = { '¹': '1', '²': '2', '³': '3', '€': 'EUR', '¥': '￥', '«': '"', '»': '"' }
+
+/** Uyghur letters as Latin ones, and their marks. What isn't written among those is empty. */
+const latin: Partial<Record<string, string>> = {
+  ا: 'a', ە: 'e', ب: 'b', پ: 'p', ت: 't', ج: 'j', چ: 'ch', خ: 'x', د: 'd', ر: 'r', ز: 'z', ژ: 'zh', س: 's', ش: 'sh', غ: 'gh', ف: 'f', ق: 'q',
+  ك: 'k', ک: 'k', گ: 'g', ڭ: 'ng', ل: 'l', م: 'm', ن: 'n', ھ: 'h', ه: 'h', و: 'o', ۇ: 'u', ۆ: 'o', ۈ: 'u', ۋ: 'w', ې: 'e', ى: 'i', ی: 'i', ي: 'y',
+  ئ: '', '\u0640': '', '\u060c': ',', '\u061b': ';', '\u061f': '?',
+}
+
+/** Some programs copy Uyghur letters as they are joined: these stand for the letters themselves. */
+const unjoined = (text: string) => text.replace(/[\ufb50-\ufdff\ufe70-\ufefc]/g, joined => joined.normalize('NFKC'))
+
+export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
+
+/** A text with its Uyghur words in Latin letters, since receipt printers have no others: "نان" gives "nan". */
+export const inLatin = (text: string) => unjoined(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latin[letter] ?? letter)
 
 /** A text as receipt printers write it: they lack most letters with marks, and give the others twice the room. For signs that nobody sees they would print question marks. */
-export const printable = (text: string) => text.normalize('NFC')
+export const printable = (text: string) => inLatin(text)
   .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
   .replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
-  .replace(/[¹²³€¥]/g, sign => instead[sign] ?? sign)
+  .replace(/[¹²³€¥«»]/g, sign => instead[sign] ?? sign)
 
 /** Plain letters and Chinese characters bear no marks: most texts needn't be taken apart, and a search folds thousands. */
 const unmarked = /^[\n -~\u4e00-\u9fff]*$/
@@ -17,8 +32,7 @@ const unmarked = /^[\n -~\u4e00-\u9fff]*$/
 /** Uyghur letters that other keyboards write otherwise. The ئ before a vowel is often left out. */
 const alike: Partial<Record<string, string>> = { ک: 'ك', ی: 'ى', ي: 'ى', ه: 'ە', ھ: 'ە', ئ: '' }
 
-/** Some programs copy letters as they are joined: these stand for the letters themselves. */
-const inOneWriting = (text: string) => text.replace(/[\ufb50-\ufdff\ufe70-\ufefc]/g, joined => joined.normalize('NFKC')).replace(/[کیيهھئ]/g, letter => alike[letter] ?? letter)
+const inOneWriting = (text: string) => unjoined(text).replace(/[کیيهھئ]/g, letter => alike[letter] ?? letter)
 
 /** A text as searches compare it: in small letters, without their marks and without blanks. */
 export const folded = (text: string) => (unmarked.test(text) ? text : inOneWriting(withoutMarks(text))).toLowerCase().replace(/\p{Zs}/gu, '')

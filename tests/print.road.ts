@@ -115,14 +115,14 @@ test('settings that could not be read are not replaced by those that every store
   await page.locator(`${top}[data-route="pages/print/printSetting"]`).waitFor()
 })
 
-test('letters that printers lack are question marks before they are on the paper', async () => {
-  const order = { ...sale.order, CustomerName: 'ئالىم' }
+test('Uyghur names stand on the paper in Latin letters, and what printers lack altogether as question marks: the preview shows both', async () => {
+  const order = { ...sale.order, CustomerName: 'ئالىم 🍎' }
   const { page, printer, button } = await openPrint({ ...sale, order })
   await page.locator(top).getByText('“?”处的文字无法打印').waitFor()
-  await page.locator(top).getByText('?????', { exact: true }).waitFor()
+  await page.locator(top).getByText('alim ?', { exact: true }).waitFor()
   await button('打印').tap()
   await hears(page, '打印成功')
-  expect((await printer.paper()).lines).toContain('客户：?????')
+  expect((await printer.paper()).lines).toContain('客户：alim ?')
 })
 
 test('the figures of a receipt stand side by side, however large the sums and the letters are', async () => {

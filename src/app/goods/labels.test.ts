@@ -17,6 +17,7 @@ test.each([
   ['Sữa tươi tiệt trùng Vinamilk 180ml', ['名称：Sua tuoi tiet trung', 'Vinamilk 180ml']],
   ['Bánh quy bơ Danisa hộp thiếc xanh quà biếu 454 g', ['名称：Banh quy bo Danisa hop', 'thiec xanh qua bieu 454 g']],
   ['Dầu gội Clear bạc hà mát lạnh sạch gàu cho nam 63g', ['名称：Dau goi Clear bac ha m', 'at lanh sach gau cho nam 63g']],
+  ['گۆشلۈك نان ۋە قارا چاي 红茶 25kg', ['名称：goshluk nan we qara', 'chay 红茶 25kg']],
 ])('a label breaks the name %s between words, unless its end would be lost', (name, lines) => {
   expect(linesOnPaper([`名称：${name}`, '价格：7'], '58*30')).toEqual([...lines, '价格：7'])
 })

@@ -15,7 +15,7 @@ const readHeld = () => new TextDecoder('gbk').decode(Uint8Array.from({ length: 1
 
 const isHeld = (sign: string) => sign <= '~' || (held ||= readHeld()).includes(sign)
 
-/** A text with a question mark for each letter that receipt printers lack, as they print it. */
+/** A text with a question mark for each letter that receipt printers lack, as they print it. Those that can be written otherwise stay. */
 export const legible = (text: string) => text.replace(others, sign => [...printable(sign)].every(isHeld) ? sign : '?')
 
 /** A text as it stands on the paper. */

@@ -49,13 +49,15 @@ export const roomBetween = (cells: readonly string[]) => cells.some(cell => cell
 export const middle = (text: string, { width }: Paper, table?: Blanks) =>
   blanks(table ? table[Math.min(text.length, table.length - 1)] : Math.max(0, width - widthOf(text)) >> 1)
 
-/** Breaks lines of letters between words: the printer would do it within them. */
-export const wrapped = (text: string, { width }: Paper) => text.replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}}) `, 'g'), '$1\n')
+/** Breaks lines of letters between words: the printer would do it within them. Where Chinese characters are mixed in, each is a word of its own, and takes the room of two signs. */
+export const wrapped = (text: string, { width }: Paper, isMixed = true) => (isMixed ? text.replace(/[^\n\t -~\u00a0]/g, '\u200b$&') : text)
+  .replace(new RegExp(`(?=.{${width + 1}})(.{1,${width}})(?: |(?=\u200b))`, 'g'), '$1\n')
+  .replaceAll('\u200b', '')
 
-/** What of a goods' name stands in front of its figures, and the rest. Letters have room for more, and are cut between words. */
-export const cutName = (name: string, { columns, nameLength }: Paper) => {
+/** What of a goods' name stands in front of its figures, and the rest. Letters have room for more, and are cut between words, also where Chinese characters are mixed in. */
+export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
   const room = columns.name - 1
-  const start = widthOf(name) > name.length ? name.slice(0, nameLength) : new RegExp(`^.{1,${room}}(?= |$)`).exec(name)?.[0] ?? name.slice(0, room)
+  const start = !isMixed && widthOf(name) > name.length ? name.slice(0, nameLength) : new RegExp(`^.{1,${room}}(?= |$)`).exec(name)?.[0] ?? name.slice(0, room)
   return { start, rest: name.slice(start.length).trimStart() }
 }
 

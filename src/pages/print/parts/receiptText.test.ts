@@ -189,9 +189,20 @@ test('in languages with letters a long shop name and foot stand in the middle, l
   expect(lines.slice(-3)).toEqual(['Hang da mua duoc doi trong vong', '             7 ngay', '             Cam on'])
 })
 
-test('printers have no Uyghur letters: the paper stays Chinese', async () => {
-  const chinese = text(sale)
+test('printers have no Uyghur letters: the paper speaks Chinese, and writes Uyghur words in Latin letters that break between words', async () => {
+  const shop = { ShopName: 'ئالىم ناۋايخانىسى', Tel: '13800000001', Address: 'قەشقەر شەھىرى ئازادلىق يولى 12-نومۇر' }
+  const products = [{ ...water, ProductName: 'گۆشلۈك نان', UnitName: 'دانە' }, { ...water, ProductName: 'قارا چاي 红茶 25kg خالتا' }]
+  const order = { ...sale.order, CustomerName: 'ئابدۇراھمان قادىر ئاشخانىسى (قەشقەر)', Desc: 'ئەتە ئەتىگەن ئەكىلىپ بېرىڭ، 老板 张伟 ئېلىپ كېتىدۇ' }
+  const print = () => text({ ...sale, order, products, storeInfo: shop })
+  const onChinesePhone = print()
   await speak('zh_UEY')
-  expect(text(sale)).toBe(chinese)
+  const onUyghurPhone = print()
   await speak('zh_CN')
+  expect(onUyghurPhone).toBe(onChinesePhone)
+  const lines = onChinesePhone.replace(/[\t\r]/g, '').split('\n')
+  expect(lines.slice(0, 4)).toEqual(['        alim nawayxanisi', '             销售单', '客户：abdurahman qadir ashxanisi', '(qeshqer)'])
+  const table = lines.indexOf('商品       数量   单价   金额')
+  expect(lines.slice(table + 1, table + 5)).toEqual(['goshluk    24dane 1.5    36', 'nan', 'qara chay  24瓶   1.5    36', '红茶 25kg xalta'])
+  expect(lines.join('|')).toContain('|备注：ete etigen ekilip bering, |老板 张伟 elip ketidu|')
+  expect(lines.slice(-6, -4)).toEqual(['地址：qeshqer shehiri azadliq', 'yoli 12-nomur'])
 })

@@ -1,4 +1,4 @@
-import { printable } from '#model/folding.ts'
+import { isUyghur, printable } from '#model/folding.ts'
 import { Place, type ReceiptTemplate } from '#model/print.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { chineseTxt, colonTxt, getLanguage, nameTxt, quantityTxt, translateTxt } from '#src/app/language.ts'
@@ -44,20 +44,22 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   const divider = `${'-'.repeat(paper.width)}\n`
 
   const isChinese = isPaperChinese()
-  const isSpaced = !isChinese && getLanguage().spaced
+  /** Whether the lines of a text break between words: on every paper those of Uyghur ones do. */
+  const isSpaced = (text: string) => !isChinese && getLanguage().spaced || isUyghur(text)
   const say = (text: string) => isChinese ? chineseTxt(text) : printable(translateTxt(text))
-  const named = (name = '') => isChinese ? name : printable(nameTxt(name))
+  const named = (name = '') => isChinese ? name : nameTxt(name)
   const counted = (count: number, unit: string) => printable(isChinese ? `${figureOf(count)}${unit}` : quantityTxt(count, unit))
-  const said = (name: string, value: string | number) => isSpaced
-    ? `${wrapped(printable(`${say(name)}${colonTxt()}${value}`), paper)}\n`
-    : `${say(name)}：${value}\n`
+  const said = (name: string, value: string) => {
+    const text = `${say(name)}${isChinese ? '：' : colonTxt()}${value}`
+    return `${isSpaced(value) ? wrapped(printable(text), paper) : text}\n`
+  }
   /** A text in the middle of the paper. Letters take as many lines as they need, each in the middle; `mark` stands between blanks and text. */
-  const centred = (text: string, table: readonly number[], mark = '') => isSpaced
-    ? wrapped(text, paper).split('\n').map(line => `${middle(line, paper)}${mark}${line}`).join('\n')
-    : `${middle(text, paper, table)}${mark}${text}`
+  const centred = (text: string, table: readonly number[], mark = '') => isSpaced(text)
+    ? wrapped(printable(text), paper).split('\n').map(line => `${middle(line, paper)}${mark}${line}`).join('\n')
+    : `${middle(printable(text), paper, table)}${mark}${printable(text)}`
 
   const head = () => {
-    const shopName = printable(storeInfo?.ShopName ?? '')
+    const shopName = storeInfo?.ShopName ?? ''
     const orderType = say(getOrderType(receipt.orderType) ?? '')
     const contact = [
       ...shows(Place.customerPhone) ? [said(words.phone, order.CustomerMobile ?? '')] : [],
@@ -72,19 +74,21 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
       + (contact.join('') || '\n')
   }
 
+  const cut = (name: string) => cutName(printable(name), paper, isUyghur(name))
+
   /** A row of the table. A name that leaves its figures no room gets a line of its own; where even that is too narrow, their digits stand together. */
   const row = (name: string, [quantity, ...sums]: [quantity: string, price: string, amount: string], behindFigure = '\t') => {
-    const { start, rest } = cutName(name, paper)
+    const { start, rest } = cut(name)
     const parted = [quantity, ...sums.map(inThrees)]
     const figures = gapsOf(['', ...parted], paper).fits ? parted : parted.map(figure => figure.replaceAll('\u00A0', ''))
     const beside = gapsOf([start, ...figures], paper)
     const [cells, { gaps }] = beside.fits ? [[start, ...figures], beside] : [['', ...figures], gapsOf(['', ...figures], paper)]
     const line = cells.map((cell, place) => place < gaps.length ? `${cell}${place ? behindFigure : '\t'}${gaps[place]}\t` : `${cell}\n`).join('')
-    return beside.fits ? `${line}${rest && `${wrapped(rest, paper)}\n`}` : `${wrapped(name, paper)}\n${line}`
+    return beside.fits ? `${line}${rest && `${wrapped(rest, paper, isUyghur(name))}\n`}` : `${wrapped(printable(name), paper, isUyghur(name))}\n${line}`
   }
 
   const goodsRow = ({ Amount, UnitName = '', Price, TotalPrice, ...goods }: PrintedLine) =>
-    row(printable(goodsName(goods)), [counted(Amount, shows(Place.unit) ? UnitName : ''), String(Price), String(TotalPrice)])
+    row(goodsName(goods), [counted(Amount, shows(Place.unit) ? UnitName : ''), String(Price), String(TotalPrice)])
 
   const table = () => {
     const [before, between] = paper.totals
@@ -98,7 +102,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   }
 
   const remarks = products.filter(({ Desc }) => Desc).map(({ Spec, Desc, ...line }) =>
-    ` \t${goodsName({ ProductName: cutName(printable(line.ProductName), paper).start, Spec: printable(Spec ?? '') })}(${Desc})\n`)
+    ` \t${goodsName({ ProductName: cut(line.ProductName).start, Spec: printable(Spec ?? '') })}(${Desc})\n`)
   const values: Partial<Record<Place, string>> = {
     ...valuesOf(receipt),
     [Place.account]: named(receipt.accountName),
@@ -109,7 +113,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   }
   const list = (places: Place[]) => entriesOf(receipt, template, places.filter(shows), values).map(({ name, value }) => said(name, value)).join('')
 
-  const foot = isUsualFoot(printFoot) ? say(printFoot) : printable(printFoot)
+  const foot = isUsualFoot(printFoot) ? say(printFoot) : printFoot
   const text = head() + table()
     + list(entries) + (isPurchase(receipt) ? '' : divider) + list(storeEntries)
     + `\t${centred(foot, paper.footer, '\t\r')}\n\n\n`
