@@ -109,6 +109,45 @@ test('the delivery names whoever took the order, though he has left, and is his 
   expect(await salesOf(orderID)).toMatchObject([{ OperatorID }])
 })
 
+test('what is chosen while the line is slow goes out, also where a colleague takes goods off the order meanwhile', async () => {
+  const goods = [await store.addGoods({ ProductName: '砚台' }), await store.addGoods({ ProductName: '毛笔' }), await store.addGoods({ ProductName: '宣纸' })]
+  const ReserveOrder = { CustomerID: await store.ask<number>('POST', '/customer', { Name: '书画社' }), SettleAccountID, OrderDate: transDate(), DeliveryDate: transDate() }
+  const ReserveOrderProducts = goods.map(({ ProductID }) => ({ ProductID, Amount: 5, Price: 3, TotalPrice: 15 }))
+  const OrderID = await store.ask<number>('POST', '/sales/reserveorder', { ReserveOrder, ReserveOrderProducts })
+  const { page, screen, at, tap, reads } = await openList()
+  await tap(/书画社/)
+  await reads('(15.00)')
+  await tap('编辑')
+  await at('crud/edit')
+  await reads('￥3.00 × 5')
+  const { promise: slow, resolve: goOn } = Promise.withResolvers<void>()
+  await page.route(`**/sales/reserveorder/${OrderID}/*`, async call => {
+    await slow
+    await call.continue()
+  })
+  await tap('保存')
+  await at('crud/orderInfo')
+  await screen.getByRole('checkbox', { name: '毛笔' }).tap()
+  await reads('(10.00)')
+  await tap('减少 宣纸')
+  await reads('(9.00)')
+  await tap('数量 宣纸')
+
+  const stored = await store.ask<ReserveOrderInfo>('GET', `/sales/reserveorder/${OrderID}`)
+  await road.server.inject({
+    method: 'POST', url: `/salesapi/api/sales/reserveorder/v2/${store.owner.token}`,
+    payload: { ReserveOrder: { ...stored.ReserveOrder, IsUpdate: true }, ReserveOrderProducts: stored.ReserveOrderProducts.slice(1) },
+  })
+  goOn()
+  await screen.getByText('砚台').waitFor({ state: 'detached' })
+  await page.getByRole('dialog').getByRole('textbox').fill('2')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  await reads('(2.00)')
+  await tap('发货')
+  await at('sendGoods/sendGoods')
+  await reads('￥3.00 × 2')
+})
+
 test('what was chosen of a reservation is what goes out, after it was edited, a reload, and a delivery that got no answer', async () => {
   const [cup, pot] = [await store.addGoods({ ProductName: '瓷杯', RetailPrice: 5, Amount: 9 }), await store.addGoods({ ProductName: '瓷壶', RetailPrice: 20, Amount: 9 })]
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '茶馆' })

@@ -30,13 +30,15 @@ const chosenLine = (line: ReserveOrderProduct, units: Unit[]): ChosenLine => {
   return { ...pending, ordered: line.Amount, isChecked: pending.waitSend > 0 }
 }
 
-export const readReservation = async (orderID: number): Promise<Reply<Reservation>> => {
+/** `chosen` tells what is chosen when the answer comes: people go on while it is on its way. */
+export const readReservation = async (orderID: number, chosen: () => readonly ChosenLine[]): Promise<Reply<Reservation>> => {
   const [reply, { Data: sales = [] }, { Data: units = [] }] = await Promise.all([
     httpReserveOrder.getReserveOrderInfo(orderID), httpReserveOrder.getSalesDetailList(orderID), httpProduct.getUnits(),
   ])
   const { Data } = reply
   if (reply.ret !== 200 || !Data) return refused(reply)
-  return { ret: 200, Data: { order: Data.ReserveOrder, lines: Data.ReserveOrderProducts.map(line => chosenLine(line, units)), sales } }
+  const lines = Data.ReserveOrderProducts.map(line => chosenLine(line, units))
+  return { ret: 200, Data: { order: Data.ReserveOrder, lines: withChoice(lines, chosen()), sales } }
 }
 
 export const chosenOf = (lines: readonly ChosenLine[]) => lines.filter(({ isChecked, count }) => isChecked && count > 0)
