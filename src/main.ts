@@ -8,7 +8,7 @@ import { keepCodes } from '#src/device/codes.ts'
 import { followHandScanner } from '#src/device/handScanner.ts'
 import { awaitFirstTap } from '#src/runtime/bring.ts'
 import { keepCursorOnTop } from '#src/runtime/covers.ts'
-import { answerOnce, holdKeys } from '#src/runtime/dialogs.ts'
+import { holdKeys, pressOnce } from '#src/runtime/dialogs.ts'
 import { followKeyboard } from '#src/runtime/keyboard.ts'
 import { leaveFieldsByTaps } from '#src/runtime/leftFields.ts'
 import { startOffline } from '#src/runtime/offline.ts'
@@ -37,7 +37,7 @@ leaveFieldsByTaps()
 keepCursorOnTop()
 catchCursor()
 holdKeys()
-answerOnce()
+pressOnce()
 followHandScanner()
 keepCodes()
 await initLanguage(isLed())

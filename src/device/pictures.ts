@@ -73,6 +73,9 @@ const chooseFiles = async (several: boolean, camera: boolean) => {
 
 const cross = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' stroke='white' stroke-width='2' stroke-linecap='round'%3E%3Cpath d='M18 6 6 18M6 6l12 12'/%3E%3C/svg%3E"
 
+/** Keys would go on pressing what a picture covers. */
+const takesCursor = { tabindex: 0 }
+
 export const pictures: Pictures = {
   async choose(count = 1, camera = false) {
     const files = await chooseFiles(count > 1, camera)
@@ -104,6 +107,7 @@ export const pictures: Pictures = {
     const [vant] = await bring(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
     ])) ?? []
+    const before = document.activeElement
     if (vant) await new Promise<void>(resolve => {
       const view = vant.showImagePreview({
         images: addresses,
@@ -111,7 +115,12 @@ export const pictures: Pictures = {
         closeable: true,
         closeIcon: cross,
         closeOnPopstate: false,
-        onClose: () => { uncover(); resolve() },
+        ...takesCursor,
+        onClose: () => {
+          uncover()
+          if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+          resolve()
+        },
       })
       const uncover = coverPage(() => view?.close(), 'question', undefined, () => document.querySelector<HTMLElement>('.van-image-preview'))
     })

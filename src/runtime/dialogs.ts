@@ -1,6 +1,6 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import { allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
-import { coverPage, holdPage } from '#src/runtime/covers.ts'
+import { closeCover, coverPage, holdPage } from '#src/runtime/covers.ts'
 import { drawn } from '#src/runtime/pages.ts'
 import { untilRead } from '#src/runtime/reading.ts'
 import { say } from '#src/runtime/translate.ts'
@@ -95,11 +95,24 @@ export const holdKeys = () => {
   for (const kind of ['keydown', 'beforeinput', 'compositionstart']) addEventListener(kind, hold, { capture: true })
 }
 
-/** The Enter that answers a question would also press the button to which the cursor goes back. One that is held down answers none that it has brought. */
-export const answerOnce = () => addEventListener('keydown', press => {
-  if (press.key !== 'Enter' || !(press.target instanceof Element) || !press.target.matches('.van-dialog')) return
-  if (press.repeat) press.stopPropagation()
-  press.preventDefault()
+/**
+ * A key that is held down counts once: what it brings isn't meant by it, nor what has the cursor next. Enter on a question or a picture presses
+ * nothing behind it, and Esc closes it as the back button does.
+ */
+export const pressOnce = () => addEventListener('keydown', press => {
+  const { key, repeat, target } = press
+  if (repeat && (key === 'Escape' || key === 'Enter' && !(target instanceof HTMLTextAreaElement))) {
+    press.stopPropagation()
+    press.preventDefault()
+    return
+  }
+  const panel = target instanceof Element && target.closest('.van-dialog, .van-image-preview')
+  if (!panel) return
+  if (key === 'Enter' && target === panel) press.preventDefault()
+  if (key === 'Escape') {
+    press.stopPropagation()
+    closeCover()
+  }
 }, { capture: true })
 
 /** The app holds back taps while it saves or loads. */

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright-core'
+import { test } from 'vitest'
+import { hands } from './hands.ts'
+import { startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+const [soap, tea, towel] = await Promise.all(['香皂', '花茶', '毛巾'].map((ProductName, place) =>
+  store.addGoods({ ProductName, RetailPrice: place + 1, BarCode: `690123456700${place}`, InitialStock: 9, Amount: 9 })))
+
+/** The shop's PC, where people go by keys, and by a scanner in the hand. */
+const desk = { viewport: { width: 1280, height: 800 }, hasTouch: false, isMobile: false }
+
+/** As fast as people type what they know by heart, and scanners their codes. */
+const type = (page: Page, ...keys: string[]) => Promise.all(keys.flatMap(text => text.length > 5 ? [...text] : text).map(key => page.keyboard.press(key)))
+
+/** Somebody at the keys of a page. */
+const sitDown = async (route: string) => {
+  const own = hands(await store.phone(route, store.owner, desk))
+  const { page } = own
+  return {
+    ...own,
+    scan: (code: string) => type(page, code, 'Enter'),
+    /** Longer than a key needs to be taken for several. */
+    hold: async (key: string) => {
+      for (let times = 0; times < 20; times++) {
+        await page.keyboard.down(key)
+        await page.waitForTimeout(30)
+      }
+      await page.keyboard.up(key)
+    },
+    asked: page.locator('[aria-modal=true]:visible'),
+  }
+}
+
+test('the key that ends a notice, a picture or a sheet presses nothing behind it, and one that is held answers no question', async () => {
+  const till = await sitDown('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  for (const [place, goods] of [soap, tea, towel].entries()) {
+    await till.scan(goods?.BarCode ?? '')
+    await till.reads(`总计金额￥${[1, 3, 6][place]}.00`)
+  }
+  await till.button('删除 香皂').press('Enter')
+  await till.reads('总计金额￥5.00')
+  for (const key of ['Enter', 'Escape']) {
+    await till.scan('6909999999999')
+    await till.asked.waitFor()
+    await till.hold(key)
+    await till.asked.waitFor({ state: 'hidden' })
+  }
+  await till.reads('总计金额￥5.00')
+
+  const choosing = till.page.waitForEvent('filechooser')
+  await till.button('添加图片').press('Enter')
+  await (await choosing).setFiles('public/icon-192.png')
+  await till.button('查看图片').press('Enter')
+  const picture = till.page.locator('.van-image-preview')
+  await picture.waitFor()
+  await till.page.keyboard.press('Enter')
+  await till.page.keyboard.press('Escape')
+  await picture.waitFor({ state: 'hidden' })
+
+  const record = await sitDown(`/pages/goods/crud/detail?id=${soap?.ProductID}`)
+  await record.button('删除').focus()
+  await record.hold('Enter')
+  await record.asked.getByText('确定要删除货品吗？').waitFor()
+  await record.page.keyboard.press('Escape')
+  await record.button('编辑').press('Enter')
+  await record.button('安全库存').press('Enter')
+  await record.asked.getByRole('textbox', { name: '最低库存' }).pressSequentially('5', { delay: 100 })
+  await record.page.waitForTimeout(100)
+  await record.hold('Enter')
+  await record.asked.waitFor({ state: 'hidden' })
+  await record.reads('5-')
+})
