@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
+import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { hands } from './hands.ts'
 import { startRoad } from './road.ts'
 import { openStore } from './store.ts'
@@ -73,4 +74,22 @@ test('the key that ends a notice, a picture or a sheet presses nothing behind it
   await record.hold('Enter')
   await record.asked.waitFor({ state: 'hidden' })
   await record.reads('5-')
+})
+
+test('a number, Tab and a password sign in, and no page reads a password as a code', async () => {
+  road.db.update('user', { PasswordHash: await hashPassword(digestOf('demo1234')) }, { UserID: store.owner.userId })
+  const page = await road.phone(desk)
+  const { button, field, at } = hands(page)
+  await page.goto(road.url)
+  await button('立即登录').press('Enter')
+  await field('请输入手机号').focus()
+  await type(page, '13800000001', 'Tab', 'demo1234', 'Enter')
+  await page.getByRole('dialog').getByRole('button', { name: '同意', exact: true }).press('Enter')
+  await button(/^登录$/).press('Enter')
+  await at('index/index')
+
+  const staff = await sitDown('/pages/personal/pages/personal/userManage/phoneAdd/phoneAdd')
+  await staff.button('显示密码').focus()
+  await type(staff.page, 'demo1234', 'Enter')
+  await staff.screen.getByRole('button', { name: '显示密码', pressed: true }).waitFor()
 })

@@ -1,5 +1,6 @@
 import { takeCode, takesCodes } from '#src/device/codes.ts'
 import { endScan } from '#src/device/scanner.ts'
+import { storage } from '#src/runtime/storage.ts'
 
 /** Milliseconds from one key of a scanner to the next, on a busy phone. */
 const keyPause = { elsewhere: 500, field: 100 }
@@ -25,6 +26,9 @@ const fieldOf = (target: EventTarget | null) => {
   if (target instanceof HTMLTextAreaElement) return target
   return target instanceof HTMLInputElement && (isFigure(target) || target.type === 'search') ? target : undefined
 }
+
+/** Nobody scans before he has signed in, and what is typed beside a password could be one. */
+const isPrivate = () => !storage.get('token') || [...document.querySelectorAll('input[autocomplete$=password]')].some(field => field.getClientRects().length)
 
 /** Keyboards that compose Chinese or Vietnamese keep their keys to themselves. */
 const isHidden = ({ key }: KeyboardEvent) => key === 'Process' || key === 'Unidentified'
@@ -53,7 +57,7 @@ export const followHandScanner = () => {
     isUntold = false
     const isQuick = last - first < code.length * quickKey
     const isScanned = !field || isQuick || isFigure(field) && code.length >= longFigure
-    if (!isScanned || code.length < shortestCode || field && !isFigure(field) && !takesCodes()) return
+    if (!isScanned || code.length < shortestCode || field && !isFigure(field) && !takesCodes() || isPrivate()) return
     event.preventDefault()
     // Questions would take it for an answer.
     event.stopPropagation()
