@@ -24,6 +24,13 @@ test.each([
   expect(notice.value.text).toBe('')
 })
 
+test('a notice is ended by the press of a screen reader, which sends a click alone', () => {
+  void untilRead('请输入整数', 1500)
+  vi.advanceTimersByTime(500)
+  happen('click')
+  expect(notice.value.text).toBe('')
+})
+
 test('what was said of a press is gone after a while, but not what was said since', () => {
   sayAloud('数量 1')
   vi.advanceTimersByTime(4000)

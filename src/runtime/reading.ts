@@ -20,6 +20,9 @@ const timeToRead = (text: string) => {
   return 100 * characters + 300 * words
 }
 
+/** Milliseconds within which one tap sends all of its clicks, such as that on a label and that on its field. */
+const sameTap = 100
+
 /** What the next tap does to a notice: it ends it beside its own work, ends it and does nothing else, since the page goes on then, or leaves it as it is. */
 export type TapOnNotice = 'ends' | 'onlyEnds' | 'leaves'
 
@@ -39,11 +42,18 @@ export const untilRead = (text: string, least: number, tap: TapOnNotice = 'ends'
   // The tap that brought it, by leaving a field, isn't the next one, though its click comes only now.
   let isNext = false
   for (const kind of ['pointerdown', 'keydown']) addEventListener(kind, () => { isNext = true }, heard)
+  // Screen readers may press without either.
+  let last = performance.now()
+  const isAlone = ({ detail }: MouseEvent) => {
+    const before = last
+    last = performance.now()
+    return !detail && last - before > sameTap
+  }
   addEventListener('click', press => {
     if (tap === 'onlyEnds' && isInSight()) {
       press.stopPropagation()
       press.preventDefault()
     }
-    if (isNext) end()
+    if (isAlone(press) || isNext) end()
   }, heard)
 })
