@@ -104,6 +104,48 @@ test('an impatient second tap on a phone that stands still for a moment saves no
   expect(sales()).toBe(before)
 })
 
+/** An impatient thumb comes down where a button was tapped just as something else is drawn there, or rests there already. */
+const tapWhatComes = (button: Locator, rests: boolean) => button.evaluate(async (tapped, rests) => {
+  const { left, width, top, height } = tapped.getBoundingClientRect()
+  const place = { clientX: left + width / 2, clientY: top + height / 2 }
+  const nextFrame = () => new Promise(done => requestAnimationFrame(() => setTimeout(done)))
+  const lying = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
+  const send = (kind: string) => document.elementFromPoint(place.clientX, place.clientY)?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+  while (tapped.checkVisibility()) await nextFrame()
+  if (rests) send('pointerdown')
+  while (!lying()) await nextFrame()
+  if (!rests) send('pointerdown')
+  send('click')
+}, rests)
+
+test('an impatient tap on what a slow line has only just brought presses nothing', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
+  for (let count = 1; count < 20; count++) await store.ask('POST', '/supplier', { SupplierName: `茶厂${count}` })
+  const before = sales()
+  const sums = { TotalPrice: 10, TotalPriceFinal: 10 }
+  const order = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 10, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' }, ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 1, Price: 10, ...sums }],
+  })
+  for (const [url, name, late, route, rests] of [
+    [`/pages/index/orderList/crud/orderInfo?id=${order}`, '发货', '**/sendGoods*.js', 'index/orderList/sendGoods/sendGoods', true],
+    ['/pages/index/billing/billing?hover=1&purchaseButtonTag=1', /^供应商/, '**/supplier*/**', 'index/billing/selectSupplier/selectSupplier', false],
+  ] as const) {
+    const { page, button, thumb, at } = await open(url)
+    await button(name).waitFor()
+    await page.waitForLoadState('networkidle')
+    await page.route(late, async call => {
+      await new Promise(done => setTimeout(done, 1200))
+      await call.continue()
+    })
+    const again = tapWhatComes(button(name), rests)
+    await thumb.tap(button(name))
+    await again
+    await page.waitForTimeout(1000)
+    await at(route)
+  }
+  expect(sales()).toBe(before)
+})
+
 test('a doubled thumb on 修改 saves nothing yet', async () => {
   const { page, button, thumb } = await open(`/pages/detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 2, 5)}`)
   await thumb.tap(button('修改'))

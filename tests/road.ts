@@ -106,11 +106,10 @@ const tapAsIPhones = () => {
 }
 
 /**
- * Where something else has come to stand in front or at the foot, people look at it before they tap at the same spot, or they would be taken for a slip. So do
- * the hands of a road, which wait until nothing covers what they tap: this does. `touchscreen`, which asks for nothing, taps all the same.
+ * Where something else has come to lie beneath their thumb, people look at it before they tap there again, or they would be taken for a slip. So do the hands of
+ * a road, which wait until nothing covers what they tap: this does. `touchscreen`, which asks for nothing, taps all the same.
  */
 const restThumb = () => {
-  const front = () => [...document.querySelectorAll('.page, .chooser, .van-popup:not(.van-toast, [class*=-leave-]), footer button')].filter(part => part.checkVisibility())
   const thumb = document.createElement('i')
   thumb.id = 'resting-thumb'
   // Its very edge may still take a tap that was clear of it: that one is for what lies beneath.
@@ -119,18 +118,21 @@ const restThumb = () => {
     const beneath = document.elementFromPoint(clientX, clientY)
     if (beneath instanceof HTMLElement) beneath.click()
   })
-  let before: Element[] | undefined
+  let spot: [number, number] = [-1, -1]
+  const beneath = () => document.elementsFromPoint(...spot).find(part => part !== thumb)
+  let before: Element | undefined
   let rested = 0
   addEventListener('click', ({ target, detail, clientX, clientY }) => {
     if (!detail || target === thumb) return
     thumb.remove()
     clearTimeout(rested)
-    before = front()
+    spot = [clientX, clientY]
+    before = beneath()
     thumb.style.cssText = `position: fixed; z-index: 9999; top: ${clientY - 30}px; left: ${clientX - 30}px; width: 60px; height: 60px; border-radius: 50%`
   }, { capture: true })
   new MutationObserver(() => {
-    const now = front()
-    if (!before || now.length === before.length && now.every(part => before?.includes(part))) return
+    const now = beneath()
+    if (now === before) return
     before = now
     clearTimeout(rested)
     document.body.append(thumb)

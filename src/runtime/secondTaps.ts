@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { inFront } from '#src/runtime/covers.ts'
-import { currentPage, drawn } from '#src/runtime/pages.ts'
+import { drawn } from '#src/runtime/pages.ts'
 import { slip } from '#src/utils/slips.ts'
 
 /** How many pixels a thumb moves between two taps at one spot. */
@@ -15,8 +15,8 @@ const footButton = ({ target }: Event) => target instanceof Element ? target.clo
 
 /**
  * The second tap of a hurried thumb was meant for what stood there before. Where the first one has brought a page, or opened or closed something
- * over it, or has put another button in place of its own at the foot ("edit" gives way to "save"), what follows at the same spot is no tap at all.
- * All others count at once, and so do keys and screen readers, which touch nothing.
+ * over it, or has put another button in place of its own at the foot ("edit" gives way to "save"), what follows at the same spot is no tap at all,
+ * nor is one on what has only just come there. All others count at once, and so do keys and screen readers, which touch nothing.
  */
 export const leaveOutSecondTaps = () => {
   /** What stood in front as the finger came down. */
@@ -25,24 +25,23 @@ export const leaveOutSecondTaps = () => {
   let last = { touched, button: null as Element | null, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
   let isLeftOut = false
 
-  /** When people first saw what stands in front, and the buttons at its foot: on a slow line, or a busy phone, long after the tap that had asked for them. */
-  let seen = 0
-  let changes = 0
-  const change = async () => {
-    const own = ++changes
-    seen = Infinity
-    await drawn()
-    if (own === changes) seen = performance.now()
+  /** When people first saw what stands in front, and each part of the screen: on a slow line, or a busy phone, long after the tap that had asked for it. */
+  const seen = new WeakMap<object, { time: number }>()
+  const see = (parts: object[]) => {
+    const moment = { time: Infinity }
+    void drawn().then(() => { moment.time = performance.now() })
+    for (const part of parts) seen.set(part, moment)
   }
-  watch([inFront, () => currentPage()?.isThere], change, { flush: 'sync' })
-  const hasFootButton = (node: Node) => node instanceof Element && (node.matches('footer button') || node.querySelector('footer button') !== null)
-  new MutationObserver(parts => { if (parts.some(({ addedNodes }) => [...addedNodes].some(hasFootButton))) void change() }).observe(document, { childList: true, subtree: true })
+  watch(inFront, front => { if (front) see([front]) }, { flush: 'sync' })
+  new MutationObserver(changes => see(changes.flatMap(({ addedNodes }) => [...addedNodes]))).observe(document, { childList: true, subtree: true })
+
+  const isNew = (part?: object) => part !== undefined && performance.now() - (seen.get(part)?.time ?? -Infinity) < glance
 
   const isSecond = (press: MouseEvent) => {
     if (Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) >= near) return false
     if (last.touched === touched && (last.button?.isConnected !== false || !footButton(press))) return false
     const since = press.timeStamp - last.time
-    return last.isBack && goesBack(press) ? since < slipBack : since < slip || performance.now() - seen < glance
+    return last.isBack && goesBack(press) ? since < slipBack : since < slip || [inFront(), ...press.composedPath()].some(isNew)
   }
 
   addEventListener('pointerdown', press => {
@@ -56,6 +55,7 @@ export const leaveOutSecondTaps = () => {
   // It moves no cursor either.
   for (const kind of ['mousedown', 'click'] as const) addEventListener(kind, press => {
     if (!press.detail) return
+    isLeftOut ||= isSecond(press)
     if (isLeftOut) {
       press.preventDefault()
       press.stopImmediatePropagation()
