@@ -28,7 +28,8 @@ export const typedFigure = (typed: string, decimals: number, { signed = false, p
   return { refusal: decimals ? txt('最多{}位小数') : txt('请输入整数'), onItsWay: !decimals || /^-?[1-9]\d{0,2}\.\d{0,3}$/.test(text) }
 }
 
-export const limitInt = (text: string) => text.replace(/\D/g, '')
+/** Only digits, also those of a Chinese keyboard that are as wide as its words. */
+export const limitInt = (text: string) => text.normalize('NFKC').replace(/\D/g, '')
 
 /** A mobile number as it is dialled at home: without blanks, and without the country's 86 or 84, which phones fill in on their own. */
 export const localNumber = (text: string) => atHome(limitInt(text))
