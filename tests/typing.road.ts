@@ -182,6 +182,48 @@ test('letters find names before a keyboard has put them together; those that fin
   }
 }, 90_000)
 
+test('where letters are words, those that find nothing show nothing, though a keyboard still composes them', async () => {
+  for (const name of ['Lan Anh', 'Lan Vy']) await store.ask('POST', '/customer', { Name: name, CustomerType: 0 })
+  for (const route of ['/pages/index/guest/guest', '/pages/index/billing/selectGuest/selectGuest']) {
+    const page = await store.phone(route, { ...store.owner, Language: 'vi_VN' })
+    const { compose } = await composingKeyboard(page)
+    const row = (name: string) => page.locator(`${top} .entry`, { hasText: name })
+    await row('Lan Anh').waitFor()
+    await page.locator(top).getByRole('searchbox').focus()
+    await compose('Lan')
+    await row('大米').waitFor({ state: 'detached' })
+    expect(await row('Lan').count()).toBe(2)
+    await compose('Lan Chi')
+    await row('Lan').first().waitFor({ state: 'detached' })
+  }
+})
+
+test('a word that a keyboard composes stays in its field while the page draws that anew', async () => {
+  const page = await store.phone('/pages/index/index')
+  await page.waitForLoadState('networkidle')
+  const late = Promise.withResolvers<void>()
+  await page.route('**/membersetting/detail/*', async call => {
+    await late.promise
+    await call.continue()
+  })
+  await page.goto(`${road.url}/#/pages/index/guest/crud/add`)
+  const { field, tap } = hands(page)
+  const { compose, choose } = await composingKeyboard(page)
+  await field('客户名称').focus()
+  await compose('zhouji')
+  const answered = page.waitForResponse('**/membersetting/detail/*')
+  late.resolve()
+  await answered
+  await field('手机').waitFor()
+  await page.waitForTimeout(500)
+  expect(await field('客户名称').inputValue()).toBe('zhouji')
+  await choose('周记')
+  expect(await field('客户名称').inputValue()).toBe('周记')
+  await tap('保存')
+  await hears(page, '添加成功')
+  expect(road.db.get("select Code from customer where Name = '周记'")).toEqual({ Code: 'ZJ' })
+})
+
 test('a number that a keyboard composes with blanks stands there once', async () => {
   const page = await road.phone()
   await page.goto(road.url)
