@@ -213,6 +213,17 @@ test('a phone shows the password that it remembers for the number that signed in
   await at('index/index')
 })
 
+test('the home screen asks for nothing that the sign-in has read already', async () => {
+  const page = await road.phone()
+  const asked: string[] = []
+  page.on('request', request => { if (request.url().includes('/salesapi/api/')) asked.push(new URL(request.url()).pathname) })
+  await enter(page, '13900000001', 'abc12345')
+  await hands(page).at('index/index')
+  await page.waitForLoadState('networkidle')
+  expect(asked.length).toBeGreaterThan(10)
+  expect(asked.filter((path, place) => asked.indexOf(path) !== place)).toEqual([])
+})
+
 test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
   const Creator = road.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
   createStore(road.db, Creator, { ShopName: '晨光二店', IndustryID: 1 }, storeSeeds)

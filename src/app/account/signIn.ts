@@ -1,6 +1,7 @@
 import { atHome } from '#model/mobile.ts'
 import type { StoreListRow } from '#model/store.ts'
 import type { LoginResult, User } from '#model/user.ts'
+import { arriveWith } from '#src/app/account/arrival.ts'
 import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { clearStorage, forgetPassword, getUserInfo, setToken } from '#src/app/account/session.ts'
 import { translateTxt } from '#src/app/language.ts'
@@ -179,6 +180,7 @@ export const goToStore = async (user: User, { noStore, noMobile, home, back }: W
     const entered = await enterStore(user, way)
     if (typeof entered === 'string') return entered
   }
+  if (setting.Data && stores.Data) arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
   home()
 }
 

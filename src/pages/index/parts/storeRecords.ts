@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import type { Store, StoreConfig, StoreSetting } from '#model/store.ts'
+import { takeArrival } from '#src/app/account/arrival.ts'
 import { readWarehouses } from '#src/app/document/warehouses.ts'
 import { updataRolejudge } from '#src/app/rights.ts'
 import { current, currentStore, readStoreConfig } from '#src/app/storeInfo.ts'
@@ -27,11 +28,15 @@ interface StoreRecords {
 
 /** The store's own records. All pages read them from the phone's storage; the home screen keeps them fresh there. */
 export const useStoreRecords = () => {
-  const kept = storage.get('storeSetting')
-  const records = reactive<StoreRecords>({ storeCount: 0, storeSetting: kept?.StoreID === currentStore() ? kept : undefined, storeConfig: storage.get('storeConfig') })
+  /** Only the first reading has it. */
+  let arrival = takeArrival(currentStore())
+  const kept = arrival?.setting ?? storage.get('storeSetting')
+  const records = reactive<StoreRecords>({
+    storeCount: arrival?.storeCount ?? 0, storeSetting: kept?.StoreID === currentStore() ? kept : undefined, storeConfig: storage.get('storeConfig'),
+  })
 
-  const readStore = async () => {
-    const setting = await current(httpStore.getStoreSetting())
+  const readStore = async (brought?: StoreSetting) => {
+    const setting = brought ?? await current(httpStore.getStoreSetting())
     if (!setting) return
     storage.set('storeSetting', setting)
     records.storeSetting = setting
@@ -54,12 +59,14 @@ export const useStoreRecords = () => {
   // Once for each home screen.
   void drawn().then(() => {
     void readLists()
-    void readStoreCount()
+    if (!records.storeCount) void readStoreCount()
   })
   keepFresh(async () => {
+    const brought = arrival?.setting
+    arrival = undefined
     await drawn()
-    void updataRolejudge()
-    void readStore()
+    if (!brought) void updataRolejudge()
+    void readStore(brought)
     void readConfig()
     void readMemberSetting()
   })
