@@ -1,8 +1,8 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { formatNumToUnit } from '#src/utils/numbers.ts'
+import { drag } from './finger.ts'
 import { handsAtTill } from './hands.ts'
 import { hears, setTime, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -28,14 +28,6 @@ const open = async (url: string, day: string) => {
   return { page, screen, wake, reads: (text: string) => screen.getByText(text, { exact: true }).first().waitFor() }
 }
 
-const pullDown = async (page: Page) => {
-  const finger = await page.context().newCDPSession(page)
-  const move = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number, y: number }[]) => finger.send('Input.dispatchTouchEvent', { type, touchPoints })
-  await move('touchStart', { x: 180, y: 330 })
-  for (let y = 350; y <= 550; y += 20) await move('touchMove', { x: 180, y })
-  await move('touchEnd')
-}
-
 test('a list that is pulled down shows what a colleague has just sold', async () => {
   await sell(3, transDate())
   const page = await store.phone('/pages/detail/detail')
@@ -44,7 +36,7 @@ test('a list that is pulled down shows what a colleague has just sold', async ()
   await sell(4, transDate())
   // A browser that is too busy to follow the finger takes it away from the page: people pull once more.
   await expect.poll(async () => {
-    await pullDown(page)
+    await drag(page, [180, 330], [0, 220])
     return page.locator(top).getByText('2笔 ￥7.00', { exact: true }).first().waitFor({ timeout: 3000 }).then(() => true, () => false)
   }, { timeout: 30_000 }).toBe(true)
 })

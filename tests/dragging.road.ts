@@ -1,0 +1,62 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { drag } from './finger.ts'
+import { hands, handsAtTill } from './hands.ts'
+import { startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+const road = await startRoad()
+const store = openStore(road)
+const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
+const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
+const UserID = store.employ('阿明', 4)
+road.db.update('user', { Mobile: '13800000002', Maker: store.owner.userId }, { UserID })
+
+const middle = async (part: Locator) => {
+  const { x, y, width, height } = await part.boundingBox() ?? { x: 0, y: 0, width: 0, height: 0 }
+  return [x + width / 2, y + height / 2] as const
+}
+
+/** How far `part` goes along with a finger that slides down over `touched`. */
+const pulled = async (page: Page, touched: Locator, part = touched) => {
+  const [, before] = await middle(part)
+  let now = before
+  await drag(page, await middle(touched), [0, 80], async () => { [, now] = await middle(part) })
+  return Math.round(now - before)
+}
+
+test('a sheet stays where it is while a finger slides over it, and its button takes what was typed', async () => {
+  const changeInSheet = async (page: Page, field: string, text: string) => {
+    const sheet = page.getByRole('dialog')
+    await sheet.getByRole('textbox', { name: field }).fill(text)
+    const save = await middle(sheet.getByRole('button', { name: '保存' }))
+    expect(await pulled(page, sheet.getByRole('heading'), sheet)).toBe(0)
+    await page.touchscreen.tap(...save)
+  }
+  const bill = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await bill.pick('香皂', '1')
+  await bill.tap(/^香皂/)
+  await changeInSheet(bill.page, '数量', '7')
+  await bill.reads('￥35.00')
+
+  const staff = hands(await store.phone('/pages/personal/pages/personal/userManage/userManage'))
+  await staff.tap('阿明')
+  await changeInSheet(staff.page, '员工名称', '明叔')
+  await expect.poll(() => road.db.get('select UserName from user where UserID = ?', UserID)).toEqual({ UserName: '明叔' })
+}, 90_000)
+
+test('what only shows balances beside a form can\'t be pulled down', async () => {
+  const sums = { TotalPrice: 5, TotalPriceFinal: 5 }
+  const order = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, DeliveryDate: '2030-01-01', ...sums, SettleAccountID: 1 }, ReserveOrderProducts: [{ ProductID: soap.ProductID, Amount: 1, Price: 5, ...sums }],
+  })
+  for (const route of [
+    'index/billing/billing?hover=0&saleButtonTag=1', `detail/sales/saleOrder/saleOrder?orderID=${await store.sell(soap, 1, 5)}`, `index/orderList/crud/orderInfo?id=${order}`,
+    'assemble/productassemble/productassemble',
+  ]) {
+    const { page, screen } = hands(await store.phone(`/pages/${route}`))
+    const card = screen.locator('.card').first()
+    await card.waitFor()
+    expect(await pulled(page, card), route).toBe(0)
+  }
+}, 90_000)
