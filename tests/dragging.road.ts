@@ -10,6 +10,7 @@ const store = openStore(road)
 const soap = await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
 const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
 const UserID = store.employ('阿明', 4)
+store.employ('白云', 4)
 road.db.update('user', { Mobile: '13800000002', Maker: store.owner.userId }, { UserID })
 
 const middle = async (part: Locator) => {
@@ -60,3 +61,23 @@ test('what only shows balances beside a form can\'t be pulled down', async () =>
     expect(await pulled(page, card), route).toBe(0)
   }
 }, 90_000)
+
+test('the letters beside a list move the list alone', async () => {
+  const { page, screen, button } = hands(await store.phone('/pages/index/billing/selectUser/selectUser'))
+  await button('B').waitFor()
+  expect(await pulled(page, button('B'), screen.locator('.entry').first())).toBe(0)
+})
+
+test('a finger that slides over a list turns to the next one, but not where it moves the cursor, or a strip that is too long', async () => {
+  const { page, screen } = hands(await store.phone('/pages/detail/detail', { ...store.owner, Language: 'vi_VN' }))
+  const strip = screen.getByRole('tablist').nth(1)
+  const chosen = () => strip.getByRole('tab', { selected: true }).textContent()
+  const slideOver = async (part: Locator) => drag(page, await middle(part), [-140, 0])
+  await screen.getByText('XSD').first().waitFor()
+  const first = await chosen()
+  for (const part of [screen.getByRole('searchbox'), strip, strip]) await slideOver(part)
+  await page.waitForTimeout(300)
+  expect(await chosen()).toBe(first)
+  await slideOver(screen.locator('.entry').first())
+  await expect.poll(chosen).not.toBe(first)
+})
