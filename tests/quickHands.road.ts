@@ -204,3 +204,31 @@ test('a document gets the date in the middle of its wheels, which may still turn
   expect(await year()).toBe(before)
   expect(await throwAndPress('确定', 0, 0)).toBe(before)
 })
+
+test('a code to pay by stays large under a doubled thumb, and is closed once, however often a slow line was asked for it', async () => {
+  const QRCode = 'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" width="9" height="9"%3E%3Crect width="9" height="9"/%3E%3C/svg%3E'
+  road.db.update('settleaccount', { UseQRCode: 1, QRCode }, { StoreID: store.StoreID, SettleAccountID: 1 })
+  const { page, button, thumb, at } = await open('/pages/index/index')
+  await thumb.tap(button('开单'))
+  await thumb.tap(button('收款'))
+  const large = page.locator('.van-image-preview')
+  const close = async () => {
+    await page.goBack()
+    await large.waitFor({ state: 'hidden' })
+  }
+  await page.route('**/*preview*', async call => {
+    await page.waitForTimeout(1500)
+    await call.continue()
+  })
+  await thumb.tap(button('收款码'))
+  await thumb.again(700)
+  await large.waitFor()
+  await close()
+  await thumb.tap(button('收款码'), 1000)
+  await thumb.again(150)
+  await page.waitForTimeout(600)
+  expect(await large.isVisible()).toBe(true)
+  await close()
+  await page.goBack()
+  await at('index/index')
+})

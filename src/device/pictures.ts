@@ -76,6 +76,9 @@ const cross = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' view
 /** Keys would go on pressing what a picture covers. */
 const takesCursor = { tabindex: 0 }
 
+/** How often pictures were asked for. */
+let previews = 0
+
 export const pictures: Pictures = {
   async choose(count = 1, camera = false) {
     const files = await chooseFiles(count > 1, camera)
@@ -103,12 +106,14 @@ export const pictures: Pictures = {
   },
 
   async preview(addresses, start = 0) {
+    const own = ++previews
     // Its own list of styles would bring a font, for the cross alone.
     const [vant] = await bring(() => Promise.all([
       import('vant/es/image-preview'), import('vant/es/image-preview/index.css'), import('vant/es/image/index.css'),
     ])) ?? []
     const before = document.activeElement
-    if (vant) await new Promise<void>(resolve => {
+    // On a slow line people tap again: they are shown, and closed, once.
+    if (vant && own === previews) await new Promise<void>(resolve => {
       const view = vant.showImagePreview({
         images: addresses,
         startPosition: start,

@@ -5,6 +5,8 @@ import { slip } from '#src/utils/slips.ts'
 
 /** How many pixels a thumb moves between two taps at one spot. */
 const near = 30
+/** A finger that moves this far does more than tap. */
+const slide = 10
 /** Who goes back by two pages taps twice at one spot, but not as quickly as a thumb slips. */
 const slipBack = 200
 /** Nobody answers sooner to what he has only just seen. */
@@ -24,6 +26,7 @@ export const leaveOutSecondTaps = () => {
   /** The last tap that counted. */
   let last = { touched, button: null as Element | null, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
   let isLeftOut = false
+  let pressed = { clientX: 0, clientY: 0 }
 
   /** When people first saw what stands in front, and each part of the screen: on a slow line, or a busy phone, long after the tap that had asked for it. */
   const seen = new WeakMap<object, { time: number }>()
@@ -46,11 +49,19 @@ export const leaveOutSecondTaps = () => {
 
   addEventListener('pointerdown', press => {
     touched = inFront()
+    pressed = press
     isLeftOut = isSecond(press)
     if (isLeftOut) press.stopImmediatePropagation()
   }, { capture: true })
   // What has come beneath the finger meanwhile takes nothing from it.
   addEventListener('pointerup', ({ pointerType }) => { if (pointerType !== 'mouse') isLeftOut ||= inFront() !== touched }, { capture: true })
+
+  // An enlarged picture closes by the touch alone. A finger that slides, as over the wheels of a date, is no tap.
+  addEventListener('touchend', touch => {
+    if (!isLeftOut) return
+    const [finger] = touch.changedTouches
+    if (finger && Math.hypot(finger.clientX - pressed.clientX, finger.clientY - pressed.clientY) < slide) touch.stopImmediatePropagation()
+  }, { capture: true })
 
   // It moves no cursor either.
   for (const kind of ['mousedown', 'click'] as const) addEventListener(kind, press => {
