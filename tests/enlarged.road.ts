@@ -149,3 +149,14 @@ test.each([
     expect(await outOfReach(phone)).toEqual([])
   }
 })
+
+test('a zoom of 150 % hides the small pictures of rows, and no others', async () => {
+  const viewport = { width: 250, height: 445 }
+  const newcomer = hands(await road.phone({ viewport }))
+  await newcomer.page.goto(`${road.url}/#/pages/login/register`)
+  await newcomer.screen.locator('img[src^="data:image/jpg"]').waitFor()
+  for (const route of ['index/billing/billing?hover=0&saleButtonTag=1', 'goods/crud/add']) await hands(await store.phone(`/pages/${route}`, store.owner, { viewport })).button('添加图片').waitFor()
+  const { row } = hands(await store.phone('/pages/goods/goods', store.owner, { viewport }))
+  await row('空调').first().waitFor()
+  expect(await row('空调').first().locator('.picture').isVisible()).toBe(false)
+})
