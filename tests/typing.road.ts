@@ -114,23 +114,51 @@ test('who sends one note after the other keeps the cursor, and what he wrote if 
 
 test('a bill gives way to the keyboard; where everything is enlarged it keeps its tabs and buttons', async () => {
   const bill = handsAtTill(await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }))
-  const { page, button, field, reads } = bill
-  const again = () => button('再记一笔').isVisible()
+  const { page, screen, button, field, reads } = bill
+  const shown = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
   const resize = async (height: number) => {
     await page.setViewportSize({ width: 375, height })
     await page.waitForFunction(height => innerHeight === height, height)
   }
   await reads('金额')
-  expect(await again()).toBe(true)
+  expect(await shown()).toEqual([true, true])
   await resize(667)
   await field('金额').focus()
   await resize(400)
-  await expect.poll(again).toBe(false)
+  await expect.poll(shown).toEqual([false, false])
   // Nothing moves beneath the thumb that leaves the field.
   await bill.tap('添加关联销售单')
   await hears(page, '请选择客户')
   await resize(667)
-  await expect.poll(again).toBe(true)
+  await expect.poll(shown).toEqual([true, true])
+})
+
+test('a sheet in the middle stands whole above every keyboard', async () => {
+  await store.addGoods({ ProductName: '灯泡', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pick('灯泡', '1')
+  await tap('存为模板')
+  const sheet = page.getByRole('dialog', { name: '存为模板' })
+  const place = async () => {
+    const { y = 0, height = 0 } = await sheet.boundingBox() ?? {}
+    return [y, y + height].map(Math.round)
+  }
+  const isWithin = (top: number, bottom: number) => expect.poll(async () => {
+    const [above = 0, below = 0] = await place()
+    return above > top && below < bottom
+  }).toBe(true)
+  await sheet.getByRole('textbox').tap()
+  await page.setViewportSize({ width: 375, height: 332 })
+  await isWithin(0, 332)
+  await page.setViewportSize({ width: 375, height: 667 })
+  // iPhones lay it over the page, and push that up as far as they like.
+  for (const offsetTop of [0, 150]) {
+    await page.evaluate(shown => {
+      for (const [name, value] of Object.entries(shown)) Object.defineProperty(visualViewport, name, { value, configurable: true })
+      visualViewport?.dispatchEvent(new Event('resize'))
+    }, { height: 332, offsetTop })
+    await isWithin(offsetTop, offsetTop + 332)
+  }
 })
 
 test('a remark shows all of its lines', async () => {
