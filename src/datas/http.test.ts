@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Reply } from '#model/reply.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { anonymous, asEntry, del, delObj, get, post, put, reasonOf, refused, uploadFile } from '#src/datas/http.ts'
@@ -7,6 +8,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { leavePages } from '#src/runtime/keptPages.ts'
+import { deliver, mayBeSaved, newSent } from '#src/runtime/sent.ts'
 import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -146,6 +148,24 @@ test('requests that expire together are told of once, and again after the next s
 
   expect(await waits(get('/a'))).toBe(true)
   expect(showModal).toHaveBeenCalledTimes(2)
+})
+
+test('who has to sign in again finds that only what was refused isn\'t saved', async () => {
+  const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
+  fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
+  const send = async (...paths: string[]) => {
+    const form = newSent()
+    void deliver(form, () => asEntry(form.RequestID, async () => {
+      let reply: Reply = { ret: 0 }
+      for (const path of paths) reply = await post(path)
+      return reply
+    }))
+    await new Promise(resolve => setTimeout(resolve))
+    return form
+  }
+  replies.part = Promise.resolve(Response.json({ ret: 201 }))
+  const forms = [await send('/first'), await send('/part', '/refused'), await send('/refused')]
+  expect(forms.map(mayBeSaved)).toEqual([true, true, false])
 })
 
 test('the store settings end a sign-in by 404, and a missing token ends it without a request', async () => {

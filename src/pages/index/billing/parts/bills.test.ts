@@ -4,9 +4,10 @@ import { clearForm, newBilling } from './bills.ts'
 
 beforeEach(() => { fakeStorage() })
 
-test('an emptied bill that got no answer keeps its name: saving asks which one is meant', () => {
+test('an emptied bill that got no answer keeps its name, and how far it was: saving asks which one is meant', () => {
   const bill = newBilling({})
-  const { RequestID } = Object.assign(bill.forms.saleShipment, { isUnanswered: true })
+  const sent = { isUnanswered: true, at: '2026-12-29 09:00:00', isRefused: true }
+  const { RequestID } = Object.assign(bill.forms.saleShipment, sent)
   clearForm(bill, 'saleShipment')
-  expect(bill.forms.saleShipment).toMatchObject({ RequestID, isUnanswered: true })
+  expect(bill.forms.saleShipment).toMatchObject({ RequestID, ...sent })
 })

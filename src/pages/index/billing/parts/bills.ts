@@ -78,9 +78,9 @@ export const begunKinds = (bill: Billing) => kinds.filter(kind => isBegun(bill, 
 /** Begins the next document of a kind, for the same party and account unless it is somebody else's. Until an answer came to the last one, its name stays: saving asks which of the two is meant. */
 export const clearForm = (bill: Billing, name: keyof Forms, { isOthers = false } = {}) => {
   const { [name]: form, pageItem } = bill.forms
-  const { RequestID, isUnanswered, at } = form
+  const { RequestID, isUnanswered, at, isRefused } = form
   const { party, buttonAccount } = isOthers ? newForms()[name] : form
   bill.forms = { ...bill.forms, [name]: newForms('WarehouseID' in form ? form.WarehouseID : undefined)[name] }
-  Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered, at })
+  Object.assign(bill.forms[name], { buttonAccount }, party && { party }, isUnanswered && { RequestID, isUnanswered, at, isRefused })
   if (name === 'pageItem') Object.assign(bill.forms.pageItem, { date: pageItem.date, DeliveryDate: pageItem.DeliveryDate })
 }

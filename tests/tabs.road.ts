@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { hashPassword } from '#server/accounts/passwords.ts'
+import { hexMD5 } from '#src/utils/digest.ts'
+import { hands, handsAtTill } from './hands.ts'
+import { hears, startRoad } from './road.ts'
+import { openStore } from './store.ts'
+
+/** One phone, on which several tabs are open at the same time. */
+const road = await startRoad()
+const store = openStore(road)
+road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
+await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
+const PasswordHash = await hashPassword(hexMD5('abc123'))
+const owner = '13800000001'
+road.db.update('user', { PasswordHash, DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
+
+const signIn = async (page: Page, mobile: string) => {
+  await hands(page).at('login/login')
+  await hands(page).signIn(mobile, 'abc123')
+}
+
+const start = async (mobile: string) => {
+  const page = await road.phone()
+  await page.goto(road.url)
+  await signIn(page, mobile)
+  await hands(page).at('index/index')
+  return page
+}
+
+/** Another tab of the same phone: it signs in by itself. */
+const openTab = async (page: Page) => {
+  const tab = await page.context().newPage()
+  await tab.goto(road.url)
+  await hands(tab).at('index/index')
+  return tab
+}
+
+const signOut = async (page: Page) => {
+  await page.bringToFront()
+  await hands(page).tap('我的')
+  await hands(page).tap('退出')
+  await hands(page).confirm()
+}
+
+const beginSale = async (page: Page) => {
+  const till = handsAtTill(page)
+  await till.tap('开单')
+  await till.tap('出货')
+  await till.pick('龙井', '2')
+  return till
+}
+
+const sales = (StoreID = store.StoreID) => road.db.all('select 1 from salesorder where StoreID = ?', StoreID).length
+
+test('a sale that is being saved while another tab signs out is booked once', async () => {
+  const page = await start(owner)
+  const till = await beginSale(page)
+  const tab = await openTab(page)
+  const before = sales()
+  const isOut = Promise.withResolvers<void>()
+  await page.route('**/salesorderinfo/*', async call => {
+    const response = await call.fetch()
+    await isOut.promise
+    await call.fulfill({ response })
+  }, { times: 1 })
+  await page.bringToFront()
+  await till.tap('确认保存')
+  await expect.poll(() => sales()).toBe(before + 1)
+  await signOut(tab)
+  await page.bringToFront()
+  await till.at('login/login')
+  isOut.resolve()
+  await signIn(page, owner)
+  await till.at('index/billing/billing')
+  await till.tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect(sales()).toBe(before + 1)
+})
