@@ -44,3 +44,14 @@ it('finds a right with the next tap once the owner has given it', async () => {
   showNoPermission()
   await vi.waitFor(() => expect(may(25)).toBe(true))
 })
+
+it('gives nobody the rights of the one before him, who had asked for them', async () => {
+  kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
+  const answer = Promise.withResolvers<Awaited<ReturnType<typeof httpStore.getStoreAuthList>>>()
+  vi.spyOn(httpStore, 'getStoreAuthList').mockReturnValue(answer.promise)
+  const read = updataRolejudge()
+  kept.set('vantrel.loginInfo', '{"UserID":2,"StoreID":1}')
+  answer.resolve({ ret: 200, Data: [{ StoreRoleID: 1, StoreBaseAuthID: 4 }] })
+  await read
+  expect(may(4)).toBe(false)
+})

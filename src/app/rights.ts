@@ -3,6 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { rolejudge } from '#model/rights.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { translateTxt } from '#src/app/language.ts'
+import { askedHere } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -49,15 +50,13 @@ export const keepRights = ({ ret, Data = [] }: Reply<StoreAuth[]>) => {
   storage.set('lastLoginTime', formatTime())
 }
 
-const currentStore = () => storage.get('loginInfo')?.StoreID
-
 /** Reads the person's rights in the current store. Without an answer they stay, and the result is false. */
 export const updataRolejudge = async () => {
-  const store = currentStore()
+  const isStillHere = askedHere()
   const reply = await httpStore.getStoreAuthList()
   if (reply.ret === 0) return false
-  // Whoever has gone on to another store has the rights that he was given there.
-  if (store === currentStore()) keepRights(reply)
+  // Whoever has signed in since, or gone on to another store, has the rights that he was given there.
+  if (isStillHere()) keepRights(reply)
   return true
 }
 

@@ -2,17 +2,18 @@ import { shallowRef } from 'vue'
 import type { Reply } from '#model/reply.ts'
 import type { Store, StoreConfig } from '#model/store.ts'
 import { getLanguage } from '#src/app/language.ts'
+import { askedHere } from '#src/datas/cache.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { drawn, keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 
 export const currentStore = () => storage.get('loginInfo')?.StoreID
 
-/** The record that a call answers, `missing` when the store has none; nothing when the person has entered another store meanwhile. */
+/** The record that a call answers, `missing` when the store has none; nothing when somebody else works here by now, or in another store. */
 export const current = async <T>(call: Promise<Reply<T>>, missing?: T) => {
-  const store = currentStore()
+  const isStillHere = askedHere()
   const { ret, Data } = await call
-  if (store !== currentStore()) return undefined
+  if (!isStillHere()) return undefined
   return ret === 404 ? missing : ret === 200 ? Data : undefined
 }
 

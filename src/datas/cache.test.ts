@@ -63,6 +63,15 @@ test('a list is answered but not kept when it is more than the phone holds or th
   expect(storage.get('unitList')).toBeUndefined()
 })
 
+test('what one person has asked for isn\'t kept for the next one, who signs in before it comes', async () => {
+  kept.set('vantrel.loginInfo', '{"UserID":1,"StoreID":1}')
+  server([{ SettleAccountID: 4, Balance: 900 }])
+  const read = httpStore.getSettleacCounts()
+  kept.set('vantrel.loginInfo', '{"UserID":2,"StoreID":1}')
+  await read
+  expect(storage.get('settleAccountList')).toBeUndefined()
+})
+
 test('reading the accounts names them for the whole app', async () => {
   server([{ SettleAccountID: 4, SettleAccountName: 'Cash' }])
   await httpStore.getSettleacCounts()

@@ -19,16 +19,23 @@ const isFresh = (stamp?: StampKey) => {
   return read !== undefined && getTimeDiff(read, formatTime()) < trusted
 }
 
-const currentStore = () => storage.get('loginInfo')?.StoreID
+/** Who works on the phone, and in which store. */
+const workplace = () => {
+  const { UserID, StoreID } = storage.get('loginInfo') ?? {}
+  return `${UserID} ${StoreID}`
+}
 
-/**
- * Keeps the list that a call answers, unless the person has entered another store meanwhile.
- * An empty one is not kept, so that the next read asks again.
- */
+/** What is asked from here on is for whoever works on the phone now: tells whether he still does, and in the same store. */
+export const askedHere = () => {
+  const place = workplace()
+  return () => place === workplace()
+}
+
+/** Keeps the list that a call answers for whoever asked. An empty one is not kept, so that the next read asks again. */
 export const keeping = async <K extends ListKey>(key: K, call: Promise<Reply<StorageKeys[K]>>) => {
-  const store = currentStore()
+  const isStillHere = askedHere()
   const reply = await call
-  if (reply.ret === 200 && reply.Data?.length && store === currentStore()) storage.set(key, reply.Data)
+  if (reply.ret === 200 && reply.Data?.length && isStillHere()) storage.set(key, reply.Data)
   return reply
 }
 

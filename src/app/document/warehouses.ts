@@ -7,20 +7,18 @@ import type { Warehouse } from '#model/stock.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { fillTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
+import { askedHere } from '#src/datas/cache.ts'
 import { httpStock } from '#src/datas/stock.ts'
 import { onShow } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
 
-const currentStore = () => storage.get('loginInfo')?.StoreID
-
 /** Reads all warehouses, in the shop's own order. Those in use are kept for all pages. */
 export const readAllWarehouses = async (): Promise<Reply<Warehouse[]>> => {
-  const store = currentStore()
+  const isStillHere = askedHere()
   const { Data, ...reply } = await httpStock.getWarehousesList()
   if (reply.ret !== 200 || !Data) return reply
-  // The person may have entered another store meanwhile.
-  if (store !== currentStore()) return { ret: 0 }
+  if (!isStillHere()) return { ret: 0 }
   const warehouses = Data.sort((a, b) => a.Rank - b.Rank)
   storage.set('warehouseList', warehouses.filter(({ Status }) => Status !== 0))
   return { ...reply, Data: warehouses }

@@ -1,5 +1,6 @@
 import { shallowRef, watch, type Ref } from 'vue'
 import type { SalesIndexRow } from '#model/stat.ts'
+import { askedHere } from '#src/datas/cache.ts'
 import { noAnswer, troubleOf } from '#src/datas/http.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { drawn, keepFresh } from '#src/runtime/pages.ts'
@@ -28,8 +29,9 @@ export const usePeriodFigures = (seller: Readonly<Ref<number>>) => {
     const [day, asked] = [transDate(), seller.value]
     // Left open overnight, the page still shows those of the day before.
     if (storage.get('periodFigures')?.day !== day) rows.value = undefined
+    const isStillHere = askedHere()
     const { Data = [], ...reply } = await httpStat.getStatsalesUserIndex(asked)
-    if (asked !== seller.value) return
+    if (asked !== seller.value || !isStillHere()) return
     trouble.value = reply.ret === 200 ? undefined : troubleOf(reply, noAnswer)
     if (trouble.value) return
     rows.value = Data
