@@ -177,7 +177,7 @@ test('once somebody else has signed in in another tab, no tab shows what was beg
   await signIn(next, seller)
   await at('index/index')
   await hands(page).at('index/index')
-  expect(await page.evaluate(() => JSON.stringify({ ...sessionStorage }))).not.toContain('张三')
+  expect(await page.getByText('张三').count()).toBe(0)
 })
 
 /** Gives all files of the app other names, as another build does. */

@@ -10,10 +10,12 @@ import { openStore } from './store.ts'
 const road = await startRoad()
 const store = openStore(road)
 road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
-await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
+const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 10, InitialStock: 50, Amount: 50 })
 const PasswordHash = await hashPassword(hexMD5('abc123'))
 const owner = '13800000001'
 road.db.update('user', { PasswordHash, DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
+const colleague = '13900000002'
+road.db.update('user', { PasswordHash, Mobile: colleague, Maker: store.owner.userId }, { UserID: store.employ('小李', 4) })
 
 const signIn = async (page: Page, mobile: string) => {
   await hands(page).at('login/login')
@@ -77,3 +79,38 @@ test('a sale that is being saved while another tab signs out is booked once', as
   await hears(page, '保存单据成功')
   expect(sales()).toBe(before + 1)
 })
+
+test('two people take turns in two tabs: what each has begun waits for him there, and the other one doesn\'t see it', async () => {
+  const page = await start(owner)
+  const counting = hands(page)
+  await page.goto(`${road.url}/#/pages/goods/crud/detail?id=${tea.ProductID}`)
+  await counting.tap('盘点')
+  await counting.tap(/^龙井/)
+  await page.getByRole('dialog').getByRole('textbox', { name: '实存数量' }).fill('30')
+  await page.getByRole('dialog').getByRole('button', { name: '保存' }).tap()
+  await counting.reads('实存数：30')
+
+  const tab = await openTab(page)
+  await signOut(tab)
+  await signIn(tab, colleague)
+  await page.bringToFront()
+  await counting.at('index/index')
+  expect(await page.getByText('龙井').count()).toBe(0)
+  await tab.bringToFront()
+  const till = await beginSale(tab)
+
+  await signOut(page)
+  await signIn(page, owner)
+  await counting.reads('实存数：30')
+  await counting.tap('保存')
+  await hears(page, '保存成功')
+  await tab.bringToFront()
+  await till.at('index/index')
+
+  await signOut(page)
+  await signIn(page, colleague)
+  await tab.bringToFront()
+  await till.reads('龙井')
+  await till.tap('确认保存')
+  await hears(tab, '保存单据成功')
+}, 120_000)

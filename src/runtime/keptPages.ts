@@ -15,7 +15,8 @@ import { txt } from '#src/utils/written.ts'
 
 /*
  * What people type waits for them in this tab: over a reload, an update of the server, a new sign-in and a change of the store.
- * Nobody else sees it: it goes when somebody else signs in, when they sign out, and with the tab.
+ * Nobody else sees it: it goes when somebody else signs in here, when they sign out, and with the tab. Whoever signs in in another tab
+ * leaves it waiting for them.
  */
 
 /** Who works in this tab, in which store, and what he may do there. */
@@ -114,11 +115,16 @@ const begunOf = (page: Page) => {
   return mayHaveSaved(page) ? 'sent' : hasEntries(page) ? 'typed' : undefined
 }
 
+/** In another tab somebody else may have signed in, or gone on to another store: what lies in the phone's storage by now is his. */
+const isPhoneHere = () => {
+  const now = storage.get('loginInfo')
+  return now !== undefined && isAt(now, worker())
+}
+
 /** What stands open. What is finished is saved already: it would be entered twice. */
 const openPages = (): KeptPages => ({
   ...worker(),
-  // Another tab may have gone on to another store, whose records lie there by now.
-  handed: storage.get('loginInfo')?.StoreID === worker().StoreID ? storage.others([...ofPhone, ...ofPerson, ...figures]) : {},
+  handed: isPhoneHere() ? storage.others([...ofPhone, ...ofPerson, ...figures]) : {},
   pages: stack.map(page => ({
     url: page.url,
     title: page.title,
@@ -171,7 +177,7 @@ export const beginAnew = (page: Page) => {
 /** Where this tab was before a reload: another tab may have gone on to another store meanwhile. */
 export const placeBefore = (UserID: number): Workplace | undefined => before?.open.UserID === UserID ? before.open : undefined
 
-/** Somebody begins to work here: what others had typed goes. They hear of it if they come back. */
+/** Somebody signs in here: what others had typed goes. They hear of it if they come back. */
 export const dropOthers = () => {
   const { UserID } = worker()
   waiting.value = waiting.value.map(kept => kept.UserID === UserID ? kept : { ...emptied(kept), pages: [] })
@@ -206,7 +212,6 @@ export const reopenPages = (who: () => Worker) => {
     // In another tab somebody else has signed in meanwhile, or this person has signed out, or found the store's data deleted.
     stack.push(...open.pages.map(({ url }) => openPage(url)))
     leavePages(firstPage, open)
-    if (UserID) dropOthers()
     if (isOver) returnToPages()
   }
   return true

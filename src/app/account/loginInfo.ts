@@ -43,8 +43,10 @@ export const keepLoginInfo = (user: User) => {
   if (bookName(books?.[StoreID]) !== bookName(Book)) storage.remove(...lastChoices, ...ofStore)
   storage.set('books', { ...books, [StoreID]: Book })
   storage.set('loginInfo', user)
+  // Whoever has signed in in another tab only goes on here.
+  const isNew = UserID !== DataConfig.UserID
   Object.assign(DataConfig, { UserID, StoreID, Book })
-  dropOthers()
+  if (isNew) dropOthers()
 }
 
 /** Writes down what has changed of the person who is signed in. */
