@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
+import { storeSeeds } from '#server/serving/domains.ts'
+import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands, handsAtTill } from './hands.ts'
 import { hears, startRoad } from './road.ts'
@@ -114,3 +116,33 @@ test('two people take turns in two tabs: what each has begun waits for him there
   await till.tap('确认保存')
   await hears(tab, '保存单据成功')
 }, 120_000)
+
+test('who opens his other store in a second tab chooses anew in the first one, and sells there what he had begun', async () => {
+  const second = createStore(road.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 }, storeSeeds)
+  const page = await start(owner)
+  const till = await beginSale(page)
+  const tab = await openTab(page)
+  const before = sales()
+  await hands(tab).tap('切换门店')
+  await hands(tab).tap(/^晨光二店/)
+  await tab.getByRole('heading', { name: '晨光二店' }).waitFor()
+
+  const choose = async (on: Page, name: RegExp) => {
+    await on.getByRole('dialog').getByText('门店已切换，请重新选择门店').waitFor()
+    await hands(on).confirm()
+    await hands(on).at('personal/pages/personal/storeList/storeList')
+    await hands(on).tap(name)
+  }
+  await page.bringToFront()
+  await till.tap('确认保存')
+  await choose(page, /^晨光百货/)
+  await till.reads('龙井')
+  await till.tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect([sales(), sales(second)]).toEqual([before + 1, 0])
+
+  await tab.bringToFront()
+  await tab.reload()
+  await choose(tab, /^晨光二店/)
+  await tab.getByRole('heading', { name: '晨光二店' }).waitFor()
+})

@@ -18,7 +18,8 @@ declare module '#src/runtime/storageKeys.ts' {
 /**
  * This tab begins with whoever has signed in on the phone, in the store that it showed before, else in the one that the phone was
  * in last. Once somebody else signs in in another tab, or finds the store's data deleted, it begins anew: what stands open isn't his, or
- * is gone. A sign-out counts in all tabs.
+ * is gone. Once another tab has gone on to another store, this one goes by that sign-in: the server refuses what it asks for, and leads it
+ * to the choice of the store. A sign-out counts in all tabs.
  */
 export const showStoredStore = () => {
   const { UserID = 0, StoreID = 0, Book = '' } = storage.get('loginInfo') ?? {}
@@ -29,6 +30,7 @@ export const showStoredStore = () => {
     const { UserID: now, StoreID, Book } = storage.get('loginInfo') ?? {}
     const isOver = StoreID === DataConfig.StoreID && bookName(Book) !== bookName(DataConfig.Book)
     if (now && (now !== DataConfig.UserID || isOver)) location.reload()
+    else if (now && StoreID !== DataConfig.StoreID) DataConfig.Token = ''
     // While somebody signs in, a token stands there alone.
     if (now || storage.get('token') || currentPage()?.path === 'pages/login/login') return
     DataConfig.Token = ''
@@ -42,6 +44,8 @@ export const keepLoginInfo = (user: User) => {
   const books = storage.get('books')
   if (bookName(books?.[StoreID]) !== bookName(Book)) storage.remove(...lastChoices, ...ofStore)
   storage.set('books', { ...books, [StoreID]: Book })
+  // Each tab may have a sign-in of its own: the phone keeps the one that is in this store.
+  if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)
   // Whoever has signed in in another tab only goes on here.
   const isNew = UserID !== DataConfig.UserID
