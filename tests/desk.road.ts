@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { hands } from './hands.ts'
 import { startRoad } from './road.ts'
@@ -68,12 +68,17 @@ test('the key that ends a notice, a picture or a sheet presses nothing behind it
   await record.asked.getByText('确定要删除货品吗？').waitFor()
   await record.page.keyboard.press('Escape')
   await record.button('编辑').press('Enter')
-  await record.button('安全库存').press('Enter')
-  await record.asked.getByRole('textbox', { name: '最低库存' }).pressSequentially('5', { delay: 100 })
-  await record.page.waitForTimeout(100)
-  await record.hold('Enter')
-  await record.asked.waitFor({ state: 'hidden' })
-  await record.reads('5-')
+  for (const least of ['5', '7']) {
+    await record.button('安全库存').press('Enter')
+    const field = record.asked.getByRole('textbox', { name: '最低库存' })
+    await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true)
+    await record.page.keyboard.press('ControlOrMeta+a')
+    await record.page.keyboard.press(least)
+    await record.page.waitForTimeout(100)
+    await record.hold('Enter')
+    await record.asked.waitFor({ state: 'hidden' })
+    await record.reads(`${least}-`)
+  }
 })
 
 test('a number, Tab and a password sign in, and no page reads a password as a code', async () => {
