@@ -130,3 +130,17 @@ test('a figure that its field can\'t take is refused before it is saved, by the 
   await sheet.waitFor({ state: 'hidden' })
   await sale.reads('4.55')
 })
+
+test('a reader of Uyghur comes to the figure first, then to what it counts', async () => {
+  const nuts = await store.addGoods({ ProductName: 'ياڭاق', Amount: 40 })
+  await store.sell(nuts, 1, 1)
+  for (const [address, unit] of [[`/pages/goods/crud/detail?id=${nuts.ProductID}`, '.stock bdi'], ['/pages/report/pages/report/saleCount/saleCount', 'dd small']] as const) {
+    const { screen } = hands(await store.phone(address, { ...store.owner, Language: 'zh_UEY' }))
+    const isFigureFirst = await screen.locator(unit).first().evaluate(word => {
+      const figure = document.createRange()
+      if (word.previousSibling) figure.selectNode(word.previousSibling)
+      return figure.getBoundingClientRect().left > word.getBoundingClientRect().left
+    })
+    expect(isFigureFirst, address).toBe(true)
+  }
+})
