@@ -12,6 +12,8 @@ export interface Reply<T = unknown> {
   Values?: (string | number)[]
   /** What the refused field is called: a text of the app, in place of the values. */
   Field?: string
+  /** The goods of this store that are in the way: whoever may change them is led there. */
+  Goods?: GoodsInWay[]
   /** Rows in all, of which a paged list holds one page. */
   Amount?: number
   Count?: number
@@ -22,6 +24,13 @@ export interface Reply<T = unknown> {
   Total?: { TotalPrice: number, Cost: number, Profit: number }
   /** What each day adds to a figure, the first one first; days without any are left out. */
   Trend?: DayFigure[]
+}
+
+export interface GoodsInWay {
+  ProductID: number
+  ProductName: string
+  Spec: string
+  UnitName: string
 }
 
 /** Whether the server did what it was asked for. */

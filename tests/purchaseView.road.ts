@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SettleAccount } from '#model/finance.ts'
-import type { Product } from '#model/goods.ts'
+import type { Product, Unit } from '#model/goods.ts'
 import type { DebtPurchaseOrder, PurchaseOrder, PurchaseOrderInfo } from '#model/purchase.ts'
 import type { Supplier } from '#model/supplier.ts'
 import { openSession } from '#server/accounts/sessions.ts'
@@ -155,14 +155,19 @@ test('a payment is made to settle a purchase, and lets it go when it is deleted'
   expect(await unpaid()).toEqual([purchaseID])
 })
 
-test('what a supplier\'s own store has delivered becomes a purchase, once there are such goods, and the rest waits', async () => {
-  await store.ask<number>('POST', '/supplier', { SupplierName: '瓷器坊', Mobile: '13800000009' })
-  const ownerID = addUser(road.db, { UserName: '赵老板', Mobile: '13800000009' })
-  const seller = createStore(road.db, ownerID, { ShopName: '瓷器坊' }, storeSeeds)
+/** A supplier with a store of his own, where this one is a customer. */
+const openSupplier = async (SupplierName: string, Mobile: string) => {
+  await store.ask<number>('POST', '/supplier', { SupplierName, Mobile })
+  const ownerID = addUser(road.db, { UserName: '赵老板', Mobile })
+  const seller = createStore(road.db, ownerID, { ShopName: SupplierName }, storeSeeds)
   const token = openSession(road.db, ownerID, seller)
   const sell = async (path: string, payload: object): Promise<number> => (await road.server.inject({ method: 'POST', url: `${apiRoot}${path}/${token}`, payload })).json().Data
+  return { seller, sell, CustomerID: await sell('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID }) }
+}
+
+test('what a supplier\'s own store has delivered becomes a purchase, once there are such goods, and the rest waits', async () => {
+  const { seller, sell, CustomerID } = await openSupplier('瓷器坊', '13800000009')
   const ProductID = await sell('/product', { ProductName: '茶杯', Spec: '大', BarCode: '6901234567892', UnitID: await sell('/unit', { UnitName: '摞' }), Amount: 50 })
-  const CustomerID = await sell('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID })
   const orderID = await sell('/sales/reserveorder', {
     ReserveOrder: { CustomerID, TotalPrice: 100, TotalPriceFinal: 100 }, ReserveOrderProducts: [{ ProductID, Spec: '大', Amount: 10, Price: 10, TotalPrice: 100 }],
   })
@@ -207,4 +212,45 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   await vietnamese.getByRole('switch').tap()
   await hands(vietnamese).tap('Xác nhận lưu')
   await vietnamese.getByRole('dialog').getByText('đơn vị: cái').waitFor()
+})
+
+test('goods of a supplier that this shop has in another unit are looked at, one by one or in the list, and never entered twice', async () => {
+  const { seller, sell, CustomerID } = await openSupplier('水站', '13800000008')
+  const reserve = async (goods: object) => {
+    const line = { ProductID: await sell('/product', goods), Amount: 2, Price: 3, TotalPrice: 6 }
+    return sell('/sales/reserveorder', { ReserveOrder: { CustomerID }, ReserveOrderProducts: [line] })
+  }
+  const unitOf = async (name: string) => (await store.ask<Unit[]>('GET', '/units')).find(({ UnitName }) => UnitName === name)?.UnitID
+  const [bottle, piece] = [await unitOf('瓶'), await unitOf('支')]
+  const theirs = (name: string) => road.db.get<{ UnitID: number }>('select UnitID from unit where StoreID = ? and UnitName = ?', seller, name)?.UnitID
+  await store.addGoods({ ProductName: '矿泉水550', BarCode: '6902083881405', UnitID: piece })
+  const water = await reserve({ ProductName: '矿泉水', BarCode: '6902083881405', UnitID: theirs('瓶') })
+  for (const Spec of ['1L', '2L']) await store.addGoods({ ProductName: '苏打水', Spec, UnitID: bottle })
+  const soda = await reserve({ ProductName: '苏打水', Spec: '5L', UnitID: theirs('瓶') })
+
+  const take = async (orderID: number) => {
+    const phone = hands(await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${orderID}&StoreID=${seller}`))
+    await phone.screen.getByRole('switch', { name: '是否到货' }).tap()
+    await phone.tap('确认保存')
+    return phone
+  }
+  const { page, screen, at, tap, answer } = await take(water)
+  await page.getByRole('dialog').getByText('矿泉水550 · 单位：支').waitFor()
+  await answer('查看货品')
+  await at('goods/crud/detail')
+  await tap('编辑')
+  await tap(/^单位/)
+  await screen.getByText('瓶', { exact: true }).tap()
+  await tap('保存')
+  await hears(page, '修改成功')
+  await page.goBack()
+  await tap('确认保存')
+  await hears(page, '保存单据成功')
+  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.includes('矿泉水'))).toMatchObject([{ Amount: 2 }])
+
+  const list = await take(soda)
+  await list.page.getByRole('dialog').getByText('苏打水 1L').waitFor()
+  await list.answer('查看货品')
+  await list.at('goods/goods')
+  await expect.poll(() => list.screen.locator('.entry').count()).toBe(2)
 })

@@ -329,11 +329,16 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   const unit = db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '个'", buyer)?.UnitID
   const box = db.get<{ UnitID: number }>("select UnitID from unit where StoreID = ? and UnitName = '箱'", buyer)?.UnitID
   await add(buy, { Spec: '5L', UnitID: unit })
-  await add(buy, { Spec: '1.8L', BarCode: '6901', UnitID: box })
+  const boxed = await add(buy, { ProductName: '鲁花', Spec: '1.8L', BarCode: '6901', UnitID: box })
   const first = await reserve(small, 10, 38)
-  expect(await arrive(first)).toMatchObject({ ret: -1, Values: ['花生油', '1.8L', '个'] })
+  // Entered anew, they would be there twice.
+  const differs = { ret: -1, Text: expect.stringContaining('规格或单位不同'), Values: ['花生油', '1.8L', '个'] }
+  expect(await arrive(first)).toMatchObject({ ...differs, Goods: [{ ProductID: boxed, UnitName: '箱' }] })
+  await buy('DELETE', `/product/${boxed}`)
+  await add(buy, { Spec: '2L', UnitID: unit })
+  expect(await arrive(first)).toMatchObject({ ...differs, Goods: [{ Spec: '5L' }, { Spec: '2L' }] })
   const [named, alike] = [await add(buy, { Spec: '1.8L', UnitID: unit }), await add(buy, { ProductName: '花生油', UnitID: unit })]
-  expect(await arrive(first)).toMatchObject({ ret: -1, Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改' })
+  expect(await arrive(first)).toMatchObject({ ret: -1, Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', Goods: [{ ProductID: named }, { ProductID: alike }] })
   await buy('DELETE', `/product/${alike}`)
   const got = async (goods = small, Spec?: string) => {
     const { Data: OrderID } = await arrive(await reserve(goods, 1, 38, 0, Spec))

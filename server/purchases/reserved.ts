@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { GoodsInWay } from '#model/reply.ts'
 import type { ReserveOrder, ReserveOrderProduct } from '#model/reserve.ts'
 import { withoutGoods } from '#model/returns.ts'
 import { Right } from '#model/rights.ts'
@@ -8,7 +9,7 @@ import { bears } from '#server/goods/records.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
 import { savePurchase } from '#server/purchases/saving.ts'
 import { dayOf, toCome, waitingFor, type Delivery } from '#server/purchases/waiting.ts'
-import { created, done, refuse } from '#server/requests/answers.ts'
+import { created, done, refusal, Refusal, refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import { datedNow, int, stamp } from '#server/requests/fields.ts'
 import { del, get, post, type Call } from '#server/requests/http.ts'
@@ -73,25 +74,38 @@ const reservedFor = (call: Call, OrderID: number, SellerID: number, seen = 0) =>
   }
 }
 
+interface OwnGoods extends GoodsInWay {
+  /** By what they are like those of a supplier: 1 copied from them, 2 their bar code, 3 their name. */
+  Fit: number
+}
+
+/** Those that are alike by the best sign. */
+const nearest = (goods: readonly OwnGoods[]) => goods.filter(({ Fit }) => Fit === goods[0]?.Fit)
+
 /**
  * The same goods in this store: copied from the supplier's, else with their bar code, else with their name. Unit and specification have to
  * fit too. A copy that lists other ones stands for whichever of the supplier's sizes was chosen, unless there is a record of just that one.
  */
 const ownGoods = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec, UnitName }: Line) => {
-  const known = db.all<{ ProductID: number, Fit: number, Spec: string }>(`
-    select ProductID, Spec, case when CopiedFrom = ?2 then 1 when ${bears('?3')} then 2 when ProductName = ?4 then 3 end as Fit
+  const alike = db.all<OwnGoods>(`
+    select ProductID, ProductName, Spec, coalesce(UnitName, '') as UnitName,
+      case when CopiedFrom = ?2 then 1 when ${bears('?3')} then 2 when ProductName = ?4 then 3 end as Fit
     from product left join unit using (StoreID, UnitID)
-    where StoreID = ?1 and Fit is not null and coalesce(UnitName, '') = ?5 and (Fit = 1 or Spec = ?6 or '' in (Spec, ?6)) order by Fit`, StoreID, ProductID, BarCode, ProductName, UnitName, Spec)
-  const fitting = known.filter(goods => !Spec || !goods.Spec || goods.Spec === Spec)
-  const copies = known.filter(({ Fit }) => Fit === 1)
-  const [first, second] = !copies.length ? fitting : [
-    known.filter(goods => Spec && goods.Spec === Spec),
+    where StoreID = ?1 and Fit is not null order by Fit`, StoreID, ProductID, BarCode, ProductName)
+  const inUnit = alike.filter(goods => goods.UnitName === UnitName)
+  const fitting = inUnit.filter(goods => !Spec || !goods.Spec || goods.Spec === Spec)
+  const copies = inUnit.filter(({ Fit }) => Fit === 1)
+  const found = nearest(!copies.length ? fitting : [
+    inUnit.filter(goods => Spec && goods.Spec === Spec),
     fitting.filter(goods => copies.includes(goods)),
     copies,
-  ].find(some => some.length) ?? []
-  if (!first) return refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ProductName, Spec || '-', UnitName || '-')
-  if (first.Fit === second?.Fit) refuse('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ProductName, Spec || '-', UnitName || '-')
-  return first.ProductID
+  ].find(some => some.length) ?? [])
+  const [own, another] = found
+  if (own && !another) return own.ProductID
+  const named = [ProductName, Spec || '-', UnitName || '-']
+  if (own) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
+  if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
+  throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请复制添加', -1, ...named), Goods: nearest(alike) })
 }
 
 /** Turns goods that have arrived into a purchase of its own, paid with what the supplier got for them. */

@@ -3,8 +3,9 @@ import type { ReserveOrderInfo, ReserveOrderProduct } from '#model/reserve.ts'
 import type { GoodsForm } from '#src/app/document/forms.ts'
 import { feesOf, freightOf } from '#src/app/document/purchase/purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
-import { unitTxt } from '#src/app/language.ts'
-import { refused } from '#src/datas/http.ts'
+import { goodsName } from '#src/app/goods/goods.ts'
+import { factsTxt, labelTxt, translateTxt, unitTxt } from '#src/app/language.ts'
+import { reasonOf, refused } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
 
@@ -20,9 +21,13 @@ export const missingGoods = ({ Text, Values }: Reply, lines: readonly ReserveOrd
   ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
   : undefined
 
-/** A refusal with units as this phone names them. */
-export const withOwnUnits = (reply: Reply, lines: readonly ReserveOrderProduct[]): Reply =>
-  ({ ...reply, Values: reply.Values?.map(value => lines.some(({ UnitName }) => UnitName === value) ? unitTxt(String(value)) : value) })
+/** Why goods can't be taken in, with units as this phone names them, and with the goods of this store that are in the way. */
+export const refusalTxt = (reply: Reply, lines: readonly ReserveOrderProduct[]) => {
+  const Values = reply.Values?.map(value => lines.some(({ UnitName }) => UnitName === value) ? unitTxt(String(value)) : value)
+  const reason = reasonOf({ ...reply, Values }) || translateTxt('保存失败')
+  const own = reply.Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), `${labelTxt('单位')}${unitTxt(UnitName) || '-'}`))
+  return own ? `${reason}\n${labelTxt('本店货品')}${own.join('\n')}` : reason
+}
 
 export const readReserved = async (orderID: number, storeID: number): Promise<Reply<Reserved>> => {
   const reply = await httpReserveOrder.getPurchaseReserveOrderInfo(orderID, storeID)
