@@ -2,5 +2,5 @@
 export const beginning = (text: string, most: number) => {
   const letters = [...text]
   const begun = letters.slice(0, most).join('')
-  return /[\s\p{Script=Han}]/u.test(letters[most] ?? ' ') ? begun : begun.replace(/(?<=\S)\s+[^\s\p{Script=Han}]*$/u, '')
+  return /[\s\p{Script=Han}]/u.test(letters[most] ?? ' ') ? begun : begun.replace(/(\S)\s+[^\s\p{Script=Han}]*$/u, '$1')
 }

@@ -33,11 +33,10 @@ export const becomeOlder = () => {
   forget(HTMLInputElement.prototype, 'showPicker')
   forget(ReadableStream.prototype, 'values', Symbol.asyncIterator)
   forget(globalThis, 'BarcodeDetector', 'BroadcastChannel', 'CompressionStream', 'DecompressionStream', 'Iterator', 'OffscreenCanvas', 'cancelIdleCallback', 'reportError', 'requestIdleCallback', 'scheduler', 'structuredClone')
-  // The build writes a pattern that such phones can't read in this way: they would fail where it is used, or at once.
-  globalThis.RegExp = new Proxy(RegExp, {
-    construct: (Pattern, [source, flags]: [string | RegExp, string?]) => {
-      if (/\(\?<[=!]/.test(String(source)) || flags?.includes('v')) throw new SyntaxError(`Older phones can't read the pattern ${source}`)
-      return new Pattern(source, flags)
-    },
-  })
+  // The build writes a pattern that such phones can't read as RegExp(…), with `new` or without: they would fail where it is used, or at once.
+  const read = (Pattern: RegExpConstructor, [source, flags]: [string | RegExp, string?]) => {
+    if (/\(\?<[=!]/.test(String(source)) || flags?.includes('v')) throw new SyntaxError(`Older phones can't read the pattern ${source}`)
+    return new Pattern(source, flags)
+  }
+  globalThis.RegExp = new Proxy(RegExp, { construct: read, apply: (Pattern, _, pattern: [string | RegExp, string?]) => read(Pattern, pattern) })
 }

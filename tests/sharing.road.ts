@@ -123,6 +123,32 @@ test('a long sale with long names becomes one picture on the phone', async () =>
   expect(height).toBeGreaterThan(2 * (500 + 44 + 30 * 72 + 15 * 2 * 19))
 })
 
+test('the picture of a sale tears no figure of a Uyghur name from its unit', async () => {
+  const name = 'گۈرۈچ 25kg خالتا، شىنجاڭنىڭ 1-دەرىجىلىك مەھسۇلاتى'
+  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${await sell(await store.addGoods({ ProductName: name, RetailPrice: 9, Amount: 5 }))}`)
+  await page.evaluate(() => {
+    const { fillText } = CanvasRenderingContext2D.prototype
+    CanvasRenderingContext2D.prototype.fillText = function (text, ...place) {
+      document.body.append(Object.assign(document.createElement('i'), { className: 'drawn', title: text }))
+      fillText.call(this, text, ...place)
+    }
+  })
+  await hands(page).tap('保存手机')
+  await hears(page, '保存成功')
+  const looks = await page.evaluate(name => {
+    const drawn = [...document.querySelectorAll<HTMLElement>('.drawn')].map(({ title }) => title).find(text => text.includes(name.slice(0, 5))) ?? ''
+    const drawIn = (direction: 'ltr' | 'rtl', text: string) => {
+      const canvas = document.createElement('canvas')
+      const pen = canvas.getContext('2d')
+      if (pen) Object.assign(pen, { direction, textAlign: 'left', font: '15px sans-serif' }).fillText(text, 5, 50)
+      return canvas.toDataURL()
+    }
+    const plain = name.slice(0, drawn.replace(/[\u2066-\u2069]/g, '').length)
+    return { isRight: drawIn('ltr', drawn) === drawIn('rtl', plain), isTorn: drawIn('ltr', drawn) === drawIn('ltr', plain) }
+  }, name)
+  expect(looks).toEqual({ isRight: true, isTorn: false })
+})
+
 test('an order of the mall is shipped once, and its customer gets the number without blanks', async () => {
   placeMallOrders(road.db, store.StoreID, new Date())
   const page = await store.phone('/pages/personal/pages/myshop/detail')

@@ -10,10 +10,13 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
   pen.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
 }
 
-/** The lines over which a text runs; they break between any two Chinese characters, and between words. */
-export const wrapText = (pen: Pen, text: string, width: number) => {
+/** What begins in Uyghur is read from right to left, as are all its lines: else its figures would be torn from their units. */
+export const inItsDirection = (line: string, text = line) => /^\P{L}*\p{Script=Arabic}/u.test(text) ? `\u2067${line}\u2069` : line
+
+/** The lines over which a text runs; they break between any two Chinese characters, and between words. Its caption stands before the first. */
+export const wrapText = (pen: Pen, text: string, width: number, caption = '') => {
   const lines: string[] = []
-  let rest = [...text]
+  let rest = [...caption + text]
   const fits = (count: number) => pen.measureText(rest.slice(0, count).join('')).width <= width
   while (rest.length) {
     let [taken, tooMany] = [1, rest.length + 1]
@@ -28,7 +31,7 @@ export const wrapText = (pen: Pen, text: string, width: number) => {
     lines.push(line)
     rest = [...rest.join('').slice(line.length).trimStart()]
   }
-  return lines
+  return lines.map((line, place) => place ? inItsDirection(line, text) : caption + inItsDirection(line.slice(caption.length), text))
 }
 
 export const fillRoundRect = (pen: Pen, x: number, y: number, width: number, height: number, radius: number, colour = '#fff') => {

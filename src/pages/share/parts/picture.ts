@@ -2,7 +2,7 @@ import type { SaleSlip } from '#model/sales.ts'
 import { goodsCount, headRows, totalRows, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { chineseTxt } from '#src/app/language.ts'
 import { storedPicture } from '#src/components/storedPicture.ts'
-import { drawPicture, fillRoundRect, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
+import { drawPicture, fillRoundRect, inItsDirection, loadPicture, makePicture, setFont, wrapText, type Pen } from '#src/device/drawing.ts'
 import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 import { asWritten } from '#src/utils/written.ts'
 
@@ -15,7 +15,7 @@ const rowHeight = 44
 const write = (pen: Pen, text: string, x: number, y: number, { align = 'left', most }: { align?: CanvasTextAlign, most?: number } = {}) => {
   pen.fillStyle = ink
   pen.textAlign = align
-  pen.fillText(text, x, y, most)
+  pen.fillText(inItsDirection(text), x, y, most)
 }
 
 const rule = (pen: Pen, y: number) => {
@@ -45,7 +45,7 @@ const measured = (pen: Pen, { ProductName, Spec }: SaleSlip['SaleOrderProducts']
   setFont(pen, 15)
   const name = wrapText(pen, ProductName, 200)
   setFont(pen, 13)
-  const spec = wrapText(pen, `${words.spec}：${Spec}`, 115)
+  const spec = wrapText(pen, Spec ?? '', 115, `${words.spec}：`)
   return { name, spec, height: 72 + 19 * (name.length - 1) + 17 * (spec.length - 1) }
 }
 

@@ -27,7 +27,7 @@ const write = (pen: Pen, y: number, caption: string, value: string, { size = 15,
 const writeIntroduction = (pen: Pen, y: number, text: string) => {
   setFont(pen, 14)
   pen.fillStyle = label
-  const lines = text.split('\n').flatMap(part => wrapText(pen, part, width - 2 * side))
+  const lines = text.split('\n').flatMap((part, place) => wrapText(pen, part, width - 2 * side, place ? '' : asWritten('货品介绍: ')))
   for (const [place, line] of lines.entries()) pen.fillText(line, side, y + 20 * place)
   return y + 20 * lines.length
 }
@@ -54,6 +54,6 @@ export const drawPoster = async ({ ProductName, Spec, Introduce, SalePrice = 0 }
     pen.fillStyle = band
     pen.fillRect(0, top, width, end - top)
     draw()
-    return writeIntroduction(pen, end + 28, asWritten('货品介绍: ') + (Introduce || asWritten('暂无介绍')))
+    return writeIntroduction(pen, end + 28, Introduce || asWritten('暂无介绍'))
   })
 }
