@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
+import { formatTime } from '#src/utils/dates.ts'
 import { hands } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -59,4 +61,41 @@ test('a shop that is not in China takes the province off its address', async () 
   await expect.poll(() => screen.getByText('深圳市').count()).toBe(0)
   await tap('Lưu')
   await expect.poll(() => road.db.get('select DeliveryAddress from store')).toEqual({ DeliveryAddress: ',,,12 Nguyễn Văn Linh' })
+})
+
+test('Uyghur names run from the right, and are cut at their end, also behind a number and on a phone that speaks Chinese', async () => {
+  const name = 'ئالىم قادىر Tom 2'
+  const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
+  const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Amount: 9 })
+  const sums = { TotalPrice: 9, TotalPriceFinal: 9 }
+  await store.sell(goods, 1, 9)
+  await store.ask('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: guestInfo.CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...sums, SettleAccountID: 1 },
+    ReserveOrderProducts: [{ ProductID: goods.ProductID, Amount: 1, Price: 9, ...sums }],
+  })
+  const faults: string[] = []
+  for (const [Language, path, first, next] of [
+    ['zh_UEY', '/pages/detail/detail', 'ئىستاكان', '350g'],
+    ['zh_UEY', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
+    ['zh_CN', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
+    ['zh_CN', '/pages/index/billing/billing', 'ئالىم', 'Tom'],
+  ] as const) {
+    const phone = await store.phone(path, { ...store.owner, Language, guestInfo })
+    const shown = phone.locator(top).getByText(first).last()
+    await shown.waitFor()
+    const isRight = await shown.evaluate((around, { first, next }) => {
+      const text = [...around.childNodes].find(({ textContent }) => textContent?.includes(first)) ?? around
+      const placeOf = (word: string) => {
+        const range = document.createRange()
+        const at = text.textContent?.indexOf(word) ?? 0
+        range.setStart(text, at)
+        range.setEnd(text, at + word.length)
+        return range.getBoundingClientRect()
+      }
+      const [frame, { left, right }] = [around.getBoundingClientRect(), placeOf(first)]
+      return left >= frame.left - 1 && right <= frame.right + 1 && left >= placeOf(next).right - 1
+    }, { first, next })
+    if (!isRight) faults.push(`${path} in ${Language}`)
+  }
+  expect(faults).toEqual([])
 })

@@ -54,8 +54,13 @@ type Message = keyof typeof messages
 
 const isChinese = (language: LanguageTag) => language.startsWith('zh')
 
+/** Amid Uyghur letters a minus would stand behind its figure, but for this mark. */
+const leftToRight = '\u200E'
+
 /** A figure as people read it there; in Chinese it stands as it is. */
-const figureIn = (language: LanguageTag, value: number) => isChinese(language) ? String(value) : new Intl.NumberFormat(language, { maximumFractionDigits: 4 }).format(value)
+const figureIn = (language: LanguageTag, value: number) => isChinese(language)
+  ? String(value)
+  : `${language === 'ug' && value < 0 ? leftToRight : ''}${new Intl.NumberFormat(language, { maximumFractionDigits: 4 }).format(value)}`
 
 /** The message without its sender. */
 export const messageIn = (language: LanguageTag, message: Message, ...values: (string | number)[]) =>

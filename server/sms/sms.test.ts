@@ -100,6 +100,10 @@ test('a shop writes in the language in which its owner used the app last, codes 
   expect(sms.at(-1)?.Text).toBe('[晨光百货] Kính gửi Nguyễn Thị Lan, thẻ thành viên của quý khách thay đổi 1.250.000, số dư hiện tại là 1.250.000.')
   expect((await api('GET', '/sms/smstype/list')).Data).toMatchObject([{}, { SmsModelContent: 'Kính gửi X, thẻ thành viên của quý khách thay đổi X, số dư hiện tại là X.' }, {}])
 
+  await speak('ug')
+  await api('PUT', '/customer/member/recharge', { CustomerID, Pay: -50_000.5, PayType: 1 })
+  expect(sms.at(-1)?.Text).toContain('پۇل \u200E-50,000.5 ئۆزگەردى')
+
   await app.inject({ method: 'GET', url: `${apiRoot}/storeuser/acceptinvite/${owner}/0987654321`, headers: { 'accept-language': 'en' } })
   expect(sms.at(-1)?.Text).toMatch(/^\[Vantrel\] Your code is \d{6}\./)
 })

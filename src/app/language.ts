@@ -1,7 +1,7 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
-import { folded, withoutMarks } from '#model/folding.ts'
+import { folded, isUyghur, withoutMarks } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -128,7 +128,7 @@ export const quantityTxt = (count: string | number, unit?: string) => {
 }
 
 /** A text with what more there is to say in brackets behind it, such as 货品(3) or Goods (3). */
-export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${typeof more === 'number' ? figureOf(more) : more})`
+export const bracketTxt = (text: string, more: string | number) => `${text}${getLanguage().spaced ? ' ' : ''}(${apartTxt(more)})`
 
 /** Everything from the Chinese characters on is as wide as they are. */
 const firstWide = 0x2e80
@@ -150,10 +150,10 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
   return text
 }
 
-/** Names and figures keep their own direction within a sentence. */
+/** Names and figures keep their own direction within a sentence: on every phone Uyghur names would take those beside them, and be torn at their own. */
 export const apartTxt = (piece: string | number) => {
   const text = typeof piece === 'number' ? figureOf(piece) : piece
-  return getLanguage().rightToLeft ? `\u2068${text}\u2069` : text
+  return getLanguage().rightToLeft || isUyghur(text) ? `\u2068${text}\u2069` : text
 }
 
 /** Short facts in one line, each in its own direction; what is missing is left out. */
