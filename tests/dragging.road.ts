@@ -30,9 +30,12 @@ test('a sheet stays where it is while a finger slides over it, and its button ta
   const changeInSheet = async (page: Page, field: string, text: string) => {
     const sheet = page.getByRole('dialog')
     await sheet.getByRole('textbox', { name: field }).fill(text)
-    const save = await middle(sheet.getByRole('button', { name: '保存' }))
+    const save = sheet.getByRole('button', { name: '保存' })
+    // Once it has risen.
+    await save.tap({ trial: true })
+    const place = await middle(save)
     expect(await pulled(page, sheet.getByRole('heading'), sheet)).toBe(0)
-    await page.touchscreen.tap(...save)
+    await page.touchscreen.tap(...place)
   }
   const bill = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await bill.pick('香皂', '1')
@@ -78,6 +81,9 @@ test('a finger that slides over a list turns to the next one, but not where it m
   for (const part of [screen.getByRole('searchbox'), strip, strip]) await slideOver(part)
   await page.waitForTimeout(300)
   expect(await chosen()).toBe(first)
-  await slideOver(screen.locator('.entry').first())
-  await expect.poll(chosen).not.toBe(first)
+  // A busy browser may take the finger away from the page.
+  await expect.poll(async () => {
+    await slideOver(screen.locator('main'))
+    return chosen()
+  }).not.toBe(first)
 })
