@@ -63,7 +63,8 @@ test('an expense is moved to another supplier, account and amount; its picture s
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '宏达印刷' })
   const [type] = await store.ask<ExpenditureType[]>('GET', '/expendituretypes')
-  const orderID = await store.ask<number>('POST', '/otherexpenditure', { ...type, SettleAccountID: cash, Pay: 30, OrderDate: '2024-05-03 09:05:07', BillPic: picture })
+  const orderID = await store.ask<number>('POST', '/otherexpenditure', { ...type, SettleAccountID: cash, Pay: 30, OrderDate: '2024-05-03 09:05:07' })
+  road.db.update('otherexpenditure', { BillPic: picture }, { OrderID: orderID })
 
   const view = await open(`/pages/detail/funds/expense/expense?id=${orderID}&type=ZCD`)
   await view.tap('修改')

@@ -19,6 +19,7 @@ import { ids, int, money, paging, pictures, seconds, sought, stamp, text } from 
 import { del, post, put, type Call } from '#server/requests/http.ts'
 import { allOf, pageOf, within, type Source } from '#server/requests/paged.ts'
 import { accountName } from '#server/trade/orderLists.ts'
+import { checkPictures } from '#server/uploads/unnamed.ts'
 
 /** `OrderDate` is the invoice's day, `Paid` the moment at which the money left the account. */
 export const claimTables = `
@@ -100,6 +101,7 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
     // Who has left the shop keeps his claims.
     ClerkUserName: ClerkID === before?.ClerkID ? before.ClerkUserName : nameOf(call, ClerkID),
   }
+  checkPictures(call, 'expensesinvoice', row)
   if (!db.update('expensesinvoice', row, { StoreID, OrderID })) db.insert('expensesinvoice', { ...row, StoreID, OrderID, UserID, UserName, Created: seconds(now) })
   if (Desc !== before?.Desc) remember(call, Desc)
   book(call, { Kind: 'BX', OrderID, OrderDate: Paid || `${OrderDate}T00:00:00`, OperatorID: UserID, RequestID }, Paid ? [account(SettleAccountID, -Price)] : [])

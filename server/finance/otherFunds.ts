@@ -14,6 +14,7 @@ import { dated, int, moment, money, pictures, stamp, text } from '#server/reques
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { checkSeen } from '#server/trade/orders.ts'
 import { namedCustomer, namedSupplier } from '#server/trade/parties.ts'
+import { checkPictures } from '#server/uploads/unnamed.ts'
 
 /** Money that came in or went out for something else than goods. */
 interface OtherFund {
@@ -83,6 +84,7 @@ const save = (call: Call, { Kind, table, types, typeID, sign }: OtherFund, Order
     OrderDate: dated(order.OrderDate, call.now),
     OperatorID: operatorOf(call, order.OperatorID, author),
   }
+  checkPictures(call, table, row)
   if (!db.update(table, row, { StoreID, OrderID })) db.insert(table, { ...row, StoreID, OrderID, Created: stamp(call.now) })
   const { OrderDate, OperatorID, SettleAccountID } = row
   book(call, { Kind, OrderID, OrderDate, OperatorID, RequestID, TypeID, ...party }, [account(SettleAccountID, sign * order.Pay)])

@@ -12,6 +12,7 @@ import { changeOf, edited, oldValues } from '#server/requests/edits.ts'
 import { checkName, keepRecord } from '#server/requests/entries.ts'
 import { balance, flag, int, pictures, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
+import { checkPictures } from '#server/uploads/unnamed.ts'
 
 const tables = `
   create table if not exists settleaccount (
@@ -68,6 +69,7 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
   checkName(call, 'settleaccount', 'SettleAccountName', SettleAccountName, SettleAccountID, () => refuse('账户名称已重复', 202))
   const another = db.get('select 1 from settleaccount where StoreID = ? and IsDefault = 1 and SettleAccountID <> ?', StoreID, SettleAccountID)
   const IsDefault = fields.IsDefault || !another
+  checkPictures(call, 'settleaccount', fields)
   if (IsDefault) db.run('update settleaccount set IsDefault = 0 where StoreID = ?', StoreID)
   return keepRecord(call, 'settleaccount', { SettleAccountID }, { ...fields, SettleAccountID: SettleAccountID || undefined, SettleAccountName, IsDefault })
 }

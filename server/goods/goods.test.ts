@@ -92,6 +92,7 @@ test('a record that comes back late undoes nothing; a typed cost counts', async 
   book({ db, StoreID }, { Kind: 'JHD', OrderID: 1, OrderDate: '2999-01-01' }, [stock(id, 0, 10, 4)])
 
   const picture = `uploadfile/202405/${'a'.repeat(32)}.png`
+  db.update('product', { ImageList: picture }, { ProductID: await add('茶盘') })
   await api('PUT', '/product', { ...loaded, RetailPrice: 12, Before: { RetailPrice: 0 } })
   expect((await api('PUT', '/product', { ...loaded, ProductName: '大茶杯', Before: { ProductName: '茶杯', ImageList: '' }, ImageList: `http://shop:80/http://shop:80/${picture};/tmp/a.png` })).ret).toBe(204)
   expect(await read(id)).toMatchObject({ ProductName: '大茶杯', Initials: 'DCB', RetailPrice: 12, Amount: 20, UnitCost: 3, ImageList: picture })

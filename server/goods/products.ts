@@ -12,6 +12,7 @@ import { changeOf, edited, oldValues } from '#server/requests/edits.ts'
 import { keepRecord } from '#server/requests/entries.ts'
 import { flag, int, longText, num, pictures, stamp, text, type FieldsOf } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
+import { checkPictures } from '#server/uploads/unnamed.ts'
 
 const record = {
   ProductName: text, Code: text, ProductNumber: text, BarCode: text, Spec: text, ProductTypeID: int, UnitID: int, BrandID: int, SupplierID: int,
@@ -29,7 +30,8 @@ const known = ({ db, StoreID }: Pick<Call, 'db' | 'StoreID'>, fields: Pick<Field
 }
 
 /** The record as it is stored: named, findable by initials, and with numbers that belong to no other goods. Those that stood there `before` aren't judged again. */
-const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
+const checked = (call: Call, ProductID: number, { UnitCost: _, ...sent }: Fields, before?: ProductRow) => {
+  const { db, StoreID } = call
   // Scanners read codes without the blanks that come along when they are pasted.
   const fields = { ...sent, BarCode: sent.BarCode.trim(), ProductNumber: sent.ProductNumber.trim() }
   const ProductName = fields.ProductName.trim() || refuse('请输入货品名称', 202)
@@ -40,6 +42,7 @@ const checked = ({ db, StoreID }: Call, ProductID: number, { UnitCost: _, ...sen
   const [sameCode, sameNumber] = [holder('BarCode', bears('?2')), holder('ProductNumber', "ProductNumber <> '' and ProductNumber = ?2")]
   if (sameCode) refuse('条形码已被货品“{}”使用', 202, sameCode)
   if (sameNumber) refuse('货品编号已被货品“{}”使用', 202, sameNumber)
+  checkPictures(call, 'product', fields)
   const Initials = initials(ProductName)
   return { ...fields, ...known({ db, StoreID }, fields), ProductName, Initials, Code: fields.Code || Initials }
 }
@@ -103,7 +106,9 @@ export const productRoutes = [
   }, { right: Right.editGoods }),
 
   put('/product/detail', z.object({ ProductID: int, Introduce: longText, ImageList: pictures, Before: oldValues }), (call, { ProductID, Before, ...sent }) => {
-    call.db.update('product', edited(sent, stored(call, ProductID), Before), { ProductID, StoreID: call.StoreID })
+    const shown = edited(sent, stored(call, ProductID), Before)
+    checkPictures(call, 'product', shown)
+    call.db.update('product', shown, { ProductID, StoreID: call.StoreID })
     return saved()
   }, { right: Right.editGoods }),
 

@@ -6,6 +6,7 @@ import { forbid, may } from '#server/requests/access.ts'
 import { refuse } from '#server/requests/answers.ts'
 import { checkVersion } from '#server/requests/edits.ts'
 import type { Call } from '#server/requests/http.ts'
+import { checkPictures } from '#server/uploads/unnamed.ts'
 
 /** A kind of document with goods in its lines, and where it is kept. */
 export interface Trade {
@@ -67,7 +68,9 @@ export const unchanged = (stored: object, order: object, linesBefore: readonly o
   covers(stored, order) && linesBefore.length === lines.length && lines.every((line, place) => covers(linesBefore[place] ?? {}, line))
 
 /** Keeps a document and its lines in place of what was stored under its number. */
-export const storeOrder = ({ db, StoreID }: Call, { orders, lines: table }: Trade, OrderID: number, order: object, lines: readonly object[]) => {
+export const storeOrder = (call: Call, { orders, lines: table }: Trade, OrderID: number, order: object, lines: readonly object[]) => {
+  const { db, StoreID } = call
+  checkPictures(call, orders, order)
   const key = { StoreID, OrderID }
   if (db.update(orders, order, key)) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   else db.insert(orders, { ...order, ...key })

@@ -108,6 +108,28 @@ test('a picture goes once nothing has named it for a week, but not while a recor
   expect(left()).toEqual(['copied', 'in a notice', 'shown with goods'])
 })
 
+test('a record names no picture that went before it was saved, but keeps what it names already', async () => {
+  const [goods, gone] = [{ ProductName: '茶托', Status: true, IsZeroStock: 1 }, `uploadfile/202405/${'0'.repeat(32)}.png`]
+  const { Data: ProductID } = await api<number>('POST', '/product', goods)
+  const line = { ProductID, Amount: 1, Price: 1, TotalPrice: 1, TotalPriceFinal: 1 }
+  const records: Record<string, (picture: string, ID?: number) => object> = {
+    '/otherexpenditure': (BillPic, OrderID) => ({ OrderID, Pay: 1, SettleAccountID: 1, BillPic }),
+    '/expenses/invoice': (Files, ID) => ({ ID, Price: 1, ExpensesInvoiceTypeID: 1, ClerkID: owner, PayeeAccountTypeID: 1, Files }),
+    '/salesorderinfo': (SalesOrderImg, OrderID) => ({ SalesOrder: { OrderID, CustomerID: 1, Pay: 1, TotalPriceFinal: 1, SettleAccountID: 1, SalesOrderImg }, SaleOrderProducts: [line] }),
+    '/product': (ImageList, ID) => ({ ...goods, ProductID: ID, ProductName: '茶盏', ImageList }),
+    '/settleaccount': (QRCode, SettleAccountID) => ({ SettleAccountID, SettleAccountName: '工商银行', AccountTypeID: 3, QRCode }),
+  }
+  for (const [address, record] of Object.entries(records)) {
+    const { Data: kept = '' } = await post(form(png(8, 6)))
+    const refused = await api('POST', address, record(gone))
+    const { Data: ID } = await api<number>('POST', address, record(kept))
+    // As where a copy of the data came back without its pictures.
+    rmSync(fileOf(kept))
+    db.run('delete from picture where Path = ?', kept)
+    expect([refused, await api('PUT', address, record(gone, ID)), await api('PUT', address, record(kept, ID))], address).toMatchObject([...Array(2).fill({ Msg: '上次添加的图片没有保留下来，请重新添加' }), { ret: 204 }])
+  }
+})
+
 test('goods of another store bring each picture once, as long as the day\'s allowance reaches', async () => {
   const { Data: path = '' } = await post(form(png(8, 6)))
   const goods: number[] = []
