@@ -21,8 +21,8 @@ export interface StoreLists {
 }
 
 /** Whose a saved document may be: whose it is, though he has left the staff, and for those who enter documents in the name of others whoever works here. */
-export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = '' }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
-  [{ id: OperatorID, name: OperatorName }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
+export const operatorsOf = (operators: readonly ChosenUser[], { OperatorID, OperatorName = operatorName(operators, OperatorID) }: { OperatorID: number, OperatorName?: string }, mayChange = may()): ChosenUser[] =>
+  [{ id: OperatorID, name: OperatorName ?? '' }, ...mayChange ? operators.filter(({ id, hasLeft }) => id !== OperatorID && !hasLeft) : []]
 
 /** Whoever enters a document stands first: it is his unless owner or master choose somebody else. */
 const readOperators = async (lists: StoreLists) => {
