@@ -145,12 +145,22 @@ test('a seller lets a customer go, and takes him back before he saves', async ()
   expect(await customer(CustomerID)).toMatchObject({ OperatorID: 0 })
 }, 60_000)
 
-test('the owner sees whose customer somebody is, though that one has left', async () => {
+test('the owner sees whose customer somebody is, though that one has left, and takes the customer from him', async () => {
   const OperatorID = store.employ('小秦', 4)
   const CustomerID = await addCustomer({ Name: '罗姐', OperatorID })
   road.db.run('delete from storeuser where UserID = ?', OperatorID)
-  const { reads } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
+  const { page, screen, tap, reads, confirm } = hands(await store.phone(`/pages/index/guest/crud/detail?CustomerID=${CustomerID}`))
   await reads('小秦')
+  await tap('编辑')
+  await tap(/^业务员/)
+  await tap('选择业务员')
+  // Also before the record was read anew.
+  await page.route(`**/customer/${CustomerID}/*`, call => call.abort())
+  await tap('保存')
+  await confirm()
+  await hears(page, '成功')
+  await reads('选择业务员')
+  expect(await screen.getByText('小秦').count()).toBe(0)
 })
 
 test('a second receipt out of the same statement begins with what is still owed', async () => {
