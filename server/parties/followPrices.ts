@@ -72,9 +72,8 @@ export const followPrices = (call: Call, now: Priced, before?: Priced, reserved?
     if (known.get(ProductID) === WholesalePrice || reserved?.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)) continue
     // Once others on a bill were quoted, it stands at wholesale.
     const isMoved = lines.some(line => line.ProductID !== ProductID && known.get(line.ProductID))
-    if ([CustomerType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))) {
-      if (isTakenOver) continue
-      db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
-    } else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+    const isListed = [CustomerType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))
+    if (!isListed) db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
+    else if (!isTakenOver) db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
   }
 }
