@@ -16,4 +16,9 @@ export interface AppSettings {
   CompanyName: string
   /** The shop's, such as "Asia/Shanghai"; empty: the phone's own. */
   TimeZone: string
+  /** The machine's own address in the shop's network, for phones; empty where the app is open at such an address already. */
+  NetworkAddress: string
 }
+
+/** Whether this name means the machine itself, on whichever one it is read. */
+export const isLocalhost = (host: string) => /^(localhost|127\.[\d.]+|\[::1\])$/.test(host)

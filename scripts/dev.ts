@@ -8,7 +8,7 @@ const storePort = port + 1
 const store = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: ['inherit', 'pipe', 'inherit'], env: { ...process.env, PORT: String(storePort) } })
 process.on('exit', () => store.kill())
 // It names the address at which it listens; people open the app before it.
-store.stdout.on('data', told => process.stdout.write(String(told).replace(`:${storePort}`, `:${port}`)))
+store.stdout.on('data', told => process.stdout.write(String(told).replaceAll(`:${storePort}`, `:${port}`)))
 
 const vite = await createServer({
   server: { port, strictPort: true, host: true, proxy: Object.fromEntries(['/salesapi', '/referrer'].map(path => [path, `http://localhost:${storePort}`])) },

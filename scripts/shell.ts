@@ -112,7 +112,7 @@ const finishIos = () => {
 const { CAPACITOR_PLATFORM_NAME: platform, API_URL = '' } = process.env
 const web = platform === 'android' ? finishAndroid() : platform === 'ios' ? finishIos() : undefined
 if (web) {
-  change(`${web}/index.html`, html => withSettings(html, { ...appSettings(), TimeZone: chosenZone }))
+  change(`${web}/index.html`, html => withSettings(html, { ...appSettings(), TimeZone: chosenZone, NetworkAddress: undefined }))
   if (!API_URL.startsWith('https://')) {
     console.warn('This app finds no store server yet. Name yours, and copy the app again: API_URL=https://shop.example/salesapi/ npm run shell sync')
   }

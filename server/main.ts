@@ -11,7 +11,7 @@ import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startReader } from '#server/serving/reader.ts'
 import { serveWeb } from '#server/serving/web.ts'
-import { appKey, appSettings, company, dataDir, demo, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
+import { appKey, appSettings, company, dataDir, demo, networkAddresses, port, smsGateway, smsPerDay, smsPerMonth, tlsFiles, trustProxy, uploadsDir, webDir } from '#server/settings.ts'
 import { outbox } from '#server/sms/outbox.ts'
 import { arrivals } from '#server/uploads/pictures.ts'
 import { dropUnnamed } from '#server/uploads/unnamed.ts'
@@ -87,7 +87,9 @@ const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.pa
 if (freshDemo) await need('fill the demo store', () => openDemoStore(db, services, freshDemo))
 ready = true
 
-console.log(`Vantrel is open at ${https ? 'https' : 'http'}://localhost:${address.port}`)
+const at = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
+console.log(`Vantrel is open at ${at('localhost')}`)
+if (networkAddresses().length) console.log(`Phones in its network open ${networkAddresses().map(at).join(' or ')}`)
 if (freshDemo) console.log(`Sign in to the demo store with ${freshDemo.mobile} and the password ${demo?.password ? 'in DEMO_PASSWORD' : freshDemo.password}`)
 
 /** Many a shop's machine is off at night: then its first hour does what the night would have done. */

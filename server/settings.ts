@@ -1,4 +1,5 @@
 import { isIP } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import { join, resolve } from 'node:path'
 import type { AppSettings } from '#model/settings.ts'
 
@@ -63,6 +64,10 @@ export const company = env.COMPANY_NAME || 'Vantrel'
 /** An empty server starts with a demo store; nothing = with none. */
 export const demo = /^(off|no|false|0)$/i.test(env.DEMO ?? '') ? undefined : { mobile: env.DEMO_MOBILE || '13800138000', password: env.DEMO_PASSWORD }
 
+/** Where phones in the shop's network find this machine. */
+export const networkAddresses = () =>
+  Object.values(networkInterfaces()).flatMap((found = []) => found).filter(({ family, internal }) => family === 'IPv4' && !internal).map(({ address }) => address)
+
 /** Settings that travel to the app; what is not set keeps the app's own default. */
 export const appSettings = (): Partial<AppSettings> => ({
   AppKey: appKey,
@@ -74,4 +79,6 @@ export const appSettings = (): Partial<AppSettings> => ({
   CompanyName: company,
   ShowShare: env.SHOW_SHARE === 'on',
   TimeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  // Asked for with each start of the app: many networks give out other addresses after a while.
+  get NetworkAddress() { return networkAddresses()[0] },
 })

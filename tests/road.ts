@@ -14,7 +14,7 @@ import { withBrowser } from './browser.ts'
 import { becomeOlder } from './olderPhone.ts'
 
 /** An address like those in the shop's own network: to it, the browser is less open than to the machine itself. */
-const shopNetwork = 'shop.test'
+export const shopNetwork = 'shop.test'
 
 /** A store server of its own and a browser, until the tests of the file are done: what a road through real pages needs. */
 export const startRoad = async (own: Partial<Services> = {}, settings: Partial<AppSettings> = {}, dist = inject('dist')) => {

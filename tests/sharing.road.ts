@@ -7,10 +7,11 @@ import { openingBalance } from '#server/ledger/opening.ts'
 import { placeMallOrders } from '#server/seed/mall.ts'
 import { readCode } from './codes.ts'
 import { hands } from './hands.ts'
-import { hears, startRoad, top } from './road.ts'
+import { hears, shopNetwork, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
-const road = await startRoad({}, { ShowShare: true })
+// The shop's own phone has the app open at the machine itself; whoever gets a link doesn't.
+const road = await startRoad({}, { ShowShare: true, NetworkAddress: shopNetwork })
 const store = openStore(road)
 
 const CustomerID = await store.ask<number>('POST', '/customer', { Name: '老张小吃店' })
@@ -53,7 +54,9 @@ test('a sale is billed and shared by a code; its customer reads it on a phone th
     await guest.getByRole('textbox', { name: '请输入查看密码' }).fill(password)
     await guest.getByRole('button', { name: '确定' }).tap()
   }
-  await guest.goto(await shownCode(page))
+  const link = await shownCode(page)
+  expect(link).toContain(road.plainUrl)
+  await guest.goto(link)
   await guest.getByText('请输入查看密码').waitFor()
   expect(answers).toEqual([JSON.stringify({ ret: 203, Data: { ShopName: '晨光百货' } })])
   await open('2580')
@@ -78,6 +81,7 @@ test('a link without a password opens at once, until the sale is deleted', async
   await tap('分享好友')
   await answer('选择好友')
   await page.waitForFunction(() => document.title.includes('checkOrder'))
+  expect(await page.title()).toContain(road.plainUrl)
   const guest = await road.phone()
   await guest.goto(await page.title())
   await guest.getByText('折后应付').waitFor()

@@ -38,3 +38,17 @@ test.each([
   const { body } = await app.inject({ url: '/checkOrder.html', headers: { host } })
   expect(/og:image" content="(.*?)">/.exec(body)?.[1]).toBe(picture)
 })
+
+test.each([
+  ['localhost:8080', '192.168.1.20'],
+  ['127.0.0.1:8080', '192.168.1.20'],
+  ['192.168.1.20:8080', undefined],
+  ['shop.example', undefined],
+])('who opens the app at %s is told the address %s for other phones', async (host, address) => {
+  const folder = testFolder()
+  copyFileSync('index.html', join(folder, 'index.html'))
+  const app = fastify()
+  serveWeb(app, folder, folder, { NetworkAddress: '192.168.1.20' })
+  const { body } = await app.inject({ url: '/', headers: { host } })
+  expect(JSON.parse(/<script id="settings"[^>]*>(.*?)<\/script>/.exec(body)?.[1] ?? '')).toEqual({ NetworkAddress: address })
+})

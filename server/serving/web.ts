@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import fastifyStatic from '@fastify/static'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { AppSettings } from '#model/settings.ts'
+import { isLocalhost, type AppSettings } from '#model/settings.ts'
 
 /** Writes the installation's settings into the page that starts the app. */
 export const withSettings = (html: string, settings: Partial<AppSettings>) =>
@@ -53,7 +53,8 @@ export const serveWeb = (app: FastifyInstance, folder: string, uploads: string, 
     app.get(path, async (request, reply) => {
       if (!existsSync(start)) return reply.code(503).type('text/plain').send('The app is not built yet: npm start builds it.')
       const rules = { 'content-security-policy': pageRules(settings, request.headers['user-agent']), 'x-frame-options': 'DENY' }
-      return reply.type('text/html').headers(rules).send(withPicture(withSettings(readFileSync(start, 'utf8'), settings), request))
+      const given = { ...settings, NetworkAddress: isLocalhost(request.hostname) ? settings.NetworkAddress : undefined }
+      return reply.type('text/html').headers(rules).send(withPicture(withSettings(readFileSync(start, 'utf8'), given), request))
     })
   }
 }

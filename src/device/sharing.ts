@@ -1,6 +1,6 @@
 import { clipboard } from '#src/device/clipboard.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
-import { settings } from '#src/runtime/settings.ts'
+import { linkFor } from '#src/runtime/settings.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
 
@@ -20,7 +20,7 @@ export interface Sharing {
 }
 
 /** Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. */
-export const appLink = (path: string) => new URL(`../#/${path.replace(/^\//, '')}`, settings.API_URL).href
+export const appLink = (path: string) => linkFor(`#/${path.replace(/^\//, '')}`)
 
 const isCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 

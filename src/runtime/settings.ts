@@ -1,4 +1,4 @@
-import type { AppSettings } from '#model/settings.ts'
+import { isLocalhost, type AppSettings } from '#model/settings.ts'
 import { followShop } from '#src/utils/dates.ts'
 import { asWritten, txt } from '#src/utils/written.ts'
 
@@ -12,6 +12,7 @@ const defaults: AppSettings = {
   CompanyName: 'Vantrel',
   ShowShare: false,
   TimeZone: '',
+  NetworkAddress: '',
 }
 
 /** The store server writes the installation's settings into the page that starts the app. */
@@ -32,6 +33,13 @@ const read = (): AppSettings => {
 
 export const settings: AppSettings = typeof document === 'undefined' ? defaults : read()
 followShop(settings.TimeZone)
+
+/** An address beside the store server, for others to open: under `localhost` they would look for it on their own phone. */
+export const linkFor = (path: string) => {
+  const link = new URL(`../${path}`, settings.API_URL)
+  if (settings.NetworkAddress && isLocalhost(link.hostname)) link.hostname = settings.NetworkAddress
+  return link.href
+}
 
 /** The version that pages show. It has its own count: that of the package in `package.json` may be another. */
 export const Version = 'v3.12.10'

@@ -2,7 +2,7 @@ import type { SaleSlip } from '#model/sales.ts'
 import type { SaleView } from '#src/app/document/sale/saleView.ts'
 import { paidByMember, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
-import { settings } from '#src/runtime/settings.ts'
+import { linkFor } from '#src/runtime/settings.ts'
 import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
 
 /** A saved sale as its customer is to see it. */
@@ -33,4 +33,4 @@ export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSett
 }
 
 /** The customers' page stands beside the store server. */
-export const linkTo = (key: string) => new URL(`../checkOrder.html#${key}`, settings.API_URL).href
+export const linkTo = (key: string) => linkFor(`checkOrder.html#${key}`)
