@@ -99,3 +99,26 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
   }
   expect(faults).toEqual([])
 })
+
+test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {
+  await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
+  const phone = await store.phone('/pages/goods/goods', { ...store.owner, Language: 'zh_UEY' })
+  const name = phone.locator(top).getByText('قەشقەر گۆشلۈك').first()
+  await name.waitFor()
+  const torn = await name.evaluate(around => {
+    const [text] = around.childNodes
+    const lineOf = (at: number) => {
+      const range = document.createRange()
+      range.setStart(text ?? around, at)
+      range.setEnd(text ?? around, at + 1)
+      return range.getBoundingClientRect().top
+    }
+    const [hyphen, next] = [around.textContent?.indexOf('-') ?? 0, around.textContent?.indexOf('دەرىجىلىك') ?? 0]
+    around.style.display = 'inline-block'
+    return Array.from({ length: 40 }, (_, step) => 60 + 5 * step).filter(width => {
+      around.style.width = `${width}px`
+      return lineOf(hyphen) !== lineOf(next)
+    })
+  })
+  expect(torn).toEqual([])
+})

@@ -150,6 +150,9 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
   return text
 }
 
+/** A name whose lines don't break behind such a hyphen as that of 1-دەرىجىلىك: it would look like minus one. */
+export const heldTxt = (name = '') => name.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
+
 /** Names and figures keep their own direction within a sentence: on every phone Uyghur names would take those beside them, and be torn at their own. */
 export const apartTxt = (piece: string | number) => {
   const text = typeof piece === 'number' ? figureOf(piece) : piece
