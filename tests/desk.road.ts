@@ -81,6 +81,16 @@ test('the key that ends a notice, a picture or a sheet presses nothing behind it
   }
 })
 
+test('a date is chosen by arrows and Enter', async () => {
+  const { page, button, asked, reads } = await sitDown('/pages/index/billing/billing?hover=0&saleButtonTag=1')
+  const year = Number(/\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0])
+  await button(/^日期/).press('Enter')
+  await expect.poll(() => asked.evaluate(sheet => sheet.contains(document.activeElement))).toBe(true)
+  for (const key of ['Tab', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await asked.waitFor({ state: 'hidden' })
+  await reads(`${year - 1}-`)
+})
+
 test('a number, Tab and a password sign in, and no page reads a password as a code', async () => {
   road.db.update('user', { PasswordHash: await hashPassword(digestOf('demo1234')) }, { UserID: store.owner.userId })
   const page = await road.phone(desk)
