@@ -69,6 +69,20 @@ test('what an earlier release has kept of such answers gives way to the app', as
   await page.locator(top).waitFor()
 })
 
+test('the app starts without a network from what came through a proxy that says nothing of how long files may be kept', async () => {
+  const page = await installed()
+  await page.evaluate(async () => {
+    const kept = await caches.open('app')
+    for (const request of await kept.keys()) {
+      const file = await kept.match(request)
+      if (file) await kept.put(request, new Response(await file.blob(), { headers: { 'content-type': file.headers.get('content-type') ?? '' } }))
+    }
+  })
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator(top).waitFor()
+})
+
 test('a notice that people read in place of the app doesn\'t stay there', async () => {
   const page = await installed()
   foreign = { to: '/' }
