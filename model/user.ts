@@ -30,6 +30,8 @@ export interface User {
   LoginStatus?: number
   /** 1 = the account of the demo store, which stays as it is. */
   IsDemo?: Flag
+  /** 0 = an owner made the account for his staff: no first store is opened in it. */
+  MayOpenStore?: Flag
 }
 
 export interface LoginResult {

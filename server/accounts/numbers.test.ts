@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import type { StoreUser } from '#model/store.ts'
 import type { UserSalesStat } from '#model/stat.ts'
-import type { ImageCode, LoginResult } from '#model/user.ts'
+import type { ImageCode, LoginResult, User } from '#model/user.ts'
 import { prove } from '#server/accounts/codes.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
+import { openSession } from '#server/accounts/sessions.ts'
 import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { dayOf } from '#server/requests/fields.ts'
+import { apiRoot } from '#server/serving/app.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
@@ -17,15 +19,15 @@ const own = digestOf('own123')
 /** A shop whose employee 小钱 has sold for 35.00, under a number that others are going to have. */
 const shop = async () => {
   const books = await openTestBooks()
-  const { db, api, call, sms, owner, goods, StoreID } = books
+  const { db, api, call, sms, owner, goods } = books
   db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
-  const enter = (UserName: string, ask = api) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
+  const enter = (UserName: string, Password = 'abc123', ask = api) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
   const signIn = async (Password = digestOf('abc123')) => (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password })).Data
   const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
   /** Who sold what, by name. */
   const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
-  const sell = async (sum: number) => {
-    const token = (await signIn())?.Token ?? ''
+  const sell = async (sum: number, password = 'abc123') => {
+    const token = (await signIn(digestOf(password)))?.Token ?? ''
     return (await call(token, 'POST', '/salesorderinfo', {
       SalesOrder: { CustomerID: 1, TotalPrice: sum, TotalPriceFinal: sum, Pay: sum, SettleAccountID: books.cash }, SaleOrderProducts: [line(goods, 1, sum)],
     })).ret
@@ -64,13 +66,14 @@ const shop = async () => {
   const qian = (await member())?.UserID
   const remove = async () => api('DELETE', `/storeuser/${(await member())?.StoreUserID}`)
   const mark = async (IsValid: boolean) => api('PUT', '/storeuser/info', { ...await member(), IsValid })
-  return { db, api, call, sms, owner, StoreID, rival, rivals, enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian }
+  const ownShop = () => createStore(db, qian ?? 0, { ShopName: '水果摊' }, storeSeeds)
+  return { ...books, rival, rivals, ownShop, enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian }
 }
 
 type Shop = Awaited<ReturnType<typeof shop>>
 
 test.each([
-  ['is entered for the staff under another name', ({ enter }) => enter('小孙')],
+  ['is entered for the staff under another name', ({ enter }) => enter('小孙', 'sun456')],
   ['registers', ({ register }) => register()],
   ['is the owner himself, who changes his number', ({ changeOwn }) => changeOwn()],
   ['accepts another owner\'s invitation', ({ accept, rival }) => accept(rival)],
@@ -102,33 +105,85 @@ test('who is taken on under a number of somebody before him begins at 0, and who
   expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 40 }])
 
   await remove()
-  expect(await enter('小孙')).toMatchObject({ ret: 201 })
+  expect(await enter('小孙', 'sun456')).toMatchObject({ ret: 201 })
   expect((await sold())?.map(({ UserName }) => UserName)).toEqual(['小钱'])
-  await sell(8)
+  await sell(8, 'sun456')
   expect(await sold()).toEqual([{ UserID: qian, UserName: '小钱', TotalPrice: 40 }, { UserID: (await member())?.UserID, UserName: '小孙', TotalPrice: 8 }])
 })
 
 test('without a code a number is free only to the owner who made its account, and a forgotten password opens none that is free', async () => {
   const { enter, rivals, remove, prove, signIn, qian } = await shop()
   await remove()
-  expect(await enter('小孙', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
+  expect(await enter('小孙', 'sun456', rivals)).toMatchObject({ ret: -1, Msg: '该手机号已有账号，请发送邀请，由本人确认加入' })
   expect(await prove(2)).toBe(-204)
   expect((await signIn())?.User).toMatchObject({ UserID: qian, StoreID: 0 })
 })
 
 test.each([
-  ['was taken off the staff', ({ remove }) => remove(), digestOf('abc123'), -1],
-  ['is marked as having left and has proved his number', async ({ mark, reset }) => {
+  ['still works there', () => {}],
+  ['was taken off the staff', ({ remove }) => remove()],
+  ['had proved his number before he was marked as having left', async ({ reset, mark }) => {
+    await reset()
+    await mark(false)
+  }],
+  ['has proved it since', async ({ reset, mark }) => {
     await mark(false)
     await reset()
-  }, own, -2013],
-] satisfies [string, (shop: Shop) => Promise<unknown>, string, number][])('who %s opens a shop under his number, and keeps both', async (_name, leave, password, refusal) => {
+  }, 201],
+  ['has proved it since, but was taken off the staff', async ({ reset, mark, remove }) => {
+    await mark(false)
+    await reset()
+    await remove()
+  }],
+  ['has proved it since, but came back and left again', async ({ reset, mark }) => {
+    await mark(false)
+    await reset()
+    await mark(true)
+    await mark(false)
+  }],
+  ['has proved it since by another owner\'s invitation only', async ({ db, mark, accept, rival, rivals, member, qian }) => {
+    await mark(false)
+    await accept(rival)
+    const { StoreUserID } = db.get<{ StoreUserID: number }>('select StoreUserID from storeuser where UserID = ? and IsValid = 1', qian) ?? {}
+    await rivals('DELETE', `/storeuser/${StoreUserID}`)
+    expect(await member()).toMatchObject({ IsValid: '0' })
+  }],
+  ['had registered before he was invited', async ({ db, remove, qian }) => {
+    db.update('user', { Maker: 0 }, { UserID: qian })
+    await remove()
+  }, 201],
+] satisfies [string, (shop: Shop) => unknown, number?][])('an account that an owner made opens no first shop, unless its holder was marked as having left and proved the number afterwards: he %s', async (_name, leave, ret = -1) => {
   const all = await shop()
-  const { call, enter, prove, signIn, qian } = all
+  const { db, call, StoreID, qian = 0 } = all
   await leave(all)
-  expect(await call((await signIn(password))?.Token ?? '', 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret: 201 })
-  expect([(await enter('小孙')).ret, await prove(1)]).toEqual([refusal, -201])
-  expect((await signIn(password))?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
+  const token = openSession(db, qian, 0)
+  const Msg = ret < 0 ? '请点“取消”，用您自己的手机号免费注册，再创建店铺' : undefined
+  expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1 })
+  expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })
+  expect(db.all('select ShopName from store where Creator = ? and StoreID <> ?', qian, StoreID)).toHaveLength(ret < 0 ? 0 : 1)
+})
+
+test.each([
+  ['was taken off the staff', ({ remove }) => remove(), -1],
+  ['is marked as having left', ({ mark }) => mark(false), -2013],
+] satisfies [string, (shop: Shop) => Promise<unknown>, number][])('who %s keeps the shop that he has under his number, and the number', async (_name, leave, refusal) => {
+  const all = await shop()
+  const { enter, prove, signIn, ownShop, qian } = all
+  await leave(all)
+  ownShop()
+  expect([(await enter('小孙', 'sun456')).ret, await prove(1)]).toEqual([refusal, -201])
+  expect((await signIn())?.User).toMatchObject({ UserID: qian, ShopName: '水果摊' })
+})
+
+test('a first shop whose answer got lost is still the same one', async () => {
+  const { app, db, mark, reset, qian = 0 } = await shop()
+  await mark(false)
+  await reset()
+  const token = openSession(db, qian, 0)
+  const open = async (ShopName: string) =>
+    (await app.inject({ method: 'POST', url: `${apiRoot}/store/${token}`, headers: { 'request-id': 'first' }, payload: { ShopName } })).json().ret
+  expect([await open('水果'), await open('水果摊')]).toEqual([201, 201])
+  expect(db.all('select ShopName from store where Creator = ?', qian)).toEqual([{ ShopName: '水果摊' }])
 })
 
 test('who is marked as having left comes in again once he has proved his number, but not into the shop; the owner takes him back, or deletes him for whoever has the number', async () => {
@@ -147,7 +202,7 @@ test('who is marked as having left comes in again once he has proved his number,
   expect((await signIn(own))?.User).toMatchObject({ UserID: qian, StoreID })
   await mark(false)
   await remove()
-  expect([(await enter('小孙')).ret, await sold()]).toEqual([201, [{ UserID: qian, UserName: '小钱', TotalPrice: 35 }]])
+  expect([(await enter('小孙', 'sun456')).ret, await sold()]).toEqual([201, [{ UserID: qian, UserName: '小钱', TotalPrice: 35 }]])
 })
 
 test.each([

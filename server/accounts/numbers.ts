@@ -15,6 +15,8 @@ import type { Call } from '#server/requests/http.ts'
  *
  * The last one is free. It ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a
  * code, a forgotten password finds no such account, and an invitation of the owner who made it finds its holder again.
+ *
+ * No first store is opened in an account that an owner made (`mayOpenStore`).
  */
 
 /** Whether an account leaves its number to whoever takes it. */

@@ -66,7 +66,7 @@ export const signInRoutes = [
     return call.db.transaction(() => {
       const account = accountOf(call.db, Mobile) ?? refuse('帐号不存在', 203)
       spendProof(call, GUID, 'account', Mobile)
-      handOver(call, account, { PasswordHash })
+      handOver(call, account, { PasswordHash, IsRegained: 1 })
       forgiveGuesses(call.db, account.Mobile)
       rememberPhone(call, account.UserID)
       return saved()

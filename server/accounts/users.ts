@@ -29,6 +29,7 @@ export const userTables = `
     Maker integer not null default 0,
     IsProved integer not null default 1,
     Proved text not null default '',
+    IsRegained integer not null default 0,
     IsClosed integer not null default 0,
     Language text not null default 'zh-CN',
     Created text not null
@@ -47,10 +48,12 @@ export interface Account {
   Maker: number
   /** 0 = an owner has chosen number and password, and no code has shown since whose the number is. */
   IsProved: number
+  /** 1 = by a forgotten password its holder has proved the number since he was last marked as having left. */
+  IsRegained: number
   IsDemo: number
 }
 
-const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsProved, IsDemo from user'
+const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsProved, IsRegained, IsDemo from user'
 
 export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
@@ -82,7 +85,7 @@ export const isIdle = (db: Db, { UserID, Maker }: Account) => Maker > 0 && !db.g
  * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
  * may all that was entered in its name: `Proved` tells until when.
  */
-export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account, change: { PasswordHash: string, Status?: number, DefaultStoreID?: number, Created?: string }) => {
+export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account, change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string }) => {
   const { UserID, IsProved } = account
   const isAnother = !IsProved || isIdle(db, account)
   db.update('user', { ...change, IsProved: 1, ...isAnother && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
@@ -91,19 +94,25 @@ export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account
 
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
-  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'Book' | 'IsDefault'>>(`
+  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'Book' | 'IsDefault' | 'MayOpenStore'>>(`
     select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus, IsDemo
     from user where UserID = ?`, UserID) ?? refuse('帐号不存在')
   const store = db.get<{ ShopName: string, Book: string, Creator: number }>('select ShopName, Book, Creator from store where StoreID = ?', StoreID)
   const chosen = db.get(`
     select 1 from user join storeuser on storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1
     where user.UserID = ?`, UserID)
-  return { ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', Book: store?.Book ?? '', IsDefault: chosen ? 1 : 0 }
+  return {
+    ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', Book: store?.Book ?? '', IsDefault: chosen ? 1 : 0,
+    MayOpenStore: mayOpenStore(db, userOf(db, UserID)) ? 1 : 0,
+  }
 }
 
 /** Staff who have left every store that they worked in; whoever was removed from its list is free again. */
 const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
+
+/** Whether somebody may open his first store in an account. What an owner made stands under a number that the next employee gets. */
+export const mayOpenStore = (db: Db, { UserID, Maker, IsRegained }: Account) => !Maker || IsRegained === 1 && hasLeft(db, UserID)
 
 const stopped: LoginResult = { Token: '', User: null }
 

@@ -118,6 +118,7 @@ export const staffRoutes = [
     if (isChanged) db.update('user', { ...person, Mobile, ...hasNewMobile && { IsProved: 0 } }, { UserID })
     db.update('storeuser', { RoleID: knownRole(RoleID) ? RoleID : 0, IsValid }, { StoreUserID: member.StoreUserID })
     if (!IsValid) endSessionsIn(db, UserID, StoreID)
+    if (!IsValid && member.IsValid === '1') db.update('user', { IsRegained: 0 }, { UserID })
     return saved()
   }, { only: 'owner' }),
 
