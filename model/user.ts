@@ -57,6 +57,8 @@ interface Credentials {
 export interface SignIn extends Credentials {
   /** The store that the phone had open last, where it signs in by itself. */
   StoreID?: number
+  /** Whose password the phone remembers, where it signs in by itself: his number may be another person's by now. */
+  UserID?: number
 }
 
 export interface Registration extends Credentials {

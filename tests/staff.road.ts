@@ -23,13 +23,13 @@ const change = async (boss: Page, name: string | RegExp, field: RegExp, value: s
 }
 
 /** The owner enters somebody for his staff. */
-const enter = async (boss: Page, mobile: string, name: string) => {
+const enter = async (boss: Page, mobile: string, name: string, password = 'abc123') => {
   const { tap, type, screen } = hands(boss)
   await tap('添加手机账号')
   await type('输入要填的手机号码（必填）', mobile)
   await type('输入要添加人的姓名', name)
-  await type('请输入密码 (6-16个字符)', 'abc123')
-  await type('请再次确认密码', 'abc123')
+  await type('请输入密码 (6-16个字符)', password)
+  await type('请再次确认密码', password)
   await screen.getByRole('button', { name: '添加', exact: true }).dblclick()
 }
 
@@ -86,12 +86,52 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await owner.tap('删除小李')
   await owner.confirm()
   await owner.screen.getByText('小李').waitFor({ state: 'detached' })
-  await enter(boss, '13900000001', '小孙')
+  await enter(boss, '13900000001', '小孙', 'sun456')
   await hears(boss, '加入成功')
   await owner.reads('小孙')
   await boss.goto(`${road.url}/#/pages/report/pages/report/saleAchieveStat/saleAchieveStat`)
   await owner.reads('小李(离职)')
   expect(await owner.screen.innerText()).not.toContain('小孙')
+})
+
+test('the shop\'s SIM card goes through three hands: the phone of the first one opens no shop under it, and goes on as neither of the others', async () => {
+  const sim = '13900000011'
+  const takeOn = (UserName: string) => store.ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName, Mobile: sim })
+  const takeOff = () => road.db.run('delete from storeuser where UserID in (select UserID from user where Mobile = ?)', sim)
+  await takeOn('小周')
+  const phone = await road.phone()
+  await phone.goto(road.url)
+  await hands(phone).signIn(sim, 'abc123')
+  await hands(phone).at('index/index')
+  /** It starts anew, and signs in by itself. */
+  const start = async () => {
+    await phone.goto(`${road.url}?${Date.now()}`)
+    return hands(phone)
+  }
+
+  takeOff()
+  const { reads, type, tap, screen } = await start()
+  await reads('您已不在门店“晨光百货”中。要继续在那里工作，请联系老板。')
+  expect(await screen.innerText()).not.toContain('也可以在这里创建')
+  await type('请输入您的店铺名称', '水果摊')
+  await tap('确定')
+  await hears(phone, '请点“取消”，用您自己的手机号免费注册，再创建店铺')
+
+  const boss = await store.phone(`${personal}/userManage/userManage`)
+  const owner = hands(boss)
+  await enter(boss, sim, '小吴')
+  await hears(boss, '以前的员工知道这个密码，请换一个')
+  await owner.type('请输入密码 (6-16个字符)', 'wu1234')
+  await owner.type('请再次确认密码', 'wu1234')
+  await owner.tap(/^添加$/)
+  await hears(boss, '加入成功')
+
+  // The third one begins with the password of the first again.
+  takeOff()
+  await takeOn('小郑')
+  await start()
+  await hears(phone, '用户名或密码错误')
+  expect(await screen.locator('input[type=password]').getAttribute('placeholder')).toBe('请输入密码')
 })
 
 test('an invited person joins once, however often he taps, and sees nothing before he has a role', async () => {

@@ -22,7 +22,8 @@ const shop = async () => {
   const { db, api, call, sms, owner, goods } = books
   db.update('user', { PasswordHash: await hashPassword(own) }, { UserID: owner })
   const enter = (UserName: string, Password = 'abc123', ask = api) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName, Mobile: sim })
-  const signIn = async (Password = digestOf('abc123')) => (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password })).Data
+  /** A phone that signs in by itself names whose password it remembers. */
+  const signIn = async (Password = digestOf('abc123'), UserID?: number) => (await call<LoginResult>('', 'POST', `/user/applet/login/${'0'.repeat(32)}`, { Mobile: sim, Password, UserID })).Data
   const member = async () => (await api<StoreUser[]>('GET', '/storeuser/info/list')).Data?.find(({ Mobile }) => Mobile === sim)
   /** Who sold what, by name. */
   const sold = async () => (await api<UserSalesStat[]>('GET', `/stat/user/sales/2000-01-01/${dayOf(new Date())}`)).Data?.map(({ UserID, UserName, TotalPrice }) => ({ UserID, UserName, TotalPrice }))
@@ -184,6 +185,37 @@ test('a first shop whose answer got lost is still the same one', async () => {
     (await app.inject({ method: 'POST', url: `${apiRoot}/store/${token}`, headers: { 'request-id': 'first' }, payload: { ShopName } })).json().ret
   expect([await open('水果'), await open('水果摊')]).toEqual([201, 201])
   expect(db.all('select ShopName from store where Creator = ?', qian)).toEqual([{ ShopName: '水果摊' }])
+})
+
+test.each([
+  ['the password that he had', () => {}, '小孙', 'abc123', true],
+  ['one that he has chosen himself', ({ reset }) => reset(), '小孙', 'own123', true],
+  ['another one', () => {}, '小孙', 'sun456', false],
+  ['one that nobody ever used', ({ db, qian }) => { db.update('user', { LastStoreID: 0 }, { UserID: qian }) }, '小孙', 'abc123', false],
+  ['his own, when he comes back', () => {}, '小钱', 'abc123', false],
+] satisfies [string, (shop: Shop) => unknown, string, string, boolean][])('whoever follows a former employee under his number doesn\'t begin with a password that he knows: %s', async (_name, before, name, password, isRefused) => {
+  const all = await shop()
+  const { db, enter, remove, signIn, member, qian } = all
+  await before(all)
+  await remove()
+  expect(await enter(name, password)).toMatchObject(isRefused ? { ret: 203, Msg: '以前的员工知道这个密码，请换一个' } : { ret: 201 })
+  // A refusal takes nothing from him.
+  if (isRefused) expect([await member(), db.all('select UserID from user where Mobile = ?', sim)]).toEqual([undefined, [{ UserID: qian }]])
+  else expect((await signIn(digestOf(password)))?.User).toMatchObject({ UserName: name })
+})
+
+test('a phone that remembers the password of somebody before goes on as nobody else, though the third one has the same', async () => {
+  const { enter, remove, signIn, qian, member } = await shop()
+  expect((await signIn(undefined, qian))?.User).toMatchObject({ UserName: '小钱' })
+  for (const [name, password] of [['小孙', 'sun456'], ['小李', 'abc123']] as const) {
+    await remove()
+    await enter(name, password)
+    await signIn(digestOf(password))
+  }
+  expect(await signIn(undefined, qian)).toBe('用户名或密码错误')
+  expect((await signIn(undefined, (await member())?.UserID))?.User).toMatchObject({ UserName: '小李' })
+  // Phones of earlier builds don't tell.
+  expect((await signIn())?.User).toMatchObject({ UserName: '小李' })
 })
 
 test('who is marked as having left comes in again once he has proved his number, but not into the shop; the owner takes him back, or deletes him for whoever has the number', async () => {

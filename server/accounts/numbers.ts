@@ -1,4 +1,6 @@
+import { callerName } from '#server/accounts/attempts.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
+import { matches } from '#server/accounts/passwords.ts'
 import { accountsByMobile, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
@@ -16,7 +18,8 @@ import type { Call } from '#server/requests/http.ts'
  * The last one is free. It ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a
  * code, a forgotten password finds no such account, and an invitation of the owner who made it finds its holder again.
  *
- * No first store is opened in an account that an owner made (`mayOpenStore`).
+ * Phones remember numbers and passwords. So whoever comes next gets a password that the one before him doesn't know, and no first store is
+ * opened in an account that an owner made (`mayOpenStore`).
  */
 
 /** Whether an account leaves its number to whoever takes it. */
@@ -34,4 +37,16 @@ export const takeNumber = (call: Call, Mobile: string, Maker?: number) => {
   if (accounts.some(account => !isFree(call.db, account) || Maker !== undefined && account.Maker !== Maker)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)
   return true
+}
+
+/** Whether anybody ever signed in to an account, in a store or outside. */
+const isUsed = (db: Db, { UserID }: Account) =>
+  db.get('select 1 from user where UserID = ? and (LastStoreID > 0 or UserID in (select UserID from phone))', UserID) !== undefined
+
+/** Whether this is the password of somebody whose number is free: with it he would go on as whoever has the number next. */
+export const isRemembered = async (call: Call, Mobile: string, digest: string) => {
+  for (const account of accountsByMobile(call.db, Mobile)) {
+    if (isFree(call.db, account) && isUsed(call.db, account) && await matches(callerName(call), digest, account.PasswordHash)) return true
+  }
+  return false
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { accountOf, isFree, takeNumber } from '#server/accounts/numbers.ts'
+import { accountOf, isFree, isRemembered, takeNumber } from '#server/accounts/numbers.ts'
 import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
@@ -134,7 +134,9 @@ export const staffRoutes = [
     const { db, StoreID, now, entry } = call
     if (call.Role !== 1) return { ret: -202, Msg: '权限不足，您不是老板身份' }
     const Mobile = readMobile(body.Mobile.trim())
-    const PasswordHash = await hashPassword(digestOf(body.Password), call)
+    const digest = digestOf(body.Password)
+    const PasswordHash = await hashPassword(digest, call)
+    const isKnownBefore = await isRemembered(call, Mobile, digest)
     return db.transaction(() => {
       const before = madeBefore(call, 'user')
       // Whoever has signed in once, or works elsewhere by now, keeps his account.
@@ -150,6 +152,7 @@ export const staffRoutes = [
       if (!UserName) refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
       if (known ? !mayTakeBack(call, known) : !takeNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      if (!known && isKnownBefore) refuse('以前的员工知道这个密码，请换一个', 203)
       // He goes on signing in as he does for the owner's other shops.
       const isAtWork = known !== undefined && db.get('select 1 from storeuser where UserID = ? and IsValid = 1', known.UserID) !== undefined
       if (known && !isAtWork) {

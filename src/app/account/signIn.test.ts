@@ -86,6 +86,18 @@ test.each([
   for (const own of [Mobile, '84912345678', '0084912345678']) expect(await again?.(own)).toEqual(signedIn.User)
 })
 
+test('a phone that signs in by itself names whose password it remembers, and forgets it once that is refused', async () => {
+  vi.spyOn(device.secrets, 'read').mockResolvedValue('D')
+  const forget = vi.spyOn(device.secrets, 'forget').mockResolvedValue()
+  storage.set('loginInfo', user)
+  const login = answer(203)
+  await signInWithPassword(user.Mobile, 'typed')
+  expect(forget).not.toHaveBeenCalled()
+  expect(await (await recallSignIn())?.(user.Mobile, 5)).toBe('用户名或密码错误')
+  expect(login.mock.calls.slice(-2).map(([{ UserID }]) => UserID)).toEqual([undefined, user.UserID])
+  expect(forget).toHaveBeenCalledWith('isRecordPassword')
+})
+
 const open = { StoreID: 7, Status: 1 }
 const closed = { StoreID: 8, Status: 0 }
 

@@ -51,14 +51,16 @@ interface PasswordOptions {
   refused?: string
   /** The store that the phone had open last, to go back to. */
   back?: number
+  /** Whose password it is, where the phone remembers it. */
+  UserID?: number
 }
 
 /** Signs in with a mobile number and its password's digest. */
-export const signInWithPassword = async (Mobile: string, Password: string, { refused = txt('用户名或密码错误'), back }: PasswordOptions = {}) => {
-  const reply = await httpUser.login({ Mobile, Password, StoreID: back })
+export const signInWithPassword = async (Mobile: string, Password: string, { refused = txt('用户名或密码错误'), back, UserID }: PasswordOptions = {}) => {
+  const reply = await httpUser.login({ Mobile, Password, StoreID: back, UserID })
   const { ret, Data } = reply
   if (ret !== 200 || !Data) {
-    // Changed on another phone: the next start asks for the new one.
+    // Changed on another phone, or the number is another person's: the next start asks for one.
     if (ret === 203 && Mobile === storage.get('Mobile') && Password === await device.secrets.read('isRecordPassword')) await forgetPassword()
     return translateTxt(troubleOf(reply, refused))
   }
@@ -86,9 +88,10 @@ const goOn: SignIn = async () => {
  * with the session that it has, unless that was left.
  */
 export const recallSignIn = async (): Promise<SignIn | undefined> => {
-  if (!storage.get('loginInfo')) return undefined
+  const last = storage.get('loginInfo')
+  if (!last) return undefined
   const digest = await device.secrets.read('isRecordPassword')
-  if (digest) return onlyLast((Mobile, back) => signInWithPassword(Mobile, digest, { back }))
+  if (digest) return onlyLast((Mobile, back) => signInWithPassword(Mobile, digest, { back, UserID: last.UserID }))
   return !device.secrets.canKeep && storage.get('autoLogin') && storage.get('token') ? onlyLast(goOn) : undefined
 }
 

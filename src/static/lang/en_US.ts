@@ -263,6 +263,7 @@ export const languageMap: Record<string, string> = {
   '代': 'Agency',
   '代理': 'Agency',
   '代理价': 'Agency Price',
+  '以前的员工知道这个密码，请换一个': 'A former employee knows this password. Please choose another one.',
   '件': 'Piece',
   '价格': 'Price',
   '价格为单据货品价格': 'Price from Order Details',

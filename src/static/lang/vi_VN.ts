@@ -263,6 +263,7 @@ export const languageMap: Record<string, string> = {
   '代': 'Đại lý',
   '代理': 'Đại lý',
   '代理价': 'Giá đại lý',
+  '以前的员工知道这个密码，请换一个': 'Nhân viên cũ biết mật khẩu này, hãy chọn mật khẩu khác',
   '件': 'cái',
   '价格': 'Giá',
   '价格为单据货品价格': 'Lấy giá trên phiếu',
