@@ -10,6 +10,7 @@ import { dayOf } from '#server/requests/fields.ts'
 import { apiRoot } from '#server/serving/app.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
@@ -265,4 +266,32 @@ test('an owner who invites the number of somebody he had taken off the staff giv
   expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: 1 } })
   expect(await signIn(own)).toBe('用户名或密码错误')
   expect((await signIn(digestOf(/密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? '')))?.User).toMatchObject({ UserID: qian })
+})
+
+test.each([
+  ['nobody has proved the number, and its holder has a shop of his own', async ({ remove, ownShop }) => {
+    await remove()
+    ownShop()
+  }, 'abc123', true],
+  ['he has proved the number, and has a shop of his own', async ({ reset, remove, ownShop }) => {
+    await reset()
+    await remove()
+    ownShop()
+  }, 'own123', false],
+  ['he works in another shop of this owner', async ({ db, owner, remove, qian = 0 }) => {
+    joinStore(db, createStore(db, owner, { ShopName: '分店' }, storeSeeds), qian, 4, new Date())
+    await remove()
+  }, 'abc123', false],
+] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])('an invitation that is accepted by a code gives a new password and ends all sign-ins, unless the holder is known: %s', async (_name, before, password, isNew) => {
+  const all = await shop()
+  const { db, call, accept, owner, signIn, sms, qian } = all
+  db.update('user', { Created: '2024-05-06T09:00:00' }, { UserID: qian })
+  await before(all)
+  const { Token = '' } = await signIn(digestOf(password)) ?? {}
+  expect(await accept(owner)).toMatchObject({ ret: 201, Data: { ReturnResult: isNew ? 1 : 0 } })
+  expect((await call(Token, 'GET', '/user/info')).ret).toBe(isNew ? 401 : 200)
+  const sent = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
+  expect(Boolean(sent)).toBe(isNew)
+  if (isNew) expect(await signIn(digestOf(password))).toBe('用户名或密码错误')
+  expect((await signIn(digestOf(sent || password)))?.User).toMatchObject({ UserID: qian })
 })

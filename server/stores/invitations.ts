@@ -27,6 +27,9 @@ const invitingStore = ({ db, params }: Call) => {
 /** The account of whoever proves a number to join an owner's store: who had left him is himself again. */
 const invited = (db: Db, Mobile: string, inviter: number) => accountOf(db, Mobile, former => former.Maker === inviter)
 
+const worksFor = (db: Db, { UserID }: Account, owner: number) =>
+  db.get('select 1 from storeuser join store using (StoreID) where UserID = ? and Creator = ? and IsValid = 1', UserID, owner) !== undefined
+
 const hindranceOf = (db: Db, StoreID: number, account?: Account) => {
   const ret = hindrance(db, StoreID, account?.UserID)
   return ret === -2013 ? refuse('该员工已离职，请老板在员工管理中把“是否在职”改为“是”', ret) : ret
@@ -65,8 +68,8 @@ export const invitationRoutes = [
       if (ret) refuse('当前用户已经加入其他门店', ret)
       if (!known) takeNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: inviter }, now)
-      // Another owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
-      if (known && (isIdle(db, known) || !known.IsProved && known.Maker !== inviter)) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
+      // An owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
+      if (known && (isIdle(db, known) || !known.IsProved && !worksFor(db, known, inviter))) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)
       return 'now'
