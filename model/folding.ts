@@ -34,5 +34,5 @@ const alike: Partial<Record<string, string>> = { ک: 'ك', ی: 'ى', ي: 'ى', �
 
 const inOneWriting = (text: string) => unjoined(text).replace(/[کیيهھئ]/g, letter => alike[letter] ?? letter)
 
-/** A text as searches compare it: in small letters, without their marks and without blanks. */
-export const folded = (text: string) => (unmarked.test(text) ? text : inOneWriting(withoutMarks(text))).toLowerCase().replace(/\p{Zs}/gu, '')
+/** A text as searches compare it: in small letters, without their marks, and without blanks and signs that nobody sees: these come along with what is copied from a page. */
+export const folded = (text: string) => (unmarked.test(text) ? text : inOneWriting(withoutMarks(text))).toLowerCase().replace(/[\p{Zs}\p{Default_Ignorable_Code_Point}]/gu, '')

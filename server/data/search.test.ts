@@ -12,7 +12,7 @@ test('goods and customers are found in small letters, without marks and blanks, 
   const goods = async (Name: string) =>
     (await api<ProductPage>('POST', '/product/list/page/v2', { Name, OrderBy: 4, ProductTypeID: -1, Page: 1, PageSize: 20 })).Data?.Products.map(({ ProductName }) => ProductName)
   expect(await goods('')).toEqual(['Âm trà', 'Bún 100%', 'Đường trắng', '可口可乐 330ml', 'Yến sào'])
-  for (const search of ['đường', 'duong trang', 'ĐƯỜNG'.normalize('NFD')]) expect(await goods(search)).toEqual(['Đường trắng'])
+  for (const search of ['đường', 'duong trang', 'ĐƯỜNG'.normalize('NFD'), '\u2068Đường\u2060\u2069']) expect(await goods(search)).toEqual(['Đường trắng'])
   expect(await goods('kkkl330')).toEqual(['可口可乐 330ml'])
   expect(await goods('%')).toEqual(['Bún 100%'])
   for (const CustomerName of ['đặng', 'dang thi']) expect((await api<Customer[]>('POST', '/customer/search/list', { CustomerName, Page: 1, PageSize: 20 })).Data).toHaveLength(1)
