@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { shownWith, speak } from './language.ts'
+import { shownWith, speak, translateTxt } from './language.ts'
 
 vi.stubGlobal('document', { documentElement: {} })
 afterEach(() => speak('zh_CN'))
@@ -22,4 +22,9 @@ test.each([
 ] as const)('in %s, whoever looks for one of %j means %j', async (language, searches, names) => {
   await speak(language)
   for (const search of searches) expect(shownWith(search, [...customers, supplier]), search).toEqual(names)
+})
+
+test('a word also begins behind a hyphen', async () => {
+  await speak('zh_UEY')
+  for (const search of ['توك', 'سۇ-توك', 'سۇ توك']) expect(shownWith(search, ['水电费', '运费'], translateTxt), search).toEqual(['水电费'])
 })

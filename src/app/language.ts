@@ -91,7 +91,7 @@ export const firstNames = txt(['零售客户', '批发客户', '零散供应商'
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 /** What a text is compared by, letter for letter. */
-const letters = (text: string) => [...text.normalize('NFKC').toLowerCase()].filter(folded)
+const letters = (text: string) => (text.normalize('NFKC').toLowerCase().match(/[\p{L}\p{N}]/gu) ?? []).filter(folded)
 /** Whoever types no mark means any. */
 const isMeant = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
 
@@ -102,7 +102,7 @@ const isMeant = (typed: string, letter = '') => folded(typed) === folded(letter)
 export const shownWith = (search: string, names: readonly string[] = firstNames, shown: (name: string) => string = nameTxt) => {
   const wanted = letters(search)
   return wanted.length ? names.filter(name => {
-    const words = shown(name).split(/ |(?=\p{Script=Han})/u)
+    const words = shown(name).split(/[ -]|(?=\p{Script=Han})/u)
     return words.some((_, at) => {
       const text = letters(words.slice(at).join(''))
       return wanted.every((typed, place) => isMeant(typed, text[place]))
