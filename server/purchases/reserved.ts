@@ -105,7 +105,7 @@ const ownGoods = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec
   const named = [ProductName, Spec || '-', UnitName || '-']
   if (own) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
   if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
-  throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请复制添加', -1, ...named), Goods: nearest(alike) })
+  throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加', -1, ...named), Goods: nearest(alike) })
 }
 
 /** Turns goods that have arrived into a purchase of its own, paid with what the supplier got for them. */

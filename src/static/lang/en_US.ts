@@ -1095,7 +1095,7 @@ export const languageMap: Record<string, string> = {
   '本年': 'This Year',
   '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改': 'Several products of your store match “{}” (specification: {}, unit: {}). Please edit them first.',
   '本店货品': 'In your store',
-  '本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请复制添加': 'Your store\'s product has another specification or unit than “{}” (specification: {}, unit: {}). Please edit it first. If it is a different product, use Copy and Add.',
+  '本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加': 'Your store\'s product has another specification or unit than “{}” (specification: {}, unit: {}). Please edit it first. If it is a different product, use Copy and Add and give it this name.',
   '本店还没有货品“{}”（规格：{}，单位：{}），请先新建': 'Your store does not have the product “{}” (specification: {}, unit: {}) yet. Please add it first.',
   '本日': 'Today',
   '本月': 'This Month',

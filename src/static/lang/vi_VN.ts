@@ -1095,7 +1095,7 @@ export const languageMap: Record<string, string> = {
   '本年': 'Năm nay',
   '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改': 'Cửa hàng có nhiều sản phẩm khớp với “{}” (quy cách: {}, đơn vị: {}), vui lòng sửa trước',
   '本店货品': 'Tại cửa hàng',
-  '本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请复制添加': 'Sản phẩm của cửa hàng có quy cách hoặc đơn vị khác với “{}” (quy cách: {}, đơn vị: {}), vui lòng sửa trước. Nếu là sản phẩm khác, hãy chọn Sao chép và thêm',
+  '本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加': 'Sản phẩm của cửa hàng có quy cách hoặc đơn vị khác với “{}” (quy cách: {}, đơn vị: {}), vui lòng sửa trước. Nếu là sản phẩm khác, hãy chọn Sao chép và thêm với tên này',
   '本店还没有货品“{}”（规格：{}，单位：{}），请先新建': 'Cửa hàng chưa có sản phẩm “{}” (quy cách: {}, đơn vị: {}), vui lòng thêm trước',
   '本日': 'Hôm nay',
   '本月': 'Tháng này',
