@@ -35,7 +35,10 @@ const tapThrice = async (page: Page) => {
   const plus = page.getByRole('button', { name: '增加 空调' }).last()
   await plus.tap({ trial: true })
   const place = await plus.boundingBox()
+  // A thumb that means it doesn't rest between them.
+  const quick = await page.addStyleTag({ content: '#resting-thumb { display: none }' })
   for (let taps = 0; taps < 3; taps++) await page.touchscreen.tap(Number(place?.x) + 18, Number(place?.y) + 22)
+  await quick.evaluate(style => { if (style instanceof Element) style.remove() })
 }
 const count = (page: Page) => page.getByLabel('数量 空调').last()
 const pick = async ({ tap }: ReturnType<typeof hands>) => {

@@ -115,8 +115,7 @@ const restThumb = () => {
   // Its very edge may still take a tap that was clear of it: that one is for what lies beneath.
   thumb.addEventListener('click', ({ clientX, clientY }) => {
     thumb.remove()
-    const beneath = document.elementFromPoint(clientX, clientY)
-    if (beneath instanceof HTMLElement) beneath.click()
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   })
   let spot: [number, number] = [-1, -1]
   const beneath = () => document.elementsFromPoint(...spot).find(part => part !== thumb)
