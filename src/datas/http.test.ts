@@ -153,19 +153,20 @@ test('requests that expire together are told of once, and again after the next s
 test('who has to sign in again finds that only what was refused isn\'t saved', async () => {
   const replies: Record<string, Promise<Response>> = { first: Promise.withResolvers<Response>().promise }
   fetch.mockImplementation(url => replies[url.split('/')[2] ?? ''] ?? Promise.resolve(Response.json({ ret: 401 })))
-  const send = async (...paths: string[]) => {
+  const send = async (...calls: (() => Promise<Reply>)[]) => {
     const form = newSent()
     void deliver(form, () => asEntry(form.RequestID, async () => {
       let reply: Reply = { ret: 0 }
-      for (const path of paths) reply = await post(path)
+      for (const call of calls) reply = await call()
       return reply
     }))
     await new Promise(resolve => setTimeout(resolve))
     return form
   }
   replies.part = Promise.resolve(Response.json({ ret: 201 }))
-  const forms = [await send('/first'), await send('/part', '/refused'), await send('/refused')]
-  expect(forms.map(mayBeSaved)).toEqual([true, true, false])
+  const [first, part, refused, read] = [() => post('/first'), () => post('/part'), () => post('/refused'), () => get('/refused')]
+  const forms = [await send(first), await send(part, refused), await send(refused), await send(read, first)]
+  expect(forms.map(mayBeSaved)).toEqual([true, true, false, false])
 })
 
 test('the store settings end a sign-in by 404, and a missing token ends it without a request', async () => {

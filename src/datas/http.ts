@@ -71,14 +71,15 @@ const readReply = <T>(answer: unknown): Reply<T> => {
 }
 
 /** Never fails: no answer is a reply with `ret` 0. Where the sign-in has expired, or the store is another one, nobody waits any more. */
-const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401], name = '' } = {}) => {
+const ask = async <T>(path: string, send: (url: string) => Promise<unknown>, { signedIn = true, expired = [401] } = {}) => {
   const turn = turns
+  const sent = entry?.asked.size === 0 ? entry.name : undefined
   const token = currentToken()
   const reply = token || !signedIn ? readReply<T>(await send(`${settings.API_URL}api${path}${signedIn ? `/${token}` : ''}`)) : undefined
   const isLeft = reply?.Msg === reasons.store
   if (reply && !isLeft && !expired.includes(reply.ret)) return reply
-  // What else is on its way may be saved.
-  if (name) refuseSent(name)
+  // Nothing of its form is saved, unless another part of it went out before. What else is on its way may be.
+  if (sent) refuseSent(sent)
   void leadAway(turn, isLeft ? 'store' : 'signIn')
   return new Promise<never>(() => {})
 }
@@ -134,14 +135,11 @@ const write = async (method: 'POST' | 'PUT' | 'DELETE', path: string, url: strin
   return answer
 }
 
-/** By what name a refusal ends what is being sent: none once a part of it went out before. */
-const refusable = () => entry?.asked.size ? '' : entry?.name
-
 const bodyText = (body: Body = '') => typeof body === 'object' ? JSON.stringify(body) : String(body || '{}')
 
 const calls = (signedIn: boolean) => {
   const call = <T>(method: 'POST' | 'PUT' | 'DELETE', path: string, body?: string) =>
-    ask<T>(path, url => write(method, path, url, body), { signedIn, name: refusable() })
+    ask<T>(path, url => write(method, path, url, body), { signedIn })
   return {
     get: <T>(path: string) => ask<T>(path, url => request({ method: 'GET', url, phone: signedIn ? undefined : phoneSecret(), shown: DataConfig }), {
       signedIn,
@@ -173,7 +171,7 @@ export type UploadPurpose = keyof typeof uploadPaths
 
 /** Answers the path under which the server keeps the file, relative to `API_URL`. */
 export const uploadFile = (purpose: UploadPurpose, file: Blob) =>
-  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig), { name: refusable() })
+  ask<string>(uploadPaths[purpose], url => upload(url, file, 'file', DataConfig))
 
 /** Why the server refused, in the phone's language; empty when it gave no reason. */
 export const reasonOf = ({ Data, Msg = '', Text, Values, Field }: Reply) =>
