@@ -2,6 +2,6 @@ import { execFileSync } from 'node:child_process'
 
 /** Builds the app that people get. In this process it would become another one: Vue's compiler goes by the tests' own NODE_ENV. */
 export const buildApp = (folder: string, settings: NodeJS.ProcessEnv = {}) =>
-  execFileSync('vite', ['build', '--logLevel', 'warn'], {
+  execFileSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn'], {
     env: { ...process.env, NODE_ENV: 'production', DIST: folder, VITE_CACHE: '.cache/roads/vite', ...settings }, stdio: 'inherit',
   })
