@@ -1,7 +1,6 @@
 import { closeDialog, showConfirmDialog } from 'vant/es/dialog'
 import { allowMultipleToast, setToastDefaultOptions, showLoadingToast, showToast as showVantToast, type ToastWrapperInstance } from 'vant/es/toast'
 import { closeCover, coverPage, holdPage } from '#src/runtime/covers.ts'
-import { drawn } from '#src/runtime/pages.ts'
 import { untilRead } from '#src/runtime/reading.ts'
 import { say } from '#src/runtime/translate.ts'
 import '#src/static/controls.css'
@@ -49,11 +48,11 @@ export const showLoading = (message: string, { mask = true } = {}) => {
 /** The indicator, as far as it stands, says what the work turns out to be. */
 export const renameLoading = (message: string) => { if (loading) loading.message = message }
 
-/** The page to which the work led is drawn first. */
+/** It goes with the frame that shows the page to which the work led: that takes taps at once, and none before it is seen. */
 export const hideLoading = () => {
   const ended = loading
   loading = undefined
-  if (ended) void drawn().then(() => {
+  if (ended) requestAnimationFrame(() => {
     ended.close()
     if (holding === ended) holding = undefined
   })
