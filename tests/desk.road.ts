@@ -81,6 +81,30 @@ test('the key that ends a notice, a picture or a sheet presses nothing behind it
   }
 })
 
+test('a till that was open all day still says why a sheet saves nothing', async () => {
+  const { page, screen, button, asked } = await sitDown('/pages/index/index')
+  await button('统计').waitFor()
+  // Each sheet, notice and question stands above all that came before it.
+  await button('统计').evaluate(async (statistics: HTMLElement) => {
+    for (let opened = 0; opened < 1000; opened++) {
+      statistics.click()
+      await Promise.resolve()
+      document.querySelector<HTMLElement>('.sheet header button')?.click()
+      await Promise.resolve()
+    }
+  })
+  await page.evaluate(() => { location.hash = '#/pages/goods/select/selectUnit' })
+  await button('添加').press('Enter')
+  await asked.getByRole('button', { name: '保存' }).press('Enter')
+  const notice = screen.locator('.page-toast')
+  await notice.waitFor()
+  expect(await notice.evaluate((element: HTMLElement) => {
+    element.style.pointerEvents = 'auto'
+    const { x, y, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+  })).toBe(true)
+})
+
 test('a date is chosen by arrows and Enter', async () => {
   const { page, button, asked, reads } = await sitDown('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   const year = Number(/\d{4}/.exec(await button(/^日期/).textContent() ?? '')?.[0])
