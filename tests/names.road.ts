@@ -66,9 +66,9 @@ test('a shop that is not in China takes the province off its address', async () 
 test('Uyghur names run from the right, and are cut at their end, also behind a number and on a phone that speaks Chinese', async () => {
   const name = 'ئالىم قادىر Tom 2'
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
-  const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Amount: 9 })
+  const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Spec: 'چوڭ 5L', Amount: 9 })
   const sums = { TotalPrice: 9, TotalPriceFinal: 9 }
-  await store.sell(goods, 1, 9)
+  const orderID = await store.sell(goods, 1, 9)
   await store.ask('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: guestInfo.CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...sums, SettleAccountID: 1 },
     ReserveOrderProducts: [{ ProductID: goods.ProductID, Amount: 1, Price: 9, ...sums }],
@@ -79,6 +79,7 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     ['zh_UEY', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/billing/billing', 'ئالىم', 'Tom'],
+    ['zh_CN', `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, 'چوڭ', '5L'],
   ] as const) {
     const phone = await store.phone(path, { ...store.owner, Language, guestInfo })
     const shown = phone.locator(top).getByText(first).last()
@@ -101,24 +102,26 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
 })
 
 test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {
-  await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
-  const phone = await store.phone('/pages/goods/goods', { ...store.owner, Language: 'zh_UEY' })
-  const name = phone.locator(top).getByText('قەشقەر گۆشلۈك').first()
-  await name.waitFor()
-  const torn = await name.evaluate(around => {
-    const [text] = around.childNodes
-    const lineOf = (at: number) => {
-      const range = document.createRange()
-      range.setStart(text ?? around, at)
-      range.setEnd(text ?? around, at + 1)
-      return range.getBoundingClientRect().top
-    }
-    const [hyphen, next] = [around.textContent?.indexOf('-') ?? 0, around.textContent?.indexOf('دەرىجىلىك') ?? 0]
-    around.style.display = 'inline-block'
-    return Array.from({ length: 40 }, (_, step) => 60 + 5 * step).filter(width => {
-      around.style.width = `${width}px`
-      return lineOf(hyphen) !== lineOf(next)
+  const { ProductID } = await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
+  const tornIn = async (page: string) => {
+    const phone = await store.phone(page, { ...store.owner, Language: 'zh_UEY' })
+    const name = phone.locator(top).getByText('قەشقەر گۆشلۈك').first()
+    await name.waitFor()
+    return name.evaluate(around => {
+      const [text] = around.childNodes
+      const lineOf = (at: number) => {
+        const range = document.createRange()
+        range.setStart(text ?? around, at)
+        range.setEnd(text ?? around, at + 1)
+        return range.getBoundingClientRect().top
+      }
+      const [hyphen, next] = [around.textContent?.indexOf('-') ?? 0, around.textContent?.indexOf('دەرىجىلىك') ?? 0]
+      around.style.display = 'inline-block'
+      return Array.from({ length: 40 }, (_, step) => 60 + 5 * step).filter(width => {
+        around.style.width = `${width}px`
+        return lineOf(hyphen) !== lineOf(next)
+      })
     })
-  })
-  expect(torn).toEqual([])
+  }
+  for (const page of ['/pages/goods/goods', `/pages/goods/crud/detail?id=${ProductID}`]) expect(await tornIn(page), page).toEqual([])
 })
