@@ -14,7 +14,7 @@ const key = '0'.repeat(32)
 const person = () => {
   const store = startTestStore({ weChatIdentity: async code => code === 'bad' ? undefined : { OpenID: `wx-${code}`, NickName: '小明' } })
   const ask = <T = unknown>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: unknown) => store.call<T>('', method, path, body)
-  const signIn = (Mobile: string, Password: string) => ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password })
+  const signIn = (Mobile: string, Password: string, UserID?: number) => ask<LoginResult>('POST', `/user/applet/login/${key}`, { Mobile, Password, UserID })
 
   /** Passes the image code and asks for an SMS; answers the picture's identifier. */
   const askForSms = async (mobile: string, purpose: 1 | 2) => {
@@ -59,6 +59,13 @@ test('who has two accounts under one number, the older with the 84 of his countr
   for (const [UserName, Mobile, sign] of [['阿明', '84912345678', 'A'], ['阿兰', '0912345678', 'B']] as const) addUser(db, { UserName, Mobile, PasswordHash: await hashPassword(digest(sign)) })
   const entered = async (Mobile: string, sign: string) => (await signIn(Mobile, digest(sign))).Data?.User?.UserName
   expect([await entered('0912345678', 'A'), await entered('0912345678', 'B'), await entered('84912345678', 'B'), await entered('0912345678', 'C')]).toEqual(['阿明', '阿兰', '阿兰', undefined])
+})
+
+test('a phone goes on in the account whose password it remembers, also where a second one under the number has the same', async () => {
+  const { db, signIn } = person()
+  const PasswordHash = await hashPassword(digest('A'))
+  const accounts = ['84912345678', '0912345678'].map(Mobile => addUser(db, { UserName: '阿明', Mobile, PasswordHash }))
+  for (const UserID of accounts) expect((await signIn('0912345678', digest('A'), UserID)).Data?.User).toMatchObject({ UserID })
 })
 
 test('a proof is good once, for the number and the purpose that it was made for', async () => {

@@ -18,14 +18,12 @@ export const checkKey = (call: Call, key: string) => {
 
 export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile : refuse('请输入正确的手机号码', 203)
 
-const refuseSignIn = () => refuse('用户名或密码错误', 203)
-
-/** The account behind a number and its password. */
-export const authenticate = async (call: Call, Mobile: string, Password: string) => {
-  const [account, other] = accountsByMobile(call.db, Mobile)
+/** The account behind a number and its password. A phone that remembers these says whose they are (`only`): the number may be another person's by now. */
+export const authenticate = async (call: Call, Mobile: string, Password: string, only = 0) => {
+  const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !only || UserID === only)
   const opens = (one?: Account) => passwordFits(call, one?.Mobile ?? atHome(Mobile), Password, one)
   if (await opens(account) && account) return account
-  return other && await opens(other) ? other : refuseSignIn()
+  return other && await opens(other) ? other : refuse('用户名或密码错误', 203)
 }
 
 /** Links carry anything: a referrer that can't be read counts as none. */
@@ -43,10 +41,7 @@ const misfit = (call: Call, Mobile: string, purpose: Purpose) => {
 export const signInRoutes = [
   post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text, StoreID: int, UserID: int }), async (call, { Mobile, Password, StoreID, UserID }) => {
     checkKey(call, call.params.clientKey ?? '')
-    const account = await authenticate(call, Mobile, Password)
-    // Whose number is another person's by now doesn't hear that this one has the same password.
-    if (UserID && UserID !== account.UserID) refuseSignIn()
-    return done(signIn(call, account, StoreID))
+    return done(signIn(call, await authenticate(call, Mobile, Password, UserID), StoreID))
   }, { open: true, waits: true }),
 
   // Open, since the sign-in page itself tells that a session has ended.
