@@ -22,7 +22,10 @@ const fetchFile = async file => {
   throw new TypeError('This is no file of the app')
 }
 
-/** Keeps a start page once all files that it names are here; those of the build before then go. */
+/** What was asked for since the app started last. */
+const used = new Set()
+
+/** Keeps a start page once all files that it names are here; those that only the build before needed then go. */
 const keepStart = async page => {
   const text = await page.clone().text()
   if (!text.includes('id="settings"')) return
@@ -35,10 +38,11 @@ const keepStart = async page => {
   const last = await kept.match(start)
   if (last && await last.text() === text) return
   await kept.put(start, page)
-  for (const url of before) if (url !== start.href && !needed.includes(url)) await kept.delete(url)
+  for (const url of before) if (url !== start.href && !needed.includes(url) && !used.has(url)) await kept.delete(url)
 }
 
 const openStart = async event => {
+  used.clear()
   const coming = Promise.resolve(event.preloadResponse).then(page => page ?? fetch(event.request))
   event.waitUntil(coming.then(page => page.ok && keepStart(page.clone())).catch(() => {}))
   const late = new Promise((_, reject) => { setTimeout(reject, patience) })
@@ -49,6 +53,7 @@ const openStart = async event => {
 
 /** A file's name changes with its contents, so that it never gets old. */
 const openFile = async event => {
+  used.add(event.request.url)
   const kept = await keeping()
   const last = await kept.match(event.request)
   if (isOurs(last)) return last

@@ -1,4 +1,5 @@
 import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import type { RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright-core'
@@ -54,6 +55,35 @@ test('without a network the app starts, says so and goes on; with one it is alwa
   await page.locator(`.newer ${top}`).waitFor()
   expect(await page.locator('#settings').textContent()).toContain('0571-8888')
   expect((await kept(page)).filter(path => path !== '/' && !path.startsWith('/assets/'))).toEqual([])
+})
+
+test('an update takes away no file that the app goes on with', async () => {
+  const first = await road.phone({ serviceWorkers: 'allow' })
+  await first.goto(road.url)
+  await expect.poll(() => kept(first)).toContain('/')
+  await first.reload()
+  await first.locator(top).waitFor()
+
+  const start = join(dist, 'index.html')
+  writeFileSync(join(dist, 'assets/late.css'), '')
+  writeFileSync(start, readFileSync(start, 'utf8').replace('</head>', '<link rel="prefetch" href="./assets/late.css"></head>'))
+  const isDrawn = Promise.withResolvers<void>()
+  const [answer] = road.server.server.listeners('request') as RequestListener[]
+  road.server.server.removeAllListeners('request').on('request', async (call, reply) => {
+    if (call.url === '/assets/late.css') await isDrawn.promise
+    answer?.(call, reply)
+  })
+  // A tab that is open already has its files at hand, and asks for none.
+  const page = await first.context().newPage()
+  await first.close()
+  await page.goto(road.url)
+  await page.locator(top).waitFor()
+  isDrawn.resolve()
+  await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('late.css')
+  // What goes does so right after that.
+  await page.waitForTimeout(500)
+  const came = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
+  expect(await kept(page)).toEqual(expect.arrayContaining(came.filter(path => path.startsWith('/assets/'))))
 })
 
 test('inside a phone shell the app works with a store server elsewhere', async () => {
