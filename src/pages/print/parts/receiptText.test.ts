@@ -161,13 +161,16 @@ test('a Vietnamese receipt has no marks, and breaks neither words nor figures', 
   await speak('vi_VN')
   const pepper = { ...water, ProductName: 'Tiêu Phú Quốc', Amount: 12.355, UnitName: '公斤', Price: 223500, TotalPrice: 2761342.5 }
   const rice = { ...water, ProductName: 'Gạo thơm Jasmine Long An loại 1 bao 25kg', Amount: 2, UnitName: '袋', Price: 312000, TotalPrice: 624000 }
-  const lines = text({ ...sale, order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 }, products: [pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }] }).replace(/[\t\r]/g, '').split('\n')
+  const milk = { ...water, ProductName: 'Sữa tươi tiệt trùng 4×180ml', Amount: 3, UnitName: '盒', Price: 32500, TotalPrice: 97500 }
+  const lines = text({ ...sale, order: { ...sale.order, CustomerName: '零售客户', TotalPriceFinal: 3385342.5 }, products: [milk, pepper, rice, { ...pepper, Amount: 120.5, Price: 1234500, TotalPrice: 148757250 }] }).replace(/[\t\r]/g, '').split('\n')
   await speak('zh_CN')
   const table = lines.findIndex(line => line.startsWith('---'))
   expect(lines.slice(1, 3)).toEqual(['            Don ban', 'Khach hang: Khach le'])
-  expect(lines.slice(table + 1, table + 9)).toEqual([
+  expect(lines.slice(table + 1, table + 11)).toEqual([
     'San pham',
     '      So luong Don gia Tong tien',
+    'Sua tuoi   3 hop  32 500  97 500',
+    'tiet trung 4×180ml',
     'Tieu Phu Quoc',
     ' 12,355 kg  223 500  2 761 342,5',
     'Gao thom 2 tui  312 000  624 000',
