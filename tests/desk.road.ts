@@ -81,6 +81,33 @@ test('the key that ends a notice, a picture or a sheet presses nothing behind it
   }
 })
 
+test.each([
+  ['/pages/index/billing/billing?hover=0&saleButtonTag=1', '再记一笔'],
+  ['/pages/index/index', '确认保存'],
+])('who scans one thing for each customer presses at once what he sees beneath his resting hand: %s', async (route, name) => {
+  const { page, button, scan, reads } = await sitDown(route)
+  await page.addStyleTag({ content: '#resting-thumb { display: none }' })
+  await button(/./).waitFor()
+  const sales = () => road.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
+  const before = sales()
+  await scan(soap?.BarCode ?? '')
+  await reads('总计金额￥1.00')
+  const { x, y, width, height } = await button(name).boundingBox() ?? expect.fail()
+  const place = { clientX: x + width / 2, clientY: y + height / 2 }
+  await page.mouse.click(place.clientX, place.clientY)
+  await expect.poll(sales).toBe(before + 1)
+  await button(name).waitFor({ state: 'detached' })
+  await page.waitForTimeout(1000)
+  const pressed = page.evaluate(async ({ name, ...place }) => {
+    const lying = () => document.elementFromPoint(place.clientX, place.clientY)?.closest('button')
+    while (lying()?.textContent !== name) await new Promise(done => setTimeout(done, 10))
+    for (const kind of ['pointerdown', 'click']) lying()?.dispatchEvent(new PointerEvent(kind, { bubbles: true, cancelable: true, detail: 1, ...place }))
+  }, { name, ...place })
+  await scan(soap?.BarCode ?? '')
+  await pressed
+  await expect.poll(sales).toBe(before + 2)
+})
+
 test('a till that was open all day still says why a sheet saves nothing', async () => {
   const { page, screen, button, asked } = await sitDown('/pages/index/index')
   await button('统计').waitFor()

@@ -24,7 +24,7 @@ export const leaveOutSecondTaps = () => {
   /** What stood in front as the finger came down. */
   let touched = inFront()
   /** The last tap that counted. */
-  let last = { touched, button: null as Element | null, clientX: 0, clientY: 0, time: -Infinity, isBack: false }
+  let last: { touched: typeof touched, button: Element | null, clientX: number, clientY: number, time: number, isBack: boolean } | undefined
   let isLeftOut = false
   let pressed = { clientX: 0, clientY: 0 }
 
@@ -41,7 +41,7 @@ export const leaveOutSecondTaps = () => {
   const isNew = (part?: object) => part !== undefined && performance.now() - (seen.get(part)?.time ?? -Infinity) < glance
 
   const isSecond = (press: MouseEvent) => {
-    if (Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) >= near) return false
+    if (!last || Math.hypot(press.clientX - last.clientX, press.clientY - last.clientY) >= near) return false
     if (last.touched === touched && (last.button?.isConnected !== false || !footButton(press))) return false
     const since = press.timeStamp - last.time
     return last.isBack && goesBack(press) ? since < slipBack : since < slip || [inFront(), ...press.composedPath()].some(isNew)
@@ -62,6 +62,9 @@ export const leaveOutSecondTaps = () => {
     const [finger] = touch.changedTouches
     if (finger && Math.hypot(finger.clientX - pressed.clientX, finger.clientY - pressed.clientY) < slide) touch.stopImmediatePropagation()
   }, { capture: true })
+
+  // Who types or scans after a tap has brought by that what comes now, and waits for it.
+  addEventListener('keydown', () => { last = undefined }, { capture: true })
 
   // It moves no cursor either.
   for (const kind of ['mousedown', 'click'] as const) addEventListener(kind, press => {
