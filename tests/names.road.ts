@@ -63,12 +63,13 @@ test('a shop that is not in China takes the province off its address', async () 
   await expect.poll(() => road.db.get('select DeliveryAddress from store')).toEqual({ DeliveryAddress: ',,,12 Nguyễn Văn Linh' })
 })
 
-test('Uyghur names run from the right, and are cut at their end, also behind a number and on a phone that speaks Chinese', async () => {
+test('Uyghur names run from the right, and are cut at their end, also behind a number or a Latin word, and on phones that speak Chinese or English', async () => {
   const name = 'ئالىم قادىر Tom 2'
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
   const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Spec: 'چوڭ 5L', Amount: 9 })
   const sums = { TotalPrice: 9, TotalPriceFinal: 9 }
   const orderID = await store.sell(goods, 1, 9)
+  await store.sell(await store.addGoods({ ProductName: 'Nescafé قەھۋە 100g چوڭ قۇتىلىق، شېكەرسىز', Amount: 9 }), 1, 9)
   await store.ask('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: guestInfo.CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...sums, SettleAccountID: 1 },
     ReserveOrderProducts: [{ ProductID: goods.ProductID, Amount: 1, Price: 9, ...sums }],
@@ -76,6 +77,8 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
   const faults: string[] = []
   for (const [Language, path, first, next] of [
     ['zh_UEY', '/pages/detail/detail', 'ئىستاكان', '350g'],
+    ['zh_UEY', '/pages/detail/detail', 'Nescafé', 'قەھۋە'],
+    ['en_US', '/pages/detail/detail', 'ئىستاكان', '350g'],
     ['zh_UEY', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/billing/billing', 'ئالىم', 'Tom'],
@@ -99,7 +102,7 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     if (!isRight) faults.push(`${path} in ${Language}`)
   }
   expect(faults).toEqual([])
-})
+}, 120_000)
 
 test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {
   const { ProductID } = await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
@@ -124,4 +127,34 @@ test('no line of a Uyghur name ends behind the hyphen of its figure, which would
     })
   }
   for (const page of ['/pages/goods/goods', `/pages/goods/crud/detail?id=${ProductID}`]) expect(await tornIn(page), page).toEqual([])
+})
+
+test('the size of Uyghur goods is never torn, whether it stands behind their name or behind what it is called', async () => {
+  const goods = await store.addGoods({ ProductName: 'Nescafé قەھۋە', Spec: '100g', BarCode: 'N-1', Amount: 9 })
+  const boxed = await store.addGoods({ ProductName: 'شېكەر', Spec: 'قۇتا 250g', Amount: 9 })
+  const faults: string[] = []
+  for (const [Language, path, size] of [
+    ['zh_UEY', '/pages/printBarcode/printBarcode', '100g'],
+    ['zh_CN', '/pages/printBarcode/printBarcode', '100g'],
+    ['en_US', `/pages/share/shareSalesOrder?orderID=${await store.sell(boxed, 1, 9)}`, '250g'],
+  ] as const) {
+    const phone = await store.phone(path, { ...store.owner, Language })
+    const shown = phone.locator(top).getByText(size === goods.Spec ? /قەھۋە.*100g/ : size).first()
+    await shown.waitFor()
+    const isWhole = await shown.evaluate((around, size) => {
+      const texts = document.createTreeWalker(around, NodeFilter.SHOW_TEXT)
+      while (texts.nextNode()?.textContent?.includes(size) === false);
+      const text = texts.currentNode
+      const range = document.createRange()
+      const at = text.textContent?.indexOf(size) ?? 0
+      const places = Array.from(size, (_, letter) => {
+        range.setStart(text, at + letter)
+        range.setEnd(text, at + letter + 1)
+        return range.getBoundingClientRect()
+      })
+      return places.every(({ left }, letter) => Math.abs(left - (places[letter - 1]?.right ?? left)) < 2)
+    }, size)
+    if (!isWhole) faults.push(`${path} in ${Language}`)
+  }
+  expect(faults).toEqual([])
 })

@@ -1,7 +1,8 @@
+import { isUyghur } from '#model/folding.ts'
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
 import type { ScrapOrder, StockInOutItem } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { factsTxt, textOverflow } from '#src/app/language.ts'
+import { factsTxt, heldTxt, textOverflow } from '#src/app/language.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 
 /** Goods as their pages hand them on. */
@@ -21,9 +22,9 @@ export interface CountedLine extends CartLine {
   profitLossPrice: string
 }
 
-/** Goods by name and size: some are sold in several. */
+/** Goods by name and size: some are sold in several. Amid Uyghur letters the size keeps its own direction, or 500ml would be torn. */
 export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
-  Spec ? `${ProductName} ${Spec}` : ProductName
+  heldTxt(ProductName) + (Spec ? ` ${isUyghur(ProductName + Spec) ? `\u2068${Spec}\u2069` : Spec}` : '')
 
 /** The same where there is little room: the name is cut, never the size. */
 export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>
