@@ -158,3 +158,14 @@ test('the size of Uyghur goods is never torn, whether it stands behind their nam
   }
   expect(faults).toEqual([])
 })
+
+test('on a phone that speaks Chinese a Uyghur remark runs from the right in its field too', async () => {
+  const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
+  const phone = await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)
+  const remark = phone.locator(top).getByRole('textbox', { name: '备注' })
+  await expect.poll(() => remark.inputValue()).toContain('25kg')
+  await remark.scrollIntoViewIfNeeded()
+  const shown = await remark.screenshot()
+  await remark.evaluate(field => field.setAttribute('dir', 'rtl'))
+  expect(shown.equals(await remark.screenshot())).toBe(true)
+})
