@@ -57,7 +57,7 @@ export const wrapped = (text: string, { width }: Paper, isMixed = true) => (isMi
 /** What of a goods' name stands in front of its figures, and the rest. Letters have room for more, and are cut between words, also where Chinese characters are mixed in. */
 export const cutName = (name: string, { columns, nameLength }: Paper, isMixed = false) => {
   const room = columns.name - 1
-  const start = !isMixed && /\p{Script=Han}/u.test(name) ? name.slice(0, nameLength) : new RegExp(`^.{1,${room}}(?= |$)`).exec(name)?.[0] ?? name.slice(0, room)
+  const start = !isMixed && /[\u2e80-\u9fff]/.test(name) ? name.slice(0, nameLength) : new RegExp(`^.{1,${room}}(?= |$)`).exec(name)?.[0] ?? name.slice(0, room)
   return { start, rest: name.slice(start.length).trimStart() }
 }
 

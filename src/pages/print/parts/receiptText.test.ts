@@ -66,6 +66,11 @@ test('a sale on 58 mm', () => {
 `)
 })
 
+test('a Japanese name leaves the figures in their columns, as a Chinese one does', () => {
+  const lines = text({ ...sale, products: [{ ...water, ProductName: 'ポカリスエット' }] }).replaceAll('\t', '').split('\n')
+  expect(lines).toEqual(expect.arrayContaining(['ポカリスエ 24瓶   1.5    36', 'ット']))
+})
+
 test('a purchase return on 80 mm', () => {
   expect(text(purchase, '2')).toBe(`\t\t                    晨光百货
 \t\t\r                   采购退货单
