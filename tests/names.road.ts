@@ -169,3 +169,16 @@ test('on a phone that speaks Chinese a Uyghur remark runs from the right in its 
   await remark.evaluate(field => field.setAttribute('dir', 'rtl'))
   expect(shown.equals(await remark.screenshot())).toBe(true)
 })
+
+test('a long size stays within the row of whoever waits for its goods', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '窗帘', Spec: '宽两米四高两米六加厚遮光带衬布米白色配罗马杆一根', Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '布艺店' })
+  await store.ask('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime(), SettleAccountID: 1 },
+    ReserveOrderProducts: [{ ProductID, Spec: '宽两米四高两米六加厚遮光带衬布米白色配罗马杆一根', Amount: 1, Price: 9, TotalPrice: 9 }],
+  })
+  const phone = await store.phone(`/pages/index/orderList/countDetail?ID=${ProductID}&TotalAmount=1&name=窗帘`)
+  const size = phone.locator(top).getByText('罗马杆')
+  await size.waitFor()
+  expect(await size.evaluate(text => text.getBoundingClientRect().right <= (text.closest('.main')?.getBoundingClientRect().right ?? 0) + 1)).toBe(true)
+})
