@@ -37,7 +37,7 @@ export const useStoreRecords = () => {
 
   const readStore = async (brought?: StoreSetting) => {
     const setting = brought ?? await current(httpStore.getStoreSetting())
-    if (!setting) return
+    if (!setting || setting.StoreID !== currentStore()) return
     storage.set('storeSetting', setting)
     records.storeSetting = setting
     const info = await current(httpStore.getStoreInfo(setting.StoreID))
