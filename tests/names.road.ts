@@ -182,3 +182,16 @@ test('a long size stays within the row of whoever waits for its goods', async ()
   await size.waitFor()
   expect(await size.evaluate(text => text.getBoundingClientRect().right <= (text.closest('.main')?.getBoundingClientRect().right ?? 0) + 1)).toBe(true)
 })
+
+test('the remark of counted goods begins behind its label, however long it is', async () => {
+  const goods = await store.addGoods({ ProductName: '窗帘', Description: '左边货架第二层，靠窗的那一排，先卖去年剩下的', Amount: 9 })
+  const shoppingArr = [{ ...goods, unitName: '个', count: 0, price: 0, depositCount: 9, realCount: 9, cost: 0, profitLossCount: '0', profitLossPrice: '0.00' }]
+  const phone = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr })
+  const remark = phone.locator(top).getByText('左边货架')
+  await remark.waitFor()
+  expect(await remark.evaluate(text => {
+    const label = document.createRange()
+    label.selectNode(text.previousSibling ?? text)
+    return Math.abs((text.getClientRects()[0]?.left ?? 0) - label.getBoundingClientRect().right)
+  })).toBeLessThan(2)
+})
