@@ -12,7 +12,7 @@ test.each([
   ['vi_VN', ['Khách', 'khach', 'KHÁCH'.normalize('NFD')], customers],
   ['vi_VN', ['Khách lẻ', 'khach le', 'khách le', 'khachle'], ['零售客户']],
   ['vi_VN', ['lẻ', 'le'], ['零售客户', supplier]],
-  ['en_US', ['Tom', 'mer'], []],
+  ['en_US', ['Tom', 'mer', 'R.E', 'C&U'], []],
   ['en_US', ['customer', 'Cust'], customers],
   ['zh_UEY', ['خېرىدار', 'خېریدار'], customers],
   ['zh_UEY', ['دار'], []],

@@ -91,7 +91,7 @@ export const firstNames = txt(['零售客户', '批发客户', '零散供应商'
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
 
 /** What a text is compared by, letter for letter. */
-const letters = (text: string) => (text.normalize('NFKC').toLowerCase().match(/[\p{L}\p{N}]/gu) ?? []).filter(folded)
+const letters = (text: string) => [...text.normalize('NFKC').toLowerCase().replaceAll('-', '')].filter(folded)
 /** Whoever types no mark means any. */
 const isMeant = (typed: string, letter = '') => folded(typed) === folded(letter) && (typed === letter || typed === withoutMarks(typed))
 
