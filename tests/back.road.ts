@@ -104,6 +104,23 @@ test('who has to sign in again at the moment of saving finds the bill, and saves
   expect(sales(seller.UserID)).toEqual([{ Desc: '送到后门' }])
 })
 
+test('who has to sign in again, and then saves at once, finds that counted on the home screen', async () => {
+  const page = await signedIn(owner)
+  const { tap, field, confirm, at, screen } = hands(page)
+  await page.evaluate(() => { location.hash = '#/pages/index/guest/crud/add' })
+  await at('index/guest/crud/add')
+  await field('客户名称').fill('李四')
+  road.db.run('delete from session where UserID = ?', owner.UserID)
+  await tap('保存')
+  await confirm()
+  await signIn(page, owner)
+  await at('index/guest/crud/add')
+  await tap('保存')
+  await at('index/index')
+  const count = road.db.get<{ count: number }>('select count(*) as count from customer where StoreID = ?', store.StoreID)?.count
+  await screen.getByRole('button', { name: /^客户.*数量/ }).getByText(String(count), { exact: true }).waitFor()
+})
+
 test('a reload without a network costs nothing: the next one finds the bill, and the pages below it', async () => {
   const page = await begin(owner)
   const { tap, at } = hands(page)

@@ -11,7 +11,7 @@ import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
 import { returnToPages } from '#src/runtime/keptPages.ts'
-import { reLaunch, redirectTo } from '#src/runtime/pages.ts'
+import { currentPage, reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { formatTime } from '#src/utils/dates.ts'
@@ -183,8 +183,9 @@ export const goToStore = async (user: User, { noStore, noMobile, home, back }: W
     const entered = await enterStore(user, way)
     if (typeof entered === 'string') return entered
   }
-  if (setting.Data && stores.Data) arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
   home()
+  // Whoever goes on with what he had begun saves that first: the home screen counts it.
+  if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
 }
 
 /** The page on which somebody starts to work, or goes on: links to goods or customers come back there. */
