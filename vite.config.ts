@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, type Rolldown } from 'vite'
+import { defineConfig, type Plugin, type Rolldown } from 'vite'
 
 /** All modules that some of them can't do without, those included. Worked out once: a build asks for each module. */
 const neededBy = (...files: string[]) => {
@@ -17,8 +17,22 @@ const forSignIn = neededBy('src/main.ts', 'src/pages/login/login.vue')
 const forGuests = neededBy('src/guests/main.ts')
 const guests = resolve('src/guests')
 
+/**
+ * Where a file's first line asks for it, newer browsers ready its functions while it comes, beside the page. All others ready each one
+ * as it is needed first: people wait for that.
+ */
+const readyFunctions: Plugin = {
+  name: 'ready-functions',
+  generateBundle: {
+    order: 'post',
+    handler(_, files) {
+      for (const file of Object.values(files)) if (file.type === 'chunk') file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+    },
+  },
+}
+
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), readyFunctions],
   base: './',
   cacheDir: process.env.VITE_CACHE ?? '.cache/vite',
   build: {
