@@ -99,7 +99,18 @@ test('every trouble of the server is told, and the next try works', async () => 
   await tap('登录')
   await page.getByText('登录中').last().waitFor()
   await button('登录').dispatchEvent('click')
+  // The shop takes taps with the frame that shows it, and none before.
+  const takesTaps = page.evaluate(() => new Promise<boolean[]>(done => {
+    const look = () => document.elementFromPoint(innerWidth / 2, innerHeight * 3 / 4)?.closest('.page') !== null
+    new MutationObserver((_, changes) => {
+      if (!document.querySelector('[data-route="pages/index/index"]')) return
+      changes.disconnect()
+      const unseen = look()
+      requestAnimationFrame(() => setTimeout(() => done([unseen, look()])))
+    }).observe(document, { childList: true, subtree: true })
+  }))
   answer()
+  expect(await takesTaps).toEqual([false, true])
   await at('index/index')
   expect(asked).toBe(1)
 })

@@ -58,6 +58,19 @@ export const hideLoading = () => {
   })
 }
 
+/**
+ * Opens a whole new page once the work has led there. The indicator is gone from it at once: while it holds back taps, it has its say in the
+ * styles of all that is drawn, and the phone would work out those of the page twice. Until the page is drawn, a pane takes the taps that arrive.
+ */
+export const openLoaded = (open: () => void) => {
+  const pane = document.createElement('div')
+  pane.style.cssText = 'position: fixed; inset: 0'
+  document.body.append(pane)
+  requestAnimationFrame(() => pane.remove())
+  loading?.close()
+  open()
+}
+
 /** Shows the indicator while `work` goes on, however it ends. */
 export const whileLoading = async <T>(message: string, work: () => Promise<T>) => {
   showLoading(message)

@@ -10,6 +10,7 @@ import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
 import { httpStore } from '#src/datas/store.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
+import { openLoaded } from '#src/runtime/dialogs.ts'
 import { returnToPages } from '#src/runtime/keptPages.ts'
 import { currentPage, reLaunch, redirectTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
@@ -183,7 +184,7 @@ export const goToStore = async (user: User, { noStore, noMobile, home, back }: W
     const entered = await enterStore(user, way)
     if (typeof entered === 'string') return entered
   }
-  home()
+  openLoaded(home)
   // Whoever goes on with what he had begun saves that first: the home screen counts it.
   if (currentPage()?.path === 'pages/index/index' && setting.Data && stores.Data) arriveWith({ setting: setting.Data, storeCount: stores.Data.length })
 }
