@@ -59,7 +59,7 @@ export const hideLoading = () => {
 }
 
 /**
- * Opens a whole new page once the work has led there. The indicator is gone from it at once: while it holds back taps, it has its say in the
+ * Opens a whole new page once the work has led there. The indicator lets go of the taps before: while it holds them back, it has its say in the
  * styles of all that is drawn, and the phone would work out those of the page twice. Until the page is drawn, a pane takes the taps that arrive.
  */
 export const openLoaded = (open: () => void) => {
