@@ -126,6 +126,17 @@ test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', 
   expect((await enter(digest('C'), '10.0.0.3')).ret).toBe(200)
 })
 
+test.each(['phone', '127.0.0.1'])('a stranger who types %s behind the owner\'s number keeps him out neither', async more => {
+  const { app, register, signIn } = person()
+  await register('13900000001', digest('A'))
+  const onOwnPhone = async () => (await app.inject({
+    method: 'POST', url: `/salesapi/api/user/applet/login/${key}`, payload: JSON.stringify({ Mobile: '13900000001', Password: digest('A') }), headers: { phone: 'own' },
+  })).json<Reply>().ret
+  expect(await onOwnPhone()).toBe(200)
+  for (let guess = 0; guess < 10; guess++) await signIn(`13900000001 ${more}`, digest('B'))
+  expect([await onOwnPhone(), (await signIn('13900000001', digest('A'))).ret]).toEqual([200, 200])
+})
+
 test('a clock that jumps ends no sign-in and keeps nobody waiting', async () => {
   const { register, signIn, call } = person()
   await register('13900000001', digest('A'))

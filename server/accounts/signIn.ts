@@ -20,6 +20,8 @@ export const readMobile = (mobile: string) => /^\d{6,18}$/.test(mobile) ? mobile
 
 /** The account behind a number and its password. A phone that remembers these says whose they are (`only`): the number may be another person's by now. */
 export const authenticate = async (call: Call, Mobile: string, Password: string, only = 0) => {
+  // Wrong passwords are counted under the number: with a word behind it, they would fill the count of its owner's phone.
+  readMobile(Mobile)
   const [account, other] = accountsByMobile(call.db, Mobile).filter(({ UserID }) => !only || UserID === only)
   const opens = (one?: Account) => passwordFits(call, one?.Mobile ?? atHome(Mobile), Password, one)
   if (await opens(account) && account) return account
