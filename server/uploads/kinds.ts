@@ -12,13 +12,30 @@ interface Kind {
 
 /** The size stands in the first frame, behind whatever the camera tells of the picture. */
 const jpegSize = (head: Buffer) => {
-  for (let at = 2; at + 9 < head.length; at += 2 + head.readUInt16BE(at + 2)) {
+  // Any number of bytes that only fill up may stand before a mark.
+  for (let at = 2; at + 9 < head.length; at += head[at + 1] === 0xff ? 1 : 2 + head.readUInt16BE(at + 2)) {
     const mark = head[at + 1] ?? 0
-    if (head[at] !== 0xff) return undefined
+    // Browsers pass over marks without a length, and would find another frame than this does.
+    if (head[at] !== 0xff || mark < 0xc0 || mark >= 0xd0 && mark <= 0xd7) return undefined
     const isFrame = mark >= 0xc0 && mark <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(mark)
     if (isFrame) return { height: head.readUInt16BE(at + 5), width: head.readUInt16BE(at + 7) }
   }
   return undefined
+}
+
+/** Browsers make room for a first frame that reaches beyond the screen; later ones are cut off there. */
+const gifSize = (head: Buffer) => {
+  const colours = (flags = 0) => flags & 0x80 ? 6 << (flags & 7) : 0
+  let at = 13 + colours(head[10])
+  // What is told before the frame comes in blocks, of which the last one is empty.
+  while (head[at] === 0x21) {
+    at += 2
+    while (head[at]) at += 1 + (head[at] ?? 0)
+    at++
+  }
+  if (head[at] !== 0x2c || at + 9 > head.length) return undefined
+  const [left = 0, top = 0, width = 0, height = 0] = [1, 3, 5, 7].map(from => head.readUInt16LE(at + from))
+  return { width: Math.max(head.readUInt16LE(6), left + width), height: Math.max(head.readUInt16LE(8), top + height) }
 }
 
 const webpSize = (head: Buffer) => {
@@ -32,7 +49,7 @@ const webpSize = (head: Buffer) => {
 const kinds: readonly Kind[] = [
   { ending: 'jpg', start: /^ffd8ff/, size: jpegSize },
   { ending: 'png', start: /^89504e470d0a1a0a.{8}49484452/, size: head => ({ width: head.readUInt32BE(16), height: head.readUInt32BE(20) }) },
-  { ending: 'gif', start: /^47494638/, size: head => ({ width: head.readUInt16LE(6), height: head.readUInt16LE(8) }) },
+  { ending: 'gif', start: /^47494638/, size: gifSize },
   { ending: 'webp', start: /^52494646.{8}57454250/, size: webpSize },
 ]
 

@@ -54,12 +54,18 @@ test('keeps pictures under names of its own, and nothing that only calls itself 
 
 test.each([
   ['jpg', 'ffd8ffe000080102030405 06ffe10004aabb ffc20011080258032003012200021101031101', 480_000],
-  ['gif', '474946383961 2003 5802', 480_000],
+  ['jpg', 'ffd8ffffe00004aabb ffffffc00011080258032003012200021101031101', 480_000],
+  ['gif', '474946383961 2003 5802 000000 2c 00000000 01000100', 480_000],
+  ['gif', '474946383961 0100 0100 800000 000000ffffff 21f9 0400000000 00 2c 02000100 1e035702', 480_000],
   ['webp', '524946460000000057454250565038580a00000000000000 1f0300 570200', 480_000],
   ['webp', '52494646000000005745425056503820000000000000009d012a 2003 5802', 480_000],
   ['webp', '5249464600000000574542505650384c000000002f 1fc39500', 480_000],
 ])('reads how many dots a %s has', (ending, start, dots) => {
   expect(pictureKind(Buffer.concat([Buffer.from(start.replaceAll(' ', ''), 'hex'), Buffer.alloc(40)]))).toEqual({ ending, dots })
+})
+
+test.each(['00', '01', 'd0'])('takes no jpg that hides its frame behind a mark %s', mark => {
+  expect(pictureKind(Buffer.concat([Buffer.from(`ffd8ff${mark}ffc00011084e204e2003`, 'hex'), Buffer.alloc(65_462), Buffer.from('ffc0001108000100010300000000', 'hex')]))).toBeUndefined()
 })
 
 test('an upload that breaks off leaves neither a file nor a trace in the log, and counts while it is under way', async () => {
