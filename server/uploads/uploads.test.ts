@@ -82,10 +82,10 @@ test('an upload that breaks off leaves neither a file nor a trace in the log, an
   }
   const many = Math.floor(picturesInDay / largestFile)
   const phones = Array.from({ length: many }, begin)
-  await vi.waitFor(() => expect(arriving()).toBe(many - 1))
+  await expect.poll(arriving).toBe(many - 1)
   expect((await post(form(png(8, 6)))).ret).toBe(200)
   for (const phone of phones) phone.destroy()
-  await vi.waitFor(() => expect(arriving()).toBe(0))
+  await expect.poll(arriving).toBe(0)
   expect((await post(form(png(8, 6)))).ret).toBe(200)
   expect(errors).not.toHaveBeenCalled()
 })
@@ -151,7 +151,7 @@ test('goods of another store bring each picture once, as long as the day\'s allo
   }
   const taken = await take()
   expect(taken).toEqual({ ret: 201, copies: [expect.any(String)] })
-  await vi.waitFor(() => expect(readFileSync(fileOf(taken.copies[0]))).toEqual(png(8, 6)))
+  await expect.poll(() => readFileSync(fileOf(taken.copies[0]))).toEqual(png(8, 6))
   db.run('update picture set Size = ? where Path = ?', picturesInDay + 1, path)
   expect(await take()).toEqual({ ret: -1, copies: [] })
 })
@@ -160,5 +160,5 @@ test('a store that is removed leaves no picture behind', async () => {
   const { Data } = await post(form(png(8, 6)))
   prove({ db }, '13800000001', 'account')
   expect((await api('DELETE', `/store/${StoreID}`)).ret).toBe(200)
-  await vi.waitFor(() => expect(existsSync(fileOf(Data))).toBe(false))
+  await expect.poll(() => existsSync(fileOf(Data))).toBe(false)
 })
