@@ -92,6 +92,8 @@ export const useVerification = (name: keyof typeof kinds) => {
   const check = async () => {
     state.isChecked = 1
     const { ret, Data } = await httpVerifyCode.verifycodeSmsByImgCode({ Guid: proved.accepted, Mobile: state.mobile, VerifyCode: state.code })
+    // It was given up meanwhile, or another code was sent.
+    if (state.isChecked !== 1) return false
     if (ret !== 200 || !Data) {
       void tell(ret ? kind.wrongCode : noAnswer)
       return false
