@@ -92,6 +92,7 @@ test('what speaks against a sale is said, and the mended one is saved once, thou
   await field('现金收入').fill('10')
   await tap('确认保存')
   await hears(page, '零售客户不能欠款')
+  await expect.poll(() => field('现金收入').evaluate(input => input === document.activeElement)).toBe(true)
 
   await field('现金收入').fill('12')
   await loseAnswer(page, '**/salesorderinfo/*')
@@ -174,6 +175,32 @@ test('a discount ends with further goods, and the next person in the queue sees 
   for (const name of ['赵敏', '微信']) await named.getByRole('button', { name }).waitFor()
   await named.getByRole('button', { name: /会员卡扣款.*81.00/ }).tap()
   await expect.poll(() => field('会员卡扣款').evaluate(input => input === document.activeElement)).toBe(true)
+})
+
+test('who paid nothing leaves the next one in the queue, and what comes back, with the money in sight', async () => {
+  const beans = await store.addGoods({ ProductName: '红豆', RetailPrice: 10, Amount: 10 })
+  await store.ask('POST', '/customer', { Name: '林记小馆' })
+  const { page, screen, pick, chooseParty, tap, at } = await openBill()
+  const named = (sum: string) => page.locator(`${top} .page-foot`).getByRole('button', { name: new RegExp(`现金.*￥${sum}`) }).waitFor()
+  await chooseParty('林记小馆')
+  await at('index/billing/billing')
+  await pick(beans.ProductName, '1')
+  await named('10.00')
+  await screen.getByRole('switch', { name: '默认不收款' }).tap()
+  await tap('再记一笔')
+  await hears(page, '保存单据成功')
+  await pick(beans.ProductName, '1')
+  await named('0.00')
+  await chooseParty('零售客户')
+  await named('0.00')
+  await tap('确认保存')
+  await hears(page, '零售客户不能欠款')
+  await expect.poll(() => screen.getByRole('switch', { name: '默认不收款' }).evaluate(part => part.getBoundingClientRect().bottom < innerHeight - 150)).toBe(true)
+
+  const back = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=2'))
+  await back.chooseParty('林记小馆')
+  await back.pick(beans.ProductName, '1')
+  await back.screen.getByRole('button', { name: /现金.*￥10.00/ }).waitFor()
 })
 
 test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {

@@ -18,6 +18,8 @@ export interface Refusal extends Passing {
   text: string
   /** The goods of which there are too few: all named with their stock, to be acknowledged. */
   short?: BillLine[]
+  /** The `data-field` of what is to be mended, where the page may have it out of sight. */
+  field?: 'paid'
 }
 
 const newPoints = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分不能大于剩余积分' })
@@ -63,9 +65,9 @@ export const sizeRefusal = ({ amountReceivable, items, saved }: GoodsForm, text:
 export const purchaseSizeRefusal = (form: GoodsForm) => sizeRefusal(form, txt('siml_ovflow折付'))
 
 /** The counter's customers have no account on which anything could stay open. */
-const walkInRefusal = ({ customer }: Terms) => {
+const walkInRefusal = ({ customer }: Terms): Refusal | undefined => {
   if (isStoredCustomer(customer)) return undefined
-  return customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款')
+  return { text: customer?.CustomerType === 1 ? txt('批发客户不能欠款') : txt('零售客户不能欠款'), field: 'paid' }
 }
 
 /** What members pay with is looked at first. */
@@ -78,9 +80,8 @@ export const saleRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined 
 
 /** Asked last. */
 export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const owing = form.realIncome < due(form) && walkInRefusal(terms)
-  if (owing) return { text: owing }
-  return form.realIncome > due(form) ? { text: txt('本单实收不能大于折后应收') } : undefined
+  if (form.realIncome < due(form)) return walkInRefusal(terms)
+  return form.realIncome > due(form) ? { text: txt('本单实收不能大于折后应收'), field: 'paid' } : undefined
 }
 
 /** Points that goods had earned go with them; without their sale, a customer can lose no more than he has. */
@@ -106,8 +107,8 @@ export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): R
 }
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {
-  const owing = form.realIncome > form.amountReceivable && walkInRefusal(terms)
-  return sizeRefusal(form, txt('siml_ovflow折退')) ?? (owing ? { text: owing } : excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer))
+  const owing = form.realIncome > form.amountReceivable ? walkInRefusal(terms) : undefined
+  return sizeRefusal(form, txt('siml_ovflow折退')) ?? owing ?? excessRefusal(form) ?? returnedPointsRefusal(form, terms.customer)
 }
 
 /** What is bought for nothing: the person is asked about it. */
@@ -126,8 +127,8 @@ const paidOver = ({ realIncome, amountReceivable, otherIncome }: Amounts) => sum
 export const purchaseBalanceRefusal = (form: GoodsForm, supplier: ChosenSupplier, isReturn: boolean, before?: readonly OrderLine[]): Refusal | undefined => {
   const { items, saved } = form
   const over = paidOver(form)
-  if ((isReturn ? over > 0 : over < 0) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款') }
-  if (over > Math.max(0, saved ? paidOver(saved) : 0) && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收') }
+  if ((isReturn ? over > 0 : over < 0) && !isStoredParty(supplier)) return { text: txt('零散供应商不能欠款'), field: 'paid' }
+  if (over > Math.max(0, saved ? paidOver(saved) : 0) && !(isReturn && before)) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
   const short = isReturn ? goodsShort(items, before) : []
   return short.length ? { text: txt('siml_退货大于库存'), short: short.map(line => ({ ...line, Amount: mostOf(line) })), mayPass: true } : undefined
 }

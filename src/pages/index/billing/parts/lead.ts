@@ -1,0 +1,7 @@
+/** Brings a field of the open bill into sight by its `data-field`, and marks it for a moment. */
+export const lead = (field: string) => {
+  const target = [...document.querySelectorAll<HTMLElement>(`.page [data-field=${field}]`)].find(({ offsetParent }) => offsetParent)
+  target?.scrollIntoView({ block: 'center' })
+  target?.focus({ preventScroll: true })
+  target?.closest('.row')?.animate([{ background: 'var(--brand-soft)' }, {}], 1500)
+}
