@@ -32,6 +32,8 @@ export interface User {
   IsDemo?: Flag
   /** 0 = an owner made the account for his staff: no first store is opened in it. */
   MayOpenStore?: Flag
+  /** 1 = every store that he worked in has marked him as having left: his number stays his. */
+  HasLeft?: Flag
 }
 
 export interface LoginResult {

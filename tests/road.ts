@@ -195,15 +195,20 @@ export const holdBack = async (page: Page, path: string) => {
 /** The code of the SMS that went out last. */
 export const smsCode = ({ sms }: Pick<Awaited<ReturnType<typeof startRoad>>, 'sms'>) => /码是(\d+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
 
-/** Types a number and the two codes that prove it: the one that the picture shows, and the one that the SMS brings. */
-export const proveNumber = async (road: Pick<Awaited<ReturnType<typeof startRoad>>, 'db' | 'sms'>, page: Page, mobile: string) => {
-  const [number, picture, code] = [0, 1, 2].map(place => page.locator(`${top} input`).nth(place))
-  await number?.fill(mobile)
+/** Types a number and the code that the picture shows, and asks for the SMS. */
+export const askForSms = async (road: Pick<Awaited<ReturnType<typeof startRoad>>, 'db'>, page: Page, mobile: string) => {
+  const inputs = page.locator(`${top} input`)
+  await inputs.nth(0).fill(mobile)
   await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  await picture?.fill(road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? '')
+  await inputs.nth(1).fill(road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? '')
   await page.locator(top).getByRole('button', { name: '获取短信验证码' }).tap()
+}
+
+/** Proves a number by the code that the SMS brings. */
+export const proveNumber = async (road: Pick<Awaited<ReturnType<typeof startRoad>>, 'db' | 'sms'>, page: Page, mobile: string) => {
+  await askForSms(road, page, mobile)
   await hears(page, '验证码已发送')
-  await code?.fill(smsCode(road))
+  await page.locator(`${top} input`).nth(2).fill(smsCode(road))
 }
 
 /** Proves the owner's number in the dialog that takes down a store, or its data. Answers the button that does it. */

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hands } from './hands.ts'
-import { hears, startRoad } from './road.ts'
+import { askForSms, hears, proveNumber, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -110,12 +110,10 @@ test('the shop\'s SIM card goes through three hands: the phone of the first one 
   }
 
   takeOff()
-  const { reads, type, tap, screen } = await start()
+  const { reads, screen } = await start()
   await reads('您已不在门店“晨光百货”中。要继续在那里工作，请联系老板。')
-  expect(await screen.innerText()).not.toContain('也可以在这里创建')
-  await type('请输入您的店铺名称', '水果摊')
-  await tap('确定')
-  await hears(phone, '请点“取消”，用您自己的手机号免费注册，再创建店铺')
+  await reads('请点“取消”，用您自己的手机号免费注册，再创建店铺')
+  expect([await screen.getByRole('textbox').count(), await screen.getByRole('button').allTextContents()]).toEqual([0, ['取消']])
 
   const boss = await store.phone(`${personal}/userManage/userManage`)
   const owner = hands(boss)
@@ -132,6 +130,38 @@ test('the shop\'s SIM card goes through three hands: the phone of the first one 
   await start()
   await hears(phone, '用户名或密码错误')
   expect(await screen.locator('input[type=password]').getAttribute('placeholder')).toBe('请输入密码')
+})
+
+test('a former employee who wants a shop of his own is told how he gets it, and gets it', async () => {
+  const mobile = '13900000021'
+  await store.ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小何', Mobile: mobile })
+  road.db.run('update user set IsProved = 1 where Mobile = ?', mobile)
+  road.db.run('update storeuser set IsValid = 0 where UserID in (select UserID from user where Mobile = ?)', mobile)
+  const phone = await road.phone()
+  const { signIn, at, tap, type, reads, confirm } = hands(phone)
+  await phone.goto(road.url)
+  await signIn(mobile, 'abc123')
+  await reads('请点“取消”，用“忘记密码”重设密码，登录后即可创建店铺')
+  await tap('取消')
+
+  await tap('立即登录')
+  await tap('免费注册')
+  await askForSms(road, phone, mobile)
+  await hears(phone, '账号已注册，请用“忘记密码”重设密码后登录')
+  await phone.goBack()
+  await tap('忘记密码')
+  await proveNumber(road, phone, mobile)
+  await tap('下一步')
+  await type('请输入新密码', 'own123')
+  await type('请确认新密码', 'own123')
+  await tap('重置密码')
+  await confirm()
+
+  await signIn(mobile, 'own123')
+  await type('请输入您的店铺名称', '水果摊')
+  await tap('确定')
+  await at('index/index')
+  await reads('水果摊')
 })
 
 test('an invited person joins once, however often he taps, and sees nothing before he has a role', async () => {

@@ -159,8 +159,10 @@ test.each([
   const { db, call, StoreID, qian = 0 } = all
   await leave(all)
   const token = openSession(db, qian, 0)
-  const Msg = ret < 0 ? '请点“取消”，用您自己的手机号免费注册，再创建店铺' : undefined
-  expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1 })
+  const HasLeft = db.get<{ works: number | null }>('select max(IsValid) as works from storeuser where UserID = ?', qian)?.works === 0 ? 1 : 0
+  // Whoever is only marked can't register: his number has an account.
+  const Msg = ret < 0 ? expect.stringContaining(HasLeft ? '用“忘记密码”重设密码' : '用您自己的手机号免费注册') : undefined
+  expect((await call<User>(token, 'GET', '/user/info')).Data).toMatchObject({ MayOpenStore: ret < 0 ? 0 : 1, HasLeft })
   expect(await call(token, 'POST', '/store', { ShopName: '水果摊' })).toMatchObject({ ret, ...Msg && { Msg } })
   expect(db.all('select ShopName from store where Creator = ? and StoreID <> ?', qian, StoreID)).toHaveLength(ret < 0 ? 0 : 1)
 })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { atHome } from '#model/mobile.ts'
+import type { Reply } from '#model/reply.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
@@ -7,7 +8,7 @@ import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
+import { accountsByMobile, addUser, goOn, handOver, hasLeft, signIn, type Account } from '#server/accounts/users.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -34,10 +35,12 @@ const referrer = int.catch(0)
 /** The purposes by which the app asks for an SMS code. */
 const purposes: Partial<Record<string, Purpose>> = { 1: 'newNumber', 2: 'account' }
 
-/** A number that fits the purpose, or what tells the app that it does not. */
-const misfit = (call: Call, Mobile: string, purpose: Purpose) => {
-  const known = accountOf(call.db, Mobile) !== undefined
-  return purpose === 'account' ? (known ? 0 : -204) : (known ? -201 : 0)
+/** What tells the app that a number doesn't fit the purpose. */
+const misfit = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> | undefined => {
+  const account = accountOf(db, Mobile)
+  if (purpose === 'account') return account ? undefined : done(-204)
+  // The password that his owner gave him opens nothing any more.
+  return account && { ...done(-201), ...hasLeft(db, account.UserID) && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
 
 export const signInRoutes = [
@@ -96,7 +99,7 @@ export const signInRoutes = [
     readMobile(mobile)
     if (!spendImageCode(call, guid)) return { ret: 203, Data: -100, Msg: '请先通过图形验证码' }
     const unfit = misfit(call, mobile, purpose)
-    if (unfit) return done(unfit)
+    if (unfit) return unfit
     const sending = await sendCode(call, mobile, purpose, guid)
     return sending === 'sent' ? done(1) : { ret: 203, Data: sending === 'tooSoon' ? -1 : -100, Msg: '请求太频繁' }
   }, { open: true, waits: true }),

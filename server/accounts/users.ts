@@ -94,7 +94,7 @@ export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account
 
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
-  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'Book' | 'IsDefault' | 'MayOpenStore'>>(`
+  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'Book' | 'IsDefault' | 'MayOpenStore' | 'HasLeft'>>(`
     select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus, IsDemo
     from user where UserID = ?`, UserID) ?? refuse('帐号不存在')
   const store = db.get<{ ShopName: string, Book: string, Creator: number }>('select ShopName, Book, Creator from store where StoreID = ?', StoreID)
@@ -103,12 +103,12 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
     where user.UserID = ?`, UserID)
   return {
     ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', Book: store?.Book ?? '', IsDefault: chosen ? 1 : 0,
-    MayOpenStore: mayOpenStore(db, userOf(db, UserID)) ? 1 : 0,
+    MayOpenStore: mayOpenStore(db, userOf(db, UserID)) ? 1 : 0, HasLeft: hasLeft(db, UserID) ? 1 : 0,
   }
 }
 
 /** Staff who have left every store that they worked in; whoever was removed from its list is free again. */
-const hasLeft = (db: Db, UserID: number) =>
+export const hasLeft = (db: Db, UserID: number) =>
   db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
 
 /** Whether somebody may open his first store in an account. What an owner made stands under a number that the next employee gets. */

@@ -4,7 +4,7 @@ import { useSmsCountdown } from '#src/app/account/smsCountdown.ts'
 import { kinds, type VerificationKind } from '#src/app/account/verificationKinds.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { noAnswer, troubleOf } from '#src/datas/http.ts'
+import { noAnswer, reasonOf, troubleOf } from '#src/datas/http.ts'
 import { httpVerifyCode } from '#src/datas/user.ts'
 import { whileLoading } from '#src/runtime/dialogs.ts'
 import { pageState } from '#src/runtime/pages.ts'
@@ -14,9 +14,10 @@ import { txt } from '#src/utils/written.ts'
 const refusals: Partial<Record<number, string>> = txt({ [-204]: '帐号不存在', [-1]: '请求太频繁', [-100]: '请求太频繁' })
 
 /** Why no SMS was sent; nothing when one is on its way. */
-const refusalOf = ({ ret, Data = 0 }: Reply<number>, taken: string) => {
+const refusalOf = (reply: Reply<number>, taken: string) => {
+  const { ret, Data = 0 } = reply
   if (ret === 0) return noAnswer
-  if (Data === -201) return taken
+  if (Data === -201) return reasonOf(reply) || taken
   return refusals[Data] ?? (ret === 200 ? undefined : txt('验证码发送失败'))
 }
 
