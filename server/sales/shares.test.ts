@@ -49,7 +49,7 @@ test('it names no sum where credit paid a part', async () => {
   expect((await look(LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
 })
 
-test('a password stands before everything, also when it is set later, and can\'t be guessed', async () => {
+test('a password stands before everything, also when it is set later, and can\'t be guessed; a new one opens to whoever was shut out', async () => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID)
   await share(OrderID, 'A1')
@@ -60,6 +60,8 @@ test('a password stands before everything, also when it is set later, and can\'t
   const tries = []
   for (const typed of ['1', '2', '3', '4', '5', '6', 'A1']) tries.push(await look(LinkKey, typed))
   expect(tries.map(({ ret }) => ret)).toEqual([203, 203, 203, 203, 203, -1, -1])
+  await share(OrderID, 'B2')
+  expect((await look(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
 })
 
 test.each([['A1', digestOf('A1')], [digestOf('A1'), 'A1']])('a password that was sent as %s opens to %s', async (sent, typed) => {

@@ -50,9 +50,11 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
     where line.StoreID = ? and OrderID = ? order by OrderProductID`, StoreID, OrderID) }
 }
 
+const triesOf = (LinkKey: string) => `share ${LinkKey}`
+
 /** Five wrong tries, then whoever guesses waits; all phones together have thirty in a day. */
 const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
-  const subject = `share ${LinkKey}`
+  const subject = triesOf(LinkKey)
   if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
   if (!await matches(subject, asDigest(typed), ViewPassword)) refuse('密码错误', 203)
   forgive(call.db, subject)
@@ -70,6 +72,8 @@ export const shareRoutes = [
       const LinkKey = before?.LinkKey || newKey()
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
       else db.insert('ordertransmit', { ...key, ViewPassword, LinkKey, Created: stamp(call.now) })
+      // A new password begins with no wrong try.
+      if (typed) forgive(db, triesOf(LinkKey))
       return { ret: before ? 203 : 201, Data: LinkKey }
     })
   }, { everyone: true, waits: true }),
