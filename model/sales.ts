@@ -192,6 +192,8 @@ export interface ExpressSms {
 export interface SharedOrder {
   StoreID: number
   OrderID: number
+  /** Whose sale the page shows. */
+  CustomerID: number
   /** Travels as its digest; empty = the link is enough. */
   ViewPassword: string
   IsReturn: Flag

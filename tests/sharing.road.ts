@@ -90,7 +90,30 @@ test('a link without a password opens at once, until the sale is deleted', async
   await answer('确定')
   await hears(page, '删除单据成功')
   await guest.reload()
-  await guest.getByText('单据不存在或已被删除').waitFor()
+  await guest.getByText('该链接已失效，请联系商家').waitFor()
+})
+
+test('whoever shares a sale that a colleague has just given to another customer sees whose it is; the one before finds his link ended', async () => {
+  const milk = await store.addGoods({ ProductName: '纯牛奶', RetailPrice: 60, Amount: 5 })
+  const OrderID = await sell(milk)
+  const guest = await road.phone()
+  await guest.goto(`${road.plainUrl}/checkOrder.html#${await store.ask('POST', '/ordertransmitpost', { OrderID, IsReturn: 0 })}`)
+  await guest.getByText('老张小吃店').waitFor()
+  const page = await store.phone(`/pages/share/shareSalesOrder?orderID=${OrderID}`)
+  const { tap, answer, reads, at } = hands(page)
+  await tap('二维码')
+  const other = await store.ask<number>('POST', '/customer', { Name: '李记面馆' })
+  const line = { ProductID: milk.ProductID, Amount: 1, Price: 60, TotalPrice: 60, TotalPriceFinal: 60 }
+  await road.server.inject({ method: 'PUT', url: `/salesapi/api/salesorderinfo/${store.owner.token}`, payload: { SalesOrder: { OrderID, CustomerID: other, TotalPrice: 60, TotalPriceFinal: 60 }, SaleOrderProducts: [line] } })
+  await answer('确定')
+  await hears(page, '客户刚被更换')
+  await reads('李记面馆')
+  await guest.reload()
+  await guest.getByText('该链接已失效').waitFor()
+  await answer('确定')
+  await at('share/shareQrcode')
+  await guest.goto(await shownCode(page))
+  await guest.getByText('李记面馆').waitFor()
 })
 
 test('a member reads what his card and points hold now', async () => {

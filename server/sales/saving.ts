@@ -16,6 +16,7 @@ import { removeExpressOrder } from '#server/sales/express.ts'
 import type { SaleRow, SentSale } from '#server/sales/fields.ts'
 import { checkLoose } from '#server/sales/looseReturns.ts'
 import { checkReturnedPoints, pointsOfSale } from '#server/sales/points.ts'
+import { followShare } from '#server/sales/shares.ts'
 import { tellOf } from '#server/sms/tell.ts'
 import { checkFree } from '#server/stock/shortage.ts'
 import type { SentLine } from '#server/trade/lines.ts'
@@ -104,6 +105,7 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   if (atCounter(order.CustomerID) && open !== 0) refuse('零售客户/批发客户不能欠款')
 
   storeOrder(call, sale, OrderID, order, lines)
+  followShare(call, sale, before, order)
   keepExtraFees(call, OrderID, sent.SalesOtherIncomeExpend)
   if (before) followSale(call, OrderID, order.OrderDate)
   const changes = bookGoods(call, posting(sale, order, sent.RequestID), saleEffects(order, lines), before && saleEffects(before, linesBefore))
@@ -149,6 +151,7 @@ export const saveSalesReturn = (call: Call, OrderID: number, sent: SentSale, may
   }
   const { order, lines } = costed(call, { ...header, SalesOrderID: from?.OrderID ?? 0 }, returned, from?.OrderDate ?? header.OrderDate)
   storeOrder(call, salesReturn, OrderID, order, lines)
+  followShare(call, salesReturn, before, order)
   const changes = bookGoods(call, posting(salesReturn, order, sent.RequestID), salesReturnEffects(order, lines), before && salesReturnEffects(before, linesBefore))
   if (from) {
     renewOpen(call, saleBack, from.OrderID)

@@ -41,12 +41,11 @@ test('a link tells which receipt paid a sale later', async () => {
 
 test('it names no sum where credit paid a part', async () => {
   const OrderID = await sell()
-  const { LinkKey } = await share(OrderID)
   const { Data: customer } = await api('POST', '/customer', { Name: '李四' })
   await api('PUT', '/salesorderinfo', { SalesOrder: { OrderID, CustomerID: customer, TotalPriceFinal: 18 }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 9, TotalPrice: 18 }] })
   await api('POST', '/salesreturnorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: 9 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 9, TotalPrice: 9 }] })
   const { Data: receipt } = await api('POST', '/collectionorder', { CustomerID: customer, Pay: 9, SettleAccountID: cash, SalesOrderIDs: String(OrderID) })
-  expect((await look(LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
+  expect((await look((await share(OrderID)).LinkKey)).Data).toMatchObject({ Receipt: receipt, ReceiptPay: 0 })
 })
 
 test('a password stands before everything, also when it is set later, and can\'t be guessed; a new one opens to whoever was shut out', async () => {
@@ -68,6 +67,40 @@ test.each([['A1', digestOf('A1')], [digestOf('A1'), 'A1']])('a password that was
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID, sent)
   expect((await look(LinkKey, typed)).Data).toMatchObject({ OrderID })
+})
+
+test.each([0, 1])('the link of a sale or return (%i) ends once that is another customer\'s', async IsReturn => {
+  const path = IsReturn ? '/salesreturnorderinfo' : '/salesorderinfo'
+  const OrderID = await sell(path)
+  const { LinkKey } = await share(OrderID, '', IsReturn)
+  const correct = (CustomerID: number | undefined) => api('PUT', path, { SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 16 }, SaleOrderProducts: [{ ProductID: goods, Amount: 2, Price: 8, TotalPrice: 16 }] })
+  await correct(customer)
+  expect((await look(LinkKey)).Data).toMatchObject({ TotalPriceFinal: 16 })
+  await correct((await api<number>('POST', '/customer', { Name: `王五${IsReturn}` })).Data)
+  expect((await look(LinkKey)).ret).toBe(404)
+  const next = await share(OrderID, '', IsReturn)
+  expect([next.ret, (await look(next.LinkKey)).Data]).toEqual([201, expect.objectContaining({ CustomerName: `王五${IsReturn}` })])
+  // Corrected back, it opens to nobody who got it meanwhile.
+  await correct(customer)
+  expect([(await look(LinkKey)).ret, (await look(next.LinkKey)).ret]).toEqual([404, 404])
+})
+
+test('a sale that a colleague has given to another customer meanwhile isn\'t shared with the one before', async () => {
+  const OrderID = await sell()
+  const shareWith = async (CustomerID?: number) => (await api('POST', '/ordertransmitpost', { OrderID, CustomerID, IsReturn: 0 })).ret
+  expect([await shareWith(customer + 1), await shareWith(customer), await shareWith()]).toEqual([-1, 201, 203])
+})
+
+test('a link goes on once a sale of the counter is that of a stored customer, and ends when it goes back there', async () => {
+  const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', { SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }] })
+  const OrderID = Number((await save('POST', 1)).Data)
+  const { LinkKey } = await share(OrderID)
+  const answers = []
+  for (const CustomerID of [2, customer, 1]) {
+    await save('PUT', CustomerID, OrderID)
+    answers.push((await look(LinkKey)).ret)
+  }
+  expect(answers).toEqual([200, 200, 404])
 })
 
 test('a return is shared like a sale', async () => {

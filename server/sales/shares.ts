@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
+import { atCounter } from '#model/customer.ts'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
 import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { asDigest, hashPassword, matches } from '#server/accounts/passwords.ts'
@@ -9,7 +10,8 @@ import { checkOpen } from '#server/requests/access.ts'
 import { done, refuse } from '#server/requests/answers.ts'
 import { flag, int, stamp, text } from '#server/requests/fields.ts'
 import { post, type Call } from '#server/requests/http.ts'
-import { knownOrder, sale, salesReturn } from '#server/trade/orders.ts'
+import type { SaleRow } from '#server/sales/fields.ts'
+import { knownOrder, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
 export const shareTables = `
   create table if not exists ordertransmit (
@@ -60,14 +62,22 @@ const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed
   forgive(call.db, subject)
 }
 
+/** Ends the link of a document that the customer who holds it no longer owns. One of the counter goes with whoever gets a record. */
+export const followShare = ({ db, StoreID }: Call, trade: Trade, before: { CustomerID: number } | undefined, { OrderID, CustomerID }: { OrderID: number, CustomerID: number }) => {
+  if (!before || atCounter(before.CustomerID) || before.CustomerID === CustomerID) return
+  db.run('delete from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, trade === salesReturn)
+}
+
 export const shareRoutes = [
   /** Answers the key of the link. 203 says that the document was shared before: a new password counts all the same, and without one the old one stays. */
-  post('/ordertransmitpost', z.object({ OrderID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, IsReturn, ViewPassword: typed }) => {
+  post('/ordertransmitpost', z.object({ OrderID: int, CustomerID: int, IsReturn: flag, ViewPassword: text }), async (call, { OrderID, CustomerID, IsReturn, ViewPassword: typed }) => {
     const { db, StoreID } = call
-    knownOrder(call, IsReturn ? salesReturn : sale, OrderID)
     const ViewPassword = typed && await hashPassword(asDigest(typed), call)
     const key = { StoreID, OrderID, IsReturn }
     return db.transaction(() => {
+      const order = knownOrder<SaleRow>(call, IsReturn ? salesReturn : sale, OrderID)
+      // Whoever shares it has the customer before him whom his page shows. Older phones don't tell.
+      if (CustomerID && CustomerID !== order.CustomerID) refuse('该单据的客户刚被更换，请核对后再分享')
       const before = db.get<Share>('select * from ordertransmit where StoreID = ? and OrderID = ? and IsReturn = ?', StoreID, OrderID, IsReturn)
       const LinkKey = before?.LinkKey || newKey()
       if (before) db.update('ordertransmit', { ViewPassword: ViewPassword || before.ViewPassword, LinkKey }, key)
@@ -82,7 +92,7 @@ export const shareRoutes = [
   post('/ordertransmit/view', z.object({ LinkKey: text, ViewPassword: text }), async (call, { LinkKey, ViewPassword }) => {
     const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', LinkKey) : undefined
     const slip = share && slipOf(call, share)
-    if (!slip) return refuse('单据不存在或已被删除', 404)
+    if (!slip) return refuse('该链接已失效，请联系商家', 404)
     checkOpen(call.db, share.StoreID)
     if (!share.ViewPassword) return done<SaleSlip>(slip)
     if (!ViewPassword) return { ret: 203, Data: { ShopName: slip.ShopName } satisfies LockedSlip }
