@@ -93,6 +93,15 @@ test('a link without a password opens at once, until the sale is deleted', async
   await guest.getByText('该链接已失效，请联系商家').waitFor()
 })
 
+test('a long sale is printed to its end', async () => {
+  const goods = await Promise.all(Array.from({ length: 32 }, (_, at) => store.addGoods({ ProductName: `纸杯${at + 1}`, RetailPrice: 5, Amount: 5 })))
+  const guest = await road.phone()
+  await guest.goto(`${road.plainUrl}/checkOrder.html#${await store.ask('POST', '/ordertransmitpost', { OrderID: await sell(...goods), IsReturn: 0 })}`)
+  await guest.getByText('折后应付').waitFor()
+  const sheets = (await guest.pdf({ format: 'A4' })).toString('latin1').match(/\/Type \/Page\b/g)
+  expect(sheets?.length).toBeGreaterThan(2)
+})
+
 test('whoever shares a sale that a colleague has just given to another customer sees whose it is; the one before finds his link ended', async () => {
   const milk = await store.addGoods({ ProductName: '纯牛奶', RetailPrice: 60, Amount: 5 })
   const OrderID = await sell(milk)
