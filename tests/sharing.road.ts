@@ -125,6 +125,17 @@ test('whoever shares a sale that a colleague has just given to another customer 
   await guest.getByText('李记面馆').waitFor()
 })
 
+test('a link to the app opens with the full stop that a chat has taken for its end', async () => {
+  const page = await road.phone()
+  await page.goto(road.url)
+  await page.evaluate(() => { navigator.share = async ({ url } = {}) => { window.name = url ?? '' } })
+  await hands(page).tap('分享')
+  await page.waitForFunction(() => window.name)
+  const friend = await road.phone()
+  await friend.goto(`${await page.evaluate(() => window.name)}。`)
+  await hands(friend).button('立即登录').waitFor()
+})
+
 test('a member reads what his card and points hold now', async () => {
   const MemberID = await store.ask<number>('POST', '/customer', { Name: '李阿姨', MemberLevel: 1 })
   for (const [account, amount] of [['card', 1381], ['points', 1050]] as const) openingBalance({ db: road.db, StoreID: store.StoreID }, account, MemberID, 0, amount)

@@ -91,6 +91,12 @@ test('a sale that a colleague has given to another customer meanwhile isn\'t sha
   expect([await shareWith(customer + 1), await shareWith(customer), await shareWith()]).toEqual([-1, 201, 203])
 })
 
+test('a link opens with what a chat has taken for its end', async () => {
+  const OrderID = await sell()
+  const { LinkKey } = await share(OrderID)
+  for (const stuck of ['%E3%80%82', ')', '_']) expect((await look(LinkKey + stuck)).Data).toMatchObject({ OrderID })
+})
+
 test('a link goes on once a sale of the counter is that of a stored customer, and ends when it goes back there', async () => {
   const save = (method: 'POST' | 'PUT', CustomerID: number, OrderID?: number) => api<number>(method, '/salesorderinfo', { SalesOrder: { OrderID, CustomerID, TotalPriceFinal: 8, Pay: 8, SettleAccountID: cash }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, Price: 8, TotalPrice: 8 }] })
   const OrderID = Number((await save('POST', 1)).Data)

@@ -36,6 +36,9 @@ interface Share {
 /** Nobody finds one link by another. */
 const newKey = () => randomBytes(16).toString('base64url')
 
+/** Keys have 22 letters. Chats take a full stop behind a link, or whatever else stands there, for its end. */
+const keyIn = (link: string) => link.slice(0, 22)
+
 /** What the receipt says, and nothing else. */
 const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip | undefined => {
   const { orders, lines } = IsReturn ? salesReturn : sale
@@ -90,7 +93,7 @@ export const shareRoutes = [
 
   /** What a customer sees who follows the link: he has no account here. */
   post('/ordertransmit/view', z.object({ LinkKey: text, ViewPassword: text }), async (call, { LinkKey, ViewPassword }) => {
-    const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', LinkKey) : undefined
+    const share = LinkKey ? call.db.get<Share>('select * from ordertransmit where LinkKey = ?', keyIn(LinkKey)) : undefined
     const slip = share && slipOf(call, share)
     if (!slip) return refuse('该链接已失效，请联系商家', 404)
     checkOpen(call.db, share.StoreID)

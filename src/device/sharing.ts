@@ -19,8 +19,11 @@ export interface Sharing {
   share(card: ShareCard): Promise<boolean>
 }
 
-/** Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. */
-export const appLink = (path: string) => linkFor(`#/${path.replace(/^\//, '')}`)
+/**
+ * Opens a page of the app in anybody's browser: inside a phone shell the app's own address means nothing to others. Chats take a full
+ * stop behind a link for its end: that becomes a value of its own.
+ */
+export const appLink = (path: string) => linkFor(`#/${path.replace(/^\//, '')}${path.includes('?') ? '&' : '?'}`)
 
 const isCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError'
 
