@@ -45,6 +45,14 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
   expect(db.all(`
     select Account, ItemID, Units, (select total(Units) from movement where (StoreID, Account, ItemID, PlaceID) = (balance.StoreID, balance.Account, balance.ItemID, balance.PlaceID)) as Moved
     from balance where Units <> Moved`)).toEqual([])
-  expect(db.get<{ sales: number }>("select count(*) as sales from posting where Kind = 'XSD'")?.sales).toBeGreaterThan(0)
+  const { last = 0 } = db.get<{ last: number }>("select max(OrderID) as last from posting where Kind = 'XSD'") ?? {}
+  expect(last).toBeGreaterThan(0)
   db.close()
+
+  // Phones that sold on after the backup stay signed in, but name what is gone.
+  const again = await startServer(restored, {})
+  const sell = async (headers: Record<string, string>) =>
+    (await fetch(`${again.url}/salesapi/api/salesorderinfo/${Token}`, { method: 'POST', body: JSON.stringify(sale), headers })).json()
+  expect(await sell({ book: 'first' })).toMatchObject({ ret: -1, Msg: '门店已切换，请重新选择门店' })
+  expect(await sell({})).toMatchObject({ ret: 201, Data: last + 1001 })
 })

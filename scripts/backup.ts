@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { pipeline } from 'node:stream/promises'
 import { create } from 'tar'
+import { markCopy } from '#server/serving/restored.ts'
 import { dataDir } from '#server/settings.ts'
 
 /** Packs records and pictures into one file, also while the server runs. */
@@ -16,6 +17,7 @@ const backUp = async (file: string) => {
   rmSync(`${file}.part`, { force: true })
   try {
     new DatabaseSync(join(dataDir, 'store.db'), { readOnly: true, timeout: 5000 }).prepare('vacuum into ?').run(join(dataDir, copy))
+    markCopy(join(dataDir, copy))
     // The pictures come second: what the records name is there already.
     const packed = create({ gzip: true, cwd: dataDir, onWriteEntry: entry => { if (entry.path === copy) entry.path = 'store.db' } }, [copy, 'uploadfile'])
     await pipeline(packed, createWriteStream(`${file}.part`, { flags: 'wx' }))

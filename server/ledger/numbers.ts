@@ -1,9 +1,9 @@
 import type { Books, PostingKind } from '#server/ledger/movements.ts'
 import { refuse } from '#server/requests/answers.ts'
 
-/** The number that the next document of a kind will get, if nobody saves one before. */
+/** The number that the next document of a kind will get, if nobody saves one before. A restored store keeps under no kind what its new kinds begin after. */
 export const nextNumber = ({ db, StoreID }: Books, Kind: PostingKind) =>
-  (db.get<{ OrderID: number }>('select OrderID from lastnumber where StoreID = ? and Kind = ?', StoreID, Kind)?.OrderID ?? 0) + 1
+  (db.get<{ OrderID: number }>("select OrderID from lastnumber where StoreID = ? and Kind in (?, '') order by Kind desc", StoreID, Kind)?.OrderID ?? 0) + 1
 
 /**
  * Numbers a new document. A phone that lost the answer sends its entry again under the same
@@ -22,11 +22,9 @@ export const takeNumber = (books: Books, Kind: PostingKind, RequestID = '', mayE
     if (books.entry?.before.some(({ key, isChanged }) => key.Kind === Kind && isChanged)) refuse('这张单据已经保存过了，单号是{}，之后又被其他人修改过，请到该单据中核对', -1, saved.OrderID)
     return numbered(saved.OrderID)
   }
-  const taken = db.get<{ OrderID: number }>(`
-    insert into lastnumber (StoreID, Kind, OrderID) values (?, ?, 1)
-    on conflict do update set OrderID = OrderID + 1
-    returning OrderID`, StoreID, Kind)
-  return numbered(taken?.OrderID ?? 1)
+  const OrderID = nextNumber(books, Kind)
+  db.run('insert or replace into lastnumber (StoreID, Kind, OrderID) values (?, ?, ?)', StoreID, Kind, OrderID)
+  return numbered(OrderID)
 }
 
 /** The version of the documents in a table, for a select: the ledger counts how often each was saved. */

@@ -10,6 +10,7 @@ import { costTable } from '#server/ledger/tables.ts'
 import { linkedCustomers } from '#server/parties/links.ts'
 import { followDelivery, renewReservation } from '#server/reserve/deliveries.ts'
 import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { renewRestored } from '#server/serving/restored.ts'
 import { withoutCosts } from '#server/templates/forms.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
@@ -230,5 +231,6 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   db.exec(tables)
   if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
+  renewRestored(db)
   for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, new Date())
 })

@@ -41,7 +41,7 @@ const currentToken = () => DataConfig.Token || storage.get('token') || ''
 /** Why people can't go on where they are. */
 const reasons = {
   signIn: txt('登录已过期，请重新登录'),
-  /** The server's own words: another tab has gone on to another store, or the data of this one were deleted. */
+  /** The server's own words: another tab has gone on to another store, or the data of this one were deleted or restored. */
   store: txt('门店已切换，请重新选择门店'),
 }
 

@@ -65,7 +65,7 @@ export const answerForGone = (tab: string) => {
 
 export const isAt = (place: Workplace, { UserID, StoreID }: Workplace) => place.UserID === UserID && place.StoreID === StoreID
 
-/** Whether the store's data were deleted between two looks at it. */
+/** Whether the store's data were deleted or restored between two looks at it. */
 export const isRenewed = (place: Workplace, now: Workplace) => isAt(place, now) && bookName(place.Book) !== bookName(now.Book)
 
 /** Whether something is gone that this person may have saved in this store. */

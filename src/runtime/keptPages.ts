@@ -1,4 +1,5 @@
 import { effect, shallowRef, watch } from 'vue'
+import { isRestored } from '#model/book.ts'
 import { hasEntries } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { answerForGone, forgetGone, gone, isAt, isGone, isRenewed, keepMarked, mark, type Workplace } from '#src/runtime/goneTabs.ts'
@@ -19,11 +20,18 @@ import { txt } from '#src/utils/written.ts'
  * leaves it waiting for them.
  */
 
+declare module '#src/runtime/storageKeys.ts' {
+  interface StorageKeys {
+    /** Whoever works here next has yet to read that the store's data were restored from a backup. */
+    isRestored: boolean
+  }
+}
+
 /** Who works in this tab, in which store, and what he may do there. */
 export interface Worker extends Workplace { rights: string }
 
 /** What couldn't be kept. */
-type Loss = 'sent' | 'typed' | 'pictures' | 'deleted'
+type Loss = 'sent' | 'typed' | 'pictures' | 'deleted' | 'restored'
 
 /** All pages that stood open, the one on top last. */
 interface KeptPages extends Worker {
@@ -156,13 +164,15 @@ const losses: Record<Loss, string> = txt({
   typed: '上次录入的内容没有保留下来，请重新录入',
   pictures: '上次添加的图片没有保留下来，请重新添加',
   deleted: '店铺的数据已被删除，之前录入的内容没有保留',
+  restored: '数据已从备份恢复，备份之后保存和录入的内容需要重新录入',
 })
 
 const tell = async (lost?: Loss) => {
   const person = worker()
+  const isNews = storage.take('isRestored')
   // The app may only just be starting.
   await drawn()
-  const loss = await isGone(person) ? 'sent' : lost
+  const loss = isNews ? 'restored' : await isGone(person) ? 'sent' : lost
   if (!loss) return
   await showModal({ content: say(losses[loss]), cancel: false })
   forgetGone(person)
@@ -226,7 +236,7 @@ export const leavePages = (url: Url, kept?: KeptPages) => {
 }
 
 /** What names records that are gone can't go on. */
-const deleted = (kept: KeptPages): KeptPages => ({ ...kept, pages: [], handed: {}, lost: emptied(kept).lost && 'deleted' })
+const ended = (kept: KeptPages, { Book }: Worker): KeptPages => ({ ...kept, pages: [], handed: {}, lost: emptied(kept).lost && (isRestored(Book) ? 'restored' : 'deleted') })
 
 /**
  * Opens the pages that wait for whoever goes on in this store, else the home screen. Whose role has changed meanwhile, or who asked
@@ -236,7 +246,7 @@ export const returnToPages = (asked?: Page) => {
   const now = worker()
   const found = waiting.value.find(each => isAt(each, now))
   waiting.value = waiting.value.filter(each => each !== found)
-  const kept = found && isRenewed(found, now) ? deleted(found) : found
+  const kept = found && isRenewed(found, now) ? ended(found, now) : found
   // The page that stood on top is asked for by a reload of which the browser doesn't tell: one before it had found no network.
   const other = asked?.url === found?.pages.at(-1)?.url ? undefined : asked
   const hasRole = !other && kept?.rights === now.rights

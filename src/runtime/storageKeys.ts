@@ -21,8 +21,8 @@ export const figures: Key[] = [...wholeLists, 'settleAccountList', 'periodFigure
 
 /** Belongs to the phone, whoever signs in. */
 export const ofPhone: Key[] = [
-  'areabaseList', 'autoLogin', 'buleToothItem', 'clock', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
-  'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isShowReturn', 'Language',
+  'areabaseList', 'autoLogin', 'books', 'buleToothItem', 'clock', 'consented', 'defaultReceive', 'defaultSelectedType', 'filterDateData',
+  'generalizeItem', 'guestDebt', 'guestHover', 'hiddenPicture', 'hidePrice', 'hideStock', 'isRestored', 'isShowReturn', 'Language',
   'loginCheckAgree', 'Mobile', 'pageSizeType', 'permission', 'phone', 'platform',
   'referrerId', 'referrerStoreId', 'settingData', 'showProductStatus', 'source', 'startTime',
   'supplierSetting', 'token', 'unanswered', 'zeroStock',
@@ -32,7 +32,7 @@ export const ofPhone: Key[] = [
 export const lastChoices: Key[] = ['oftenGoods', 'oftenGuestInfo', 'lastIncomeTypeID', 'lastExpenditureTypeID']
 
 /** Lasts until somebody else signs in. */
-export const ofPerson: Key[] = [...lastChoices, 'guestSetting', 'openEye', 'currentTemplateType', 'books']
+export const ofPerson: Key[] = [...lastChoices, 'guestSetting', 'openEye', 'currentTemplateType']
 
 /** Lasts until somebody else signs in, or enters another store. */
 export const ofStore: Key[] = ['storeInfo', 'storeSetting', 'storeConfig', 'warehouseList', 'periodFigures']

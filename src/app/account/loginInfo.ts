@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { bookName } from '#model/book.ts'
+import { bookName, isRestored } from '#model/book.ts'
 import type { User } from '#model/user.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { httpUser } from '#src/datas/user.ts'
@@ -10,8 +10,8 @@ import { lastChoices, ofStore } from '#src/runtime/storageKeys.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
-    /** The mark of the data that each store had when it was entered last. */
-    books: Partial<Record<number, string>>
+    /** The mark of the data that each person found when he entered a store last, by both their numbers. */
+    books: Partial<Record<string, string>>
   }
 }
 
@@ -38,12 +38,22 @@ export const showStoredStore = () => {
   })
 }
 
-/** Who works here from now on, and in which store. Where its data were deleted since it was entered last, all that the phone knows of them goes. */
+/** What the phone knows of data that were deleted or restored goes. Who worked with restored ones before has yet to read of it, once for all stores of the server. */
+const heedBook = ({ UserID, StoreID, Book = '' }: User) => {
+  // Earlier builds kept only the store's number.
+  const { [StoreID]: older, ...books } = storage.get('books') ?? {}
+  const own = `${UserID} ${StoreID}`
+  const last = books[own] ?? older
+  if (bookName(last) !== bookName(Book)) storage.remove(...lastChoices, ...ofStore)
+  const hasRead = Object.entries(books).some(([place, book]) => place.startsWith(`${UserID} `) && book === Book)
+  if (last !== undefined && isRestored(Book) && !hasRead) storage.set('isRestored', true)
+  storage.set('books', { ...books, [own]: Book })
+}
+
+/** Who works here from now on, and in which store. */
 export const keepLoginInfo = (user: User) => {
   const { UserID, StoreID, Book = '' } = user
-  const books = storage.get('books')
-  if (bookName(books?.[StoreID]) !== bookName(Book)) storage.remove(...lastChoices, ...ofStore)
-  storage.set('books', { ...books, [StoreID]: Book })
+  heedBook(user)
   // Each tab may have a sign-in of its own: the phone keeps the one that is in this store.
   if (DataConfig.Token) storage.set('token', DataConfig.Token)
   storage.set('loginInfo', user)

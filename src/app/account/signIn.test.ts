@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoginResult, User } from '#model/user.ts'
+import { keepLoginInfo } from '#src/app/account/loginInfo.ts'
 import { logout } from '#src/app/account/session.ts'
 import { recallSignIn, signInWithPassword, wayOn } from '#src/app/account/signIn.ts'
 import { httpUser } from '#src/datas/user.ts'
@@ -110,4 +111,14 @@ test.each([
   ['their own, where the list is missing', 0, [], 5],
 ] as const)('people enter %s', (_name, IsDefault, stores, way, back?: number) => {
   expect(wayOn({ ...user, IsDefault }, [...stores], back)).toBe(way)
+})
+
+test('that data were restored is read by each person who knew them before, once for all his stores', () => {
+  const isToRead = (UserID: number, StoreID: number, Book: string) => {
+    keepLoginInfo({ ...user, UserID, StoreID, Book })
+    return storage.take('isRestored') ?? false
+  }
+  expect([isToRead(4, 5, ''), isToRead(4, 6, ''), isToRead(8, 5, '')]).toEqual([false, false, false])
+  expect([isToRead(8, 5, 'restored-1'), isToRead(4, 5, 'restored-1'), isToRead(4, 6, 'restored-1')]).toEqual([true, true, false])
+  expect([isToRead(9, 5, 'restored-1'), isToRead(4, 6, 'restored-2')]).toEqual([false, true])
 })

@@ -962,6 +962,7 @@ export const languageMap: Record<string, string> = {
   '收货地址': 'Delivery Address',
   '敏感权限只有在您明确同意后才会开启。如您同意以上内容，请点击“同意并继续”开始使用。': 'These permissions are used only after you allow them. If you agree, tap “Agree and Continue” to begin.',
   '数字太大，无法保存': 'The number is too large to save',
+  '数据已从备份恢复，备份之后保存和录入的内容需要重新录入': 'The data were restored from a backup. Whatever was saved or entered after that backup has to be entered again.',
   '数据已经修改，是否保存数据': 'The data has been modified. Do you want to save it?',
   '数量': 'Quantity',
   '数量不能小于0.1': 'The quantity cannot be less than 0.1',

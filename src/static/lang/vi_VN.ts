@@ -962,6 +962,7 @@ export const languageMap: Record<string, string> = {
   '收货地址': 'Địa chỉ nhận hàng',
   '敏感权限只有在您明确同意后才会开启。如您同意以上内容，请点击“同意并继续”开始使用。': 'Các quyền nhạy cảm chỉ được bật khi bạn đồng ý rõ ràng. Nếu đồng ý với nội dung trên, hãy nhấn “Đồng ý và tiếp tục” để bắt đầu.',
   '数字太大，无法保存': 'Số quá lớn, không thể lưu',
+  '数据已从备份恢复，备份之后保存和录入的内容需要重新录入': 'Dữ liệu đã được khôi phục từ bản sao lưu. Nội dung đã lưu hoặc đã nhập sau bản sao lưu đó cần được nhập lại.',
   '数据已经修改，是否保存数据': 'Dữ liệu đã được sửa, bạn có muốn lưu không?',
   '数量': 'Số lượng',
   '数量不能小于0.1': 'Số lượng không được nhỏ hơn 0.1',
