@@ -214,7 +214,7 @@ test('what a supplier\'s own store has delivered becomes a purchase, once there 
   await vietnamese.getByRole('dialog').getByText('đơn vị: cái').waitFor()
 })
 
-test('goods of a supplier that this shop has in another unit are looked at, one by one or in the list, and never entered twice', async () => {
+test('goods of a supplier that this shop has in another unit are looked at, or entered where they bear only the same name', async () => {
   const { seller, sell, CustomerID } = await openSupplier('水站', '13800000008')
   const reserve = async (goods: object) => {
     const line = { ProductID: await sell('/product', goods), Amount: 2, Price: 3, TotalPrice: 6 }
@@ -248,9 +248,19 @@ test('goods of a supplier that this shop has in another unit are looked at, one 
   await hears(page, '保存单据成功')
   expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.includes('矿泉水'))).toMatchObject([{ Amount: 2 }])
 
-  const list = await take(soda)
-  await list.page.getByRole('dialog').getByText('苏打水 1L').waitFor()
-  await list.answer('查看货品')
-  await list.at('goods/goods')
-  await expect.poll(() => list.screen.locator('.entry').count()).toBe(2)
+  const next = await take(soda)
+  const choice = (name: string) => next.page.getByRole('option', { name })
+  await next.page.getByRole('dialog').getByText('苏打水”（规格：5L').waitFor()
+  await choice('苏打水 1L').tap()
+  await next.at('goods/goods')
+  await expect.poll(() => next.screen.locator('.entry').count()).toBe(2)
+  await next.page.goBack()
+  await next.tap('确认保存')
+  await choice('新增货品').tap()
+  await next.at('goods/crud/add')
+  await next.tap('保存')
+  await next.at('detail/purchases/purchaseOrder/purchaseReserveOrder')
+  await next.tap('确认保存')
+  await hears(next.page, '保存单据成功')
+  expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName === '苏打水').map(({ Spec, Amount }) => [Spec, Amount]).sort()).toEqual([['1L', 0], ['2L', 0], ['5L', 2]])
 })

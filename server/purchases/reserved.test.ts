@@ -336,7 +336,8 @@ test('goods from a supplier are the ones that were copied from his, or have thei
   expect(await arrive(first)).toMatchObject({ ...differs, Goods: [{ ProductID: boxed, UnitName: '箱' }] })
   await buy('DELETE', `/product/${boxed}`)
   await add(buy, { Spec: '2L', UnitID: unit })
-  expect(await arrive(first)).toMatchObject({ ...differs, Goods: [{ Spec: '5L' }, { Spec: '2L' }] })
+  // Their name alone may be that of other goods.
+  expect(await arrive(first)).toMatchObject({ ...differs, Text: expect.stringContaining('不是同一种货品请新增'), Goods: [{ Spec: '5L' }, { Spec: '2L' }] })
   const [named, alike] = [await add(buy, { Spec: '1.8L', UnitID: unit }), await add(buy, { ProductName: '花生油', UnitID: unit })]
   expect(await arrive(first)).toMatchObject({ ret: -1, Text: '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', Goods: [{ ProductID: named }, { ProductID: alike }] })
   await buy('DELETE', `/product/${alike}`)

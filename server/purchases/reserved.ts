@@ -105,7 +105,10 @@ const ownGoods = ({ db, StoreID }: Call, { ProductID, ProductName, BarCode, Spec
   const named = [ProductName, Spec || '-', UnitName || '-']
   if (own) throw new Refusal({ ...refusal('本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改', -1, ...named), Goods: found })
   if (!alike.length) refuse('本店还没有货品“{}”（规格：{}，单位：{}），请先新建', -1, ...named)
-  throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加', -1, ...named), Goods: nearest(alike) })
+  const near = nearest(alike)
+  // A name alone is borne by other goods too, such as another size.
+  if (near.every(({ Fit }) => Fit === 3)) throw new Refusal({ ...refusal('本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品', -1, ...named), Goods: near })
+  throw new Refusal({ ...refusal('本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加', -1, ...named), Goods: near })
 }
 
 /** Turns goods that have arrived into a purchase of its own, paid with what the supplier got for them. */

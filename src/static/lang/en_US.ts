@@ -1094,6 +1094,7 @@ export const languageMap: Record<string, string> = {
   '本季': 'This Quarter',
   '本季度': 'This Quarter',
   '本年': 'This Year',
+  '本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品': 'Your store\'s product of this name has another specification or unit than “{}” (specification: {}, unit: {}). If it is a different product, add it. If it is the same, edit your store\'s product first.',
   '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改': 'Several products of your store match “{}” (specification: {}, unit: {}). Please edit them first.',
   '本店货品': 'In your store',
   '本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加': 'Your store\'s product has another specification or unit than “{}” (specification: {}, unit: {}). Please edit it first. If it is a different product, use Copy and Add and give it this name.',

@@ -1094,6 +1094,7 @@ export const languageMap: Record<string, string> = {
   '本季': 'Quý này',
   '本季度': 'Quý này',
   '本年': 'Năm nay',
+  '本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品': 'Sản phẩm cùng tên của cửa hàng có quy cách hoặc đơn vị khác với “{}” (quy cách: {}, đơn vị: {}). Nếu là sản phẩm khác, hãy thêm sản phẩm. Nếu cùng một sản phẩm, vui lòng sửa sản phẩm của cửa hàng trước',
   '本店有多个货品符合“{}”（规格：{}，单位：{}），请先修改': 'Cửa hàng có nhiều sản phẩm khớp với “{}” (quy cách: {}, đơn vị: {}), vui lòng sửa trước',
   '本店货品': 'Tại cửa hàng',
   '本店货品与“{}”（规格：{}，单位：{}）的规格或单位不同，请先修改，不是同一种货品请以此名称复制添加': 'Sản phẩm của cửa hàng có quy cách hoặc đơn vị khác với “{}” (quy cách: {}, đơn vị: {}), vui lòng sửa trước. Nếu là sản phẩm khác, hãy chọn Sao chép và thêm với tên này',

@@ -8,6 +8,7 @@ import { factsTxt, labelTxt, translateTxt, unitTxt } from '#src/app/language.ts'
 import { reasonOf, refused } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
+import { asWritten } from '#src/utils/written.ts'
 
 /** Goods that a supplier's store has reserved for this one. */
 export interface Reserved {
@@ -16,17 +17,27 @@ export interface Reserved {
   saleShipment: GoodsForm
 }
 
-/** The goods for which the server has found none in this store. These are its own words. */
-export const missingGoods = ({ Text, Values }: Reply, lines: readonly ReserveOrderProduct[]) => Text === '本店还没有货品“{}”（规格：{}，单位：{}），请先新建'
+/** The words with which the server finds no goods in this store, or only some that bear the same name. */
+const missing = asWritten([
+  '本店还没有货品“{}”（规格：{}，单位：{}），请先新建',
+  '本店同名货品与“{}”（规格：{}，单位：{}）的规格或单位不同，不是同一种货品请新增，是同一种请先修改本店货品',
+])
+
+/** The supplier's goods that this store may lack. */
+export const missingGoods = ({ Text = '', Values }: Reply, lines: readonly ReserveOrderProduct[]) => missing.includes(Text)
   ? lines.find(({ ProductName, Spec, UnitName }) => [ProductName, Spec || '-', UnitName || '-'].join() === Values?.join())
   : undefined
 
-/** Why goods can't be taken in, with units as this phone names them, and with the goods of this store that are in the way. */
+/** Why goods can't be taken in, with units as this phone names them. */
 export const refusalTxt = (reply: Reply, lines: readonly ReserveOrderProduct[]) => {
   const Values = reply.Values?.map(value => lines.some(({ UnitName }) => UnitName === value) ? unitTxt(String(value)) : value)
-  const reason = reasonOf({ ...reply, Values }) || translateTxt('保存失败')
-  const own = reply.Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), `${labelTxt('单位')}${unitTxt(UnitName) || '-'}`))
-  return own ? `${reason}\n${labelTxt('本店货品')}${own.join('\n')}` : reason
+  return reasonOf({ ...reply, Values }) || translateTxt('保存失败')
+}
+
+/** The goods of this store that are in the way, a line each. */
+export const ownGoodsTxt = ({ Goods }: Reply) => {
+  const own = Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), `${labelTxt('单位')}${unitTxt(UnitName) || '-'}`))
+  return own && `${labelTxt('本店货品')}${own.join('\n')}`
 }
 
 export const readReserved = async (orderID: number, storeID: number): Promise<Reply<Reserved>> => {
