@@ -14,14 +14,18 @@ export const linkTable = `
   ) without rowid;`
 
 /**
- * The customers whose own store knows the seller as its supplier. Any shop may take any name: a supplier is known by the
- * mobile number that its owner has proved, and that the store keeps with it. He stays known when he changes that number.
+ * Of pairs of a store and one that names it as its customer (StoreID, SellerID), those in which the store knows the seller as its supplier.
+ * Any shop may take any name: a supplier is known by the mobile number that its owner has proved, and that the store keeps with it. He
+ * stays known when he changes that number. However many customers of the seller are the same store, its suppliers are looked through once.
  */
-export const linkedCustomers = `
-  customer cross join store as seller on seller.StoreID = customer.StoreID and CustomerStoreID > 0 and CustomerStoreID <> seller.StoreID
+export const knownSellers = (pairs: string) => `
+  ${pairs} as pair cross join store as seller on seller.StoreID = SellerID and SellerID <> pair.StoreID
   cross join user as owner on owner.UserID = seller.Creator and owner.Mobile <> '' and owner.IsProved = 1
-  join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = CustomerStoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))`
+  join supplier on SupplierID = (select min(SupplierID) from supplier as known where known.StoreID = pair.StoreID and (KnownUserID = owner.UserID or KnownUserID = 0 and owner.Mobile in (known.Mobile, known.Tel)))`
+
+/** The stores that customers stand for, with those whose customers they are. */
+export const namedStores = (which = 'true') => `(select distinct CustomerStoreID as StoreID, StoreID as SellerID from customer where CustomerStoreID > 0 and ${which})`
 
 /** Notes which stores have come to know one another: that of a customer, or all that sell to a store. */
 export const noteLinks = ({ db, now }: Pick<Call, 'db' | 'now'>, of: 'CustomerID' | 'CustomerStoreID', ID: number) =>
-  db.run(`insert or ignore into storelink (StoreID, SellerID, Since) select CustomerStoreID, customer.StoreID, ? from ${linkedCustomers} where ${of} = ?`, stamp(now), ID)
+  db.run(`insert or ignore into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, ? from ${knownSellers(namedStores(`${of} = ?`))}`, stamp(now), ID)

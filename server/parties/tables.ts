@@ -26,7 +26,7 @@ export const partyTables = `
   );
   create index if not exists customerStore on customer (StoreID, CustomerID);
   create index if not exists customerNumber on customer (StoreID, CustomerNumber);
-  create index if not exists customerLinked on customer (CustomerStoreID) where CustomerStoreID > 0;
+  create index if not exists customerLinked on customer (CustomerStoreID, StoreID) where CustomerStoreID > 0;
   insert into sqlite_sequence (name, seq) select 'customer', 2 where not exists (select 1 from sqlite_sequence where name = 'customer');
 
   create table if not exists supplier (

@@ -2,7 +2,7 @@ import type { ReserveOrder } from '#model/reserve.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { versionOf } from '#server/ledger/numbers.ts'
-import { linkedCustomers } from '#server/parties/links.ts'
+import { knownSellers } from '#server/parties/links.ts'
 import { stamp } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { due } from '#server/sales/fields.ts'
@@ -59,10 +59,10 @@ const deliveriesOf = (what: string, which = '') =>
 export const waitingFor = (call: Call) => call.db.all<Reserved>(`
   select reserveorder.*, SupplierID, SupplierName, ${versionOf('reserveorder', 'XSDD')}, ${deliveriesOf('max(OrderDate)')} as Delivered,
     (select round(total(${toCome}), 2) from reserveorderproduct as line where line.StoreID = reserveorder.StoreID and line.OrderID = reserveorder.OrderID) as ToCome
-  from ${linkedCustomers} cross join storelink on storelink.StoreID = CustomerStoreID and SellerID = seller.StoreID
-    cross join store as own on own.StoreID = CustomerStoreID
+  from ${knownSellers('storelink')} cross join store as own on own.StoreID = pair.StoreID
+    cross join customer on customer.StoreID = SellerID and CustomerStoreID = pair.StoreID and CustomerStoreID > 0
     cross join reserveorder on reserveorder.CustomerID = customer.CustomerID and reserveorder.StoreID = seller.StoreID and reserveorder.Created >= max(Since, own.BookSince, owner.Proved)
-  where CustomerStoreID = ? and seller.Status = 1 and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or exists ${deliveriesOf('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
+  where pair.StoreID = ? and seller.Status = 1 and PurchaseOrderID = 0 and (reserveorder.Status <> 2 or exists ${deliveriesOf('1', 'and CustomerPurchaseID = 0')})`, call.StoreID)
   .map((order): Waiting => {
     const deliveries = openDeliveries(call, order)
     const all = (what: 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay') => cents(sumOf(deliveries, each => each[what]))

@@ -7,7 +7,7 @@ import { renewCosts } from '#server/ledger/averages.ts'
 import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
 import { costTable } from '#server/ledger/tables.ts'
-import { linkedCustomers } from '#server/parties/links.ts'
+import { knownSellers, namedStores } from '#server/parties/links.ts'
 import { followDelivery, renewReservation } from '#server/reserve/deliveries.ts'
 import { domains, storeSeeds } from '#server/serving/domains.ts'
 import { renewRestored } from '#server/serving/restored.ts'
@@ -76,7 +76,7 @@ const shortenNumbers = (db: Db) => {
  * store counts for itself. Where a customer's store isn't known any more, nobody could give free what its purchases hold.
  */
 const linkStores = (db: Db) => {
-  db.exec(`insert into storelink (StoreID, SellerID, Since) select distinct CustomerStoreID, customer.StoreID, '' from ${linkedCustomers}`)
+  db.exec(`insert into storelink (StoreID, SellerID, Since) select pair.StoreID, SellerID, '' from ${knownSellers(namedStores())}`)
   for (const [table, number] of [['reserveorder', 'PurchaseOrderID'], ['salesorder', 'CustomerPurchaseID']]) {
     db.exec(`
       update ${table} set PurchaseStoreID = CustomerStoreID from customer where ${number} > 0 and customer.CustomerID = ${table}.CustomerID;
@@ -190,6 +190,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { after: shortenNumbers },
   // Both indexes are made anew, with the purchase's store and with what is asked for beside the goods.
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
+  // It is made anew with the store whose customers they are.
+  { before: db => db.exec('drop index if exists customerLinked') },
 ]
 
 interface Column {
