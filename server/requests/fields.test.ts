@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dated, money, range, readMoment, stamp } from '#server/requests/fields.ts'
+import { dated, ids, money, range, readMoment, stamp } from '#server/requests/fields.ts'
 
 test.each([
   ['2024-05-03', '2024-05-03'],
@@ -42,4 +42,8 @@ test.each([
 test('a document stands on a day that exists', () => {
   expect(dated('2028-02-29', new Date())).toBe('2028-02-29T00:00:00')
   for (const day of ['2027-02-29', '2027-04-31T10:00:00', '2027-02']) expect(() => dated(day, new Date())).toThrow('这个日期不存在')
+})
+
+test('a number that is named a thousand times is looked for once', () => {
+  expect(ids.parse(`7,${'1,'.repeat(999)}`)).toEqual([7, 1])
 })

@@ -73,9 +73,9 @@ export const written = z.union([z.string(), z.number()]).transform(value => fitt
 /** A whole form as it stands on a phone, with all its lines. */
 export const formText = textUpTo(300_000)
 
-/** Numbers joined by ",". */
+/** Numbers joined by ",", each of them once: lists compare every record with all of them. */
 export const ids = longText.transform(list => {
-  const numbers = list.split(',').map(Number).filter(Boolean)
+  const numbers = [...new Set(list.split(',').map(Number).filter(Boolean))]
   return numbers.length > mostValues ? refuse('一次最多选择{}项', -1, mostValues) : numbers
 })
 
