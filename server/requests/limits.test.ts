@@ -202,6 +202,16 @@ test('of many phones on one account, the one in use is not the first to go', asy
   expect(await asks()).toBe(200)
 })
 
+test('what stands behind the figures of a bestseller is read whole up to a limit', async () => {
+  const { Data: goods } = await api('POST', '/product', { ProductName: '茶', IsZeroStock: 1, Status: 1 })
+  const sell = () => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate: '2026-05-01' }, SaleOrderProducts: [{ ProductID: goods, Amount: 1 }] })
+  const read = () => Promise.all(['sales', 'profit'].map(async report => (await api('GET', `/stat/${report}/product/flow/${goods}/20260501/20260501`)).ret))
+  for (let sale = 0; sale < limits.mostRows; sale++) await sell()
+  expect(await read()).toEqual([200, 200])
+  await sell()
+  expect(await read()).toEqual([-1, -1])
+})
+
 // Two of them are times: a machine that is busy elsewhere may let them pass unseen.
 test.each(Object.entries(tries))('%s lets half of it pass, and not the double', { retry: 3 }, async (name, attempt) => {
   const limit = new Map(Object.entries(limits)).get(name) ?? 0

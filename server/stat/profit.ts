@@ -7,8 +7,9 @@ import { may, operatorSeen } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
 import { limits, paging, text } from '#server/requests/fields.ts'
 import { get, post, type Call, type Guard } from '#server/requests/http.ts'
+import { mostRows } from '#server/requests/limits.ts'
 import { allOf, pageOf, totals, type Source } from '#server/requests/paged.ts'
-import { customerName, eightDigits, listed, pageInPath, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
+import { checkWhole, customerName, eightDigits, listed, pageInPath, period, soldByGoods, soldOrders, soldWithGoods, sum, trendOf } from '#server/stat/sold.ts'
 import { sale, salesReturn } from '#server/trade/orders.ts'
 
 const figures = `${sum('TotalPriceFinal')} as TotalPrice, ${sum('Cost')} as Cost, ${sum('Profit')} as Profit`
@@ -43,7 +44,11 @@ const flow = (path: string, from: string, ID: string, guard: Guard) => {
   const newestFirst = `${documents} order by OrderDate desc, IsReturn, OrderID desc`
   const asked = (call: Call) => [...period(call, call.params.start, call.params.end), operator(call), Number(call.params.id)] as const
   return [
-    get(`${path}/:id/:start/:end`, call => done(named(call, call.db.all<ProfitFlowRow>(newestFirst, ...asked(call)))), guard),
+    get(`${path}/:id/:start/:end`, call => {
+      const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6`, ...asked(call), mostRows + 1)
+      checkWhole(rows.length)
+      return done(named(call, rows))
+    }, guard),
     get(`${path}/:id/:start/:end/:size/:page`, call => {
       const { limit, offset } = limits(pageInPath(call))
       const rows = call.db.all<ProfitFlowRow>(`${newestFirst} limit ?6 offset ?7`, ...asked(call), limit, offset)

@@ -7,8 +7,9 @@ import { everyone } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
 import { int, limits, paging, readMoment, text } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
+import { mostRows } from '#server/requests/limits.ts'
 import { allOf, pageOf, totals, type Source } from '#server/requests/paged.ts'
-import { boughtFlow, boughtLines, boughtOrders, customerName, eightDigits, pageInPath, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
+import { boughtFlow, boughtLines, boughtOrders, checkWhole, customerName, eightDigits, pageInPath, period, soldByGoods, soldFlow, soldLineCount, soldLines, soldOrders, sum } from '#server/stat/sold.ts'
 
 const bySales = { right: Right.salesStatistics }
 const byPurchases = { right: Right.purchaseStatistics }
@@ -35,14 +36,16 @@ const goodsFlow = (path: string, { found, lines }: typeof soldFlow, guard: { rig
   const source = (call: Call): Source => ({
     from: found, order: 'OrderDate, OrderID, OrderProductID', values: [...period(call, call.params.start, call.params.end), Number(call.params.product)],
   })
-  const read = ({ db, StoreID }: Call, rows: { IsReturn: Flag, OrderID: number, OrderProductID: number }[]) =>
-    rows.flatMap(({ IsReturn, OrderID, OrderProductID }) => db.get<GoodsFlowRow>(lines[IsReturn], StoreID, OrderID, OrderProductID) ?? [])
+  const page = (call: Call, asked: Parameters<typeof pageOf>[2]) => pageOf<{ IsReturn: Flag, OrderID: number, OrderProductID: number }>(call, source(call), asked)
+  const read = ({ db, StoreID }: Call, { Data, ...rest }: ReturnType<typeof page>) =>
+    ({ ...rest, Data: Data.flatMap(({ IsReturn, OrderID, OrderProductID }) => db.get<GoodsFlowRow>(lines[IsReturn], StoreID, OrderID, OrderProductID) ?? []) })
   return [
-    get(`${path}/:product/:start/:end`, call => done(read(call, allOf(call, source(call)))), guard),
-    get(`${path}/:product/:start/:end/:size/:page`, call => {
-      const { Data, ...page } = pageOf<Parameters<typeof read>[1][number]>(call, source(call), pageInPath(call))
-      return { ...page, Data: read(call, Data) }
+    get(`${path}/:product/:start/:end`, call => {
+      const found = page(call, { Page: 1, PageSize: mostRows })
+      checkWhole(found.Amount)
+      return read(call, found)
     }, guard),
+    get(`${path}/:product/:start/:end/:size/:page`, call => read(call, page(call, pageInPath(call))), guard),
   ]
 }
 

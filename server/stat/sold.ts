@@ -4,6 +4,7 @@ import { sumOf } from '#server/data/amounts.ts'
 import { done, refuse } from '#server/requests/answers.ts'
 import { int, readMoment, range } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
+import { mostRows } from '#server/requests/limits.ts'
 import { purchase, purchaseReturn, sale, salesReturn, type Trade } from '#server/trade/orders.ts'
 
 /**
@@ -107,6 +108,9 @@ export const period = ({ StoreID }: Call, start: string | undefined, end: string
   const { from, to } = range(day(start), day(end))
   return [StoreID, from, to] as const
 }
+
+/** Lists that phones read page by page can also be read whole, up to a limit. */
+export const checkWhole = (rows: number) => rows > mostRows && refuse('单据太多，请缩短日期范围')
 
 /** Which page of a list its address names. */
 export const pageInPath = ({ params }: Call) => ({ Page: int.parse(params.page), PageSize: int.parse(params.size) })

@@ -471,6 +471,7 @@ export const languageMap: Record<string, string> = {
   '单据号': 'Document Number',
   '单据号/供应商': 'Document Number/Supplier',
   '单据号/客户名称': 'Document Number/Customer Name',
+  '单据太多，请缩短日期范围': 'Too many documents. Please choose a shorter date range.',
   '单据小票': 'Receipt',
   '单据已作废，无需重复操作': 'The document has already been voided. No need to do it again.',
   '历史': 'History',

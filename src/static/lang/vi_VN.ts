@@ -471,6 +471,7 @@ export const languageMap: Record<string, string> = {
   '单据号': 'Mã đơn',
   '单据号/供应商': 'Mã đơn/Nhà cung cấp',
   '单据号/客户名称': 'Mã đơn/Tên khách hàng',
+  '单据太多，请缩短日期范围': 'Quá nhiều phiếu, vui lòng chọn khoảng ngày ngắn hơn',
   '单据小票': 'Biên lai',
   '单据已作废，无需重复操作': 'Phiếu đã hủy, không cần thao tác lại',
   '历史': 'Lịch sử',
