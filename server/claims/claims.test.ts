@@ -15,6 +15,14 @@ const open = async () => {
   return { ...books, claim, list }
 }
 
+test.each([1e14, 253_402_300_800, -1])('a day that no calendar has is refused: %d', async seconds => {
+  const { api, claim, list } = await open()
+  const refusal = { ret: -1, Msg: '这个日期不存在，请重新选择' }
+  expect(await api('POST', '/expenses/invoice', claim({ ExpensesTime: seconds }))).toMatchObject(refusal)
+  expect(await api('POST', '/expenses/invoice/pagelist', { End: seconds })).toMatchObject(refusal)
+  expect(await list()).toEqual([])
+})
+
 test('a claim takes its money from the account while it is reimbursed', async () => {
   const { api, balances, cash, bank, claim, list } = await open()
   expect(await api('POST', '/expenses/invoice', claim())).toMatchObject({ ret: 201, Data: 1 })

@@ -47,6 +47,9 @@ export const claimTables = `
 
 const reimbursed = 1
 
+/** A moment in Unix seconds, as phones send it here; its year has four digits. */
+const time = int.transform(seconds => seconds < 0 || seconds >= 253_402_300_800 ? refuse('这个日期不存在，请重新选择') : seconds)
+
 /** Phones name a day by its midnight in UTC, wherever they are; any other moment counts by the shop's clock. 0 is no day. */
 const dayOf = (time: number) => {
   if (!time) return ''
@@ -71,7 +74,7 @@ const nameOf = ({ db, StoreID }: Call, UserID: number) =>
   ?? refuse('所选员工已不在本店，请重新选择')
 
 const sent = z.object({
-  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: int.transform(dayOf), Files: pictures, Desc: text, Status: int, Price: money,
+  ID: int, Version: int, ExpensesInvoiceTypeID: int, ClerkID: int, ExpensesTime: time.transform(dayOf), Files: pictures, Desc: text, Status: int, Price: money,
   PayeeAccount: text, PayeeAccountTypeID: int, RequestID: text,
 })
 
@@ -109,7 +112,8 @@ const save = (call: Call, OrderID: number, claim: z.infer<typeof sent>, before =
 
 /** `Start` and `End` are moments in the days that are asked for. */
 const query = z.object({
-  ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: sought, ClerkID: int, ClerkUserName: text, Start: int, End: int, PayeeAccountTypeID: int, Desc: text,
+  ...paging, ID: int, Status: int, ExpensesInvoiceSearchType: ids, InvoiceNo: sought, ClerkID: int, ClerkUserName: text,
+  Start: time.transform(askedDay), End: time.transform(askedDay), PayeeAccountTypeID: int, Desc: text,
 })
 
 const columns = `
@@ -147,7 +151,7 @@ export const claimRoutes = [
       from: 'expensesinvoice join expensesinvoicetype as item on item.ID = ExpensesInvoiceTypeID join store on store.StoreID = expensesinvoice.StoreID',
       where: [
         ['expensesinvoice.StoreID = ?', call.StoreID],
-        within(askedDay(asked.Start), askedDay(asked.End)),
+        within(asked.Start, asked.End),
         asked.ID !== 0 && ['OrderID = ?', asked.ID],
         asked.InvoiceNo !== 0 && ['OrderID = ?', asked.InvoiceNo],
         asked.Status !== 0 && ['expensesinvoice.Status = ?', asked.Status],
