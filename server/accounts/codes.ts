@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { forgive, hadEnough, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
+import { callerName, forgive, hadEnough, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
 import { accountOf } from '#server/accounts/numbers.ts'
 import { knownBy } from '#server/accounts/phones.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
@@ -61,17 +61,22 @@ export const spendImageCode = ({ db }: Call, Guid: string) =>
 
 type Sending = 'sent' | 'tooSoon' | 'tooOften'
 
+/** No picture stands before these: whoever asks for many of them uses up none of those behind a picture. */
+const withoutPicture: readonly Purpose[] = ['changeNumber', 'joinStore']
+
 /** Sends a code to a number: once a minute and ten times a day for the same person. Strangers can't use up what is left to its own people. */
 export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, ticket: string): Promise<Sending> => {
   const { db, services, language } = call
   const account = accountOf(db, Mobile)
   const network = networkOf(call)
-  const known = account && knownBy(call, account.UserID)
+  // Who moves his account to another number is known by his sign-in.
+  const known = account ? knownBy(call, account.UserID) : purpose === 'changeNumber' && call.UserID ? callerName(call) : undefined
   const who = known ?? network
-  const many = known ? [] : [[`codes to ${Mobile}`, 30, day], [`codes from ${network}`, 60, day], [`codes from line ${providerOf(call)}`, 120, day], ['codes', 2000, day]] as const
-  const lately = `code to ${Mobile} ${who}`
+  const [codes, mostInDay] = withoutPicture.includes(purpose) ? [`${purpose} codes`, 500] : ['codes', 2000]
+  const many = known ? [] : [[`${codes} to ${Mobile}`, 30, day], [`${codes} from ${network}`, 60, day], [`${codes} from line ${providerOf(call)}`, 120, day], [codes, mostInDay, day]] as const
+  const lately = `code to ${Mobile} ${who} of ${codes}`
   if (hadEnough(call, [lately, 1, 1])) return 'tooSoon'
-  if (tooMany(call, [lately, 1, 1], [`codes to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
+  if (tooMany(call, [lately, 1, 1], [`${codes} to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'
   const Code = digits(6)
   forgive(db, `misses for ${Mobile}`)
   db.run('delete from sentcode where Created < ?', steadyTime(db, lifetime))

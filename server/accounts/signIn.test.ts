@@ -264,7 +264,7 @@ test('a visitor proves his number, once, and has an account with a store of his 
 })
 
 test('a stranger who guesses takes no code from the person who waits for it, and a provider\'s networks share one allowance', async () => {
-  const { app, sms, smsCode } = person()
+  const { app, owner, sms, smsCode } = person()
   const from = async (remoteAddress: string, path: string, payload: string) =>
     (await app.inject({ method: 'POST', url: `/salesapi/api${path}`, payload, remoteAddress })).json<Reply>().ret
   const check = (address: string, VerifyCode: string) => from(address, '/verifycode/sms/check', JSON.stringify({ Mobile: '13900000001', VerifyCode }))
@@ -273,8 +273,27 @@ test('a stranger who guesses takes no code from the person who waits for it, and
   expect([await check('10.0.0.2', smsCode()), await check('10.0.0.1', smsCode())]).toEqual([203, 200])
 
   const before = sms.length
-  for (let index = 0; index < 150; index++) await from(`2001:db8:7:${(index % 5).toString(16)}::1`, '/verifycode/sms', String(13900001000 + index))
+  for (let index = 0; index < 150; index++) await app.inject({ url: `/salesapi/api/storeuser/acceptinvite/${owner}/${13900001000 + index}`, remoteAddress: `2001:db8:7:${index % 5}::1` })
   expect(sms.length - before).toBe(120)
+})
+
+test('codes that no picture stands before have limits of their own: whoever shares an address still registers there', async () => {
+  const { ask, api, owner, register, sms } = person()
+  const numbers = Array.from({ length: 60 }, (_, index) => String(13900000001 + index))
+  await register('13900000001', digest('A'))
+  const before = sms.length
+  /** How many were answered; the first number has an account, which counts too. */
+  const answered = async (asking: (mobile: string) => Promise<Reply>) => {
+    let answers = 0
+    for (const mobile of numbers) if ((await asking(mobile)).Data !== '-1') answers++
+    return answers
+  }
+  expect(await answered(mobile => ask('POST', '/verifycode/sms', mobile))).toBe(5)
+  expect(await answered(mobile => api('POST', '/verifycode/sms', mobile))).toBe(10)
+  expect(sms.length - before).toBe(13)
+  for (const mobile of numbers) await ask('GET', `/storeuser/acceptinvite/${owner}/${mobile}`)
+  expect(sms.length - before).toBe(63)
+  expect((await register('13900000099', digest('A'))).ret).toBe(201)
 })
 
 test('whoever asks for codes without end, or checks one again and again, leaves no more on the disk', async () => {
@@ -284,9 +303,9 @@ test('whoever asks for codes without end, or checks one again and again, leaves 
   const check = () => ask('POST', '/verifycode/sms/check', { Mobile: '13900000000', VerifyCode: smsCode() })
   await askFor(13900000000)
   expect((await check()).ret).toBe(200)
-  for (let more = 1; more < 60; more++) await askFor(13900000000 + more)
+  for (let more = 1; more < 5; more++) await askFor(13900000000 + more)
   const before = rows()
-  for (let more = 60; more < 70; more++) expect((await askFor(13900000000 + more)).ret).toBe(203)
+  for (let more = 5; more < 15; more++) expect((await askFor(13900000000 + more)).ret).toBe(203)
   sms.length = 1
   for (let more = 0; more < 3; more++) expect((await check()).ret).toBe(200)
   expect(rows()).toEqual(before)

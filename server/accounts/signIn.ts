@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { atHome } from '#model/mobile.ts'
 import type { Reply } from '#model/reply.ts'
-import { networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { callerName, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
 import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
 import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
@@ -9,6 +9,7 @@ import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
 import { accountsByMobile, addUser, goOn, handOver, hasLeft, signIn, type Account } from '#server/accounts/users.ts'
+import { day } from '#server/data/steadyTime.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
@@ -42,6 +43,11 @@ const misfit = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> |
   // The password that his owner gave him opens nothing any more.
   return account && { ...done(-201), ...hasLeft(db, account.UserID) && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
+
+/** Whoever asks whether a number is free to move to: no picture stands before that, and nobody goes through them all. Phones of the last release don't say who asks. */
+const newNumbers = (call: Call) => call.UserID
+  ? [[`new numbers of ${callerName(call)}`, 10, day]] as const
+  : [[`new numbers of ${networkOf(call)}`, 5, day], [`new numbers of line ${providerOf(call)}`, 50, day]] as const
 
 export const signInRoutes = [
   post('/user/applet/login/:clientKey', z.object({ Mobile: text, Password: text, StoreID: int, UserID: int }), async (call, { Mobile, Password, StoreID, UserID }) => {
@@ -111,9 +117,10 @@ export const signInRoutes = [
 
   post('/verifycode/sms', text, async (call, typed) => {
     const mobile = readMobile(typed.trim())
+    const tooOften = { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
+    if (tooMany(call, ...newNumbers(call))) return tooOften
     if (accountOf(call.db, mobile)) return { ret: 203, Data: '-2', Msg: '该号码已经注册过' }
-    const sending = await sendCode(call, mobile, 'changeNumber', '')
-    return sending === 'sent' ? done() : { ret: 203, Data: '-1', Msg: '请求太频繁，稍后再试' }
+    return await sendCode(call, mobile, 'changeNumber', '') === 'sent' ? done() : tooOften
   }, { open: true, waits: true, rawText: true }),
 
   // The code stays good: whoever joins a store sends it once more.

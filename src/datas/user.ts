@@ -58,6 +58,6 @@ export const httpVerifyCode = {
   /** Answers the proof that the number was verified, as does `verifycodeSms`. */
   verifycodeSmsByImgCode: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/checknew', check),
   /** `Data` "-2": the number is taken; "-1": asked too often. */
-  getSmsCode: (mobile: string) => anonymous.post<string>('/verifycode/sms', mobile),
+  getSmsCode: (mobile: string) => post<string>('/verifycode/sms', mobile),
   verifycodeSms: (check: SmsCodeCheck) => anonymous.post<string>('/verifycode/sms/check', check),
 }
