@@ -77,6 +77,8 @@ test.each([
 ])('the log says once that phones come through a proxy that TRUST_PROXY %s', async (_name, trustProxy, said) => {
   const behind = buildApp(db, services, { trustProxy })
   const warnings = vi.spyOn(behind.log, 'warn').mockImplementation(() => {})
+  // A stranger who calls himself a proxy is none to trust.
+  await behind.inject({ url: '/salesapi/server.html', headers: { 'x-forwarded-for': '10.0.0.2' }, remoteAddress: '203.0.113.9' })
   for (const headers of [{}, { 'x-forwarded-for': '127.0.0.1' }, { 'x-forwarded-for': '10.0.0.2' }]) await behind.inject({ url: '/salesapi/server.html', headers })
   expect(warnings.mock.calls).toEqual(said)
 })

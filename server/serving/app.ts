@@ -24,6 +24,9 @@ interface Surroundings {
   trustProxy?: string
 }
 
+/** Where a shop's own proxy stands: on the machine itself, or in a network that the internet doesn't reach. */
+const nearby = /^(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\./
+
 const misread = ({ statusCode }: FastifyError) =>
   statusCode === 413 ? refusal('内容太多，请分几次提交', -400) : refusal('提交的内容有误，请检查后重试', -400)
 
@@ -55,9 +58,10 @@ export const buildApp = (db: Db, services: Services, { https, trustProxy, read }
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body))
 
   // Limits against strangers would take all phones behind it for one. Who asked a proxy that is named stands in `ips` behind it.
+  // Anybody may call himself a proxy.
   let isTold = false
   app.addHook('onRequest', async ({ headers, ip, ips = [], log }) => {
-    if (isTold || !headers['x-forwarded-for'] || ips.length > 1) return
+    if (isTold || !headers['x-forwarded-for'] || ips.length > 1 || !nearby.test(ip)) return
     isTold = true
     log.warn(`Phones come through a proxy: with TRUST_PROXY=${ip} each of them counts for itself`)
   })
