@@ -28,6 +28,20 @@ export const tooMany = (call: Pick<Call, 'db'>, ...limits: Limit[]) => {
   return false
 }
 
+const underWay = new Map<string, Promise<unknown>>()
+
+/**
+ * Lets people try one after the other what counts for the same subject: a try counts before it is compared, which stops guesses that are
+ * sent at once, and a right one forgives the count before the next begins.
+ */
+export const oneByOne = <T>(subject: string, attempt: () => Promise<T>): Promise<T> => {
+  const own = (underWay.get(subject) ?? Promise.resolve()).then(attempt, attempt)
+  const leave = () => { if (underWay.get(subject) === own) underWay.delete(subject) }
+  underWay.set(subject, own)
+  own.then(leave, leave)
+  return own
+}
+
 /** Forgets the attempts of a subject, and of all whose names go on from its own after a blank. */
 export const forgive = (db: Db, subject: string) => db.run("delete from attempt where Subject = ?1 or Subject between ?1 || ' ' and ?1 || '!'", key(subject))
 

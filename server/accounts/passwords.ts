@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import { callerName, forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { callerName, forgive, networkOf, oneByOne, tooMany } from '#server/accounts/attempts.ts'
 import { knownBy, type Asker } from '#server/accounts/phones.ts'
 import type { Db } from '#server/data/db.ts'
 import { refuse } from '#server/requests/answers.ts'
@@ -50,11 +50,13 @@ export const passwordFits = async (call: Asker, name: string, text: string, acco
   const known = account && knownBy(call, account.UserID)
   const who = known ?? network
   const many = known ? [] : [[subject, 200, 60], [`passwords from ${network}`, 100, 10]] as const
-  // Right passwords take as long as wrong ones.
-  if (tooMany(call, [`${subject} ${who}`, 10, 10], [`any ${subject} ${who}`, 60, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
-  const fits = await matches(subject, text.trim().toUpperCase(), account?.PasswordHash ?? '')
-  if (fits) forgive(call.db, `${subject} ${who}`)
-  return fits
+  return oneByOne(`${subject} ${who}`, async () => {
+    // Right passwords take as long as wrong ones.
+    if (tooMany(call, [`${subject} ${who}`, 10, 10], [`any ${subject} ${who}`, 60, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
+    const fits = await matches(subject, text.trim().toUpperCase(), account?.PasswordHash ?? '')
+    if (fits) forgive(call.db, `${subject} ${who}`)
+    return fits
+  })
 }
 
 /** A new password begins with no wrong try. */

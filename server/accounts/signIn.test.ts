@@ -137,6 +137,14 @@ test.each(['phone', '127.0.0.1'])('a stranger who types %s behind the owner\'s n
   expect([await onOwnPhone(), (await signIn('13900000001', digest('A'))).ret]).toEqual([200, 200])
 })
 
+test('all phones of a shop sign in to one account at once; of guesses that are sent at once ten count', async () => {
+  const { register, signIn } = person()
+  await register('13900000001', digest('A'))
+  const atOnce = async (Password: string) => (await Promise.all(Array.from({ length: 15 }, () => signIn('13900000001', Password)))).map(({ ret }) => ret)
+  expect(await atOnce(digest('A'))).toEqual(Array(15).fill(200))
+  expect(await atOnce(digest('B'))).toEqual([...Array(10).fill(203), ...Array(5).fill(-1)])
+})
+
 test('a clock that jumps ends no sign-in and keeps nobody waiting', async () => {
   const { register, signIn, call } = person()
   await register('13900000001', digest('A'))

@@ -63,6 +63,12 @@ test('a password stands before everything, also when it is set later, and can\'t
   expect((await look(LinkKey, 'B2')).Data).toMatchObject({ OrderID })
 })
 
+test('a family opens a locked link at once; of guesses that are sent at once five count', async () => {
+  const { LinkKey } = await share(await sell(), 'A1')
+  const atOnce = async (typed: string) => (await Promise.all(Array.from({ length: 7 }, () => look(LinkKey, typed)))).map(({ ret }) => ret)
+  expect([await atOnce('A1'), await atOnce('1')]).toEqual([Array(7).fill(200), [203, 203, 203, 203, 203, -1, -1]])
+})
+
 test.each([['A1', digestOf('A1')], [digestOf('A1'), 'A1']])('a password that was sent as %s opens to %s', async (sent, typed) => {
   const OrderID = await sell()
   const { LinkKey } = await share(OrderID, sent)

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import { atCounter } from '#model/customer.ts'
 import type { LockedSlip, SaleSlip, SlipLine } from '#model/sales.ts'
-import { forgive, networkOf, tooMany } from '#server/accounts/attempts.ts'
+import { forgive, networkOf, oneByOne, tooMany } from '#server/accounts/attempts.ts'
 import { asDigest, hashPassword, matches } from '#server/accounts/passwords.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { hasCredit } from '#server/finance/settlements.ts'
@@ -58,11 +58,13 @@ const slipOf = ({ db }: Call, { StoreID, OrderID, IsReturn }: Share): SaleSlip |
 const triesOf = (LinkKey: string) => `share ${LinkKey}`
 
 /** Five wrong tries, then whoever guesses waits; all phones together have thirty in a day. */
-const checkPassword = async (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
+const checkPassword = (call: Call, { LinkKey, ViewPassword }: Share, typed: string) => {
   const subject = triesOf(LinkKey)
-  if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
-  if (!await matches(subject, asDigest(typed), ViewPassword)) refuse('密码错误', 203)
-  forgive(call.db, subject)
+  return oneByOne(subject, async () => {
+    if (tooMany(call, [`${subject} ${networkOf(call)}`, 5, 10], [subject, 30, day])) refuse('密码输错次数太多，请稍后再试')
+    if (!await matches(subject, asDigest(typed), ViewPassword)) refuse('密码错误', 203)
+    forgive(call.db, subject)
+  })
 }
 
 /** Ends the link of a document that the customer who holds it no longer owns. One of the counter goes with whoever gets a record. */
