@@ -54,6 +54,8 @@ export const passwordFits = async (call: Asker, name: string, text: string, acco
     // Right passwords take as long as wrong ones.
     if (tooMany(call, [`${subject} ${who}`, 10, 10], [`any ${subject} ${who}`, 60, 10], ...many)) refuse('密码输错次数太多，请10分钟后再试，或用短信重设密码')
     const fits = await matches(subject, text.trim().toUpperCase(), account?.PasswordHash ?? '')
+      // Whoever has changed it meanwhile has ended all sign-ins with the old one.
+      && call.db.get('select 1 from user where UserID = ? and PasswordHash = ?', account?.UserID, account?.PasswordHash) !== undefined
     if (fits) forgive(call.db, `${subject} ${who}`)
     return fits
   })

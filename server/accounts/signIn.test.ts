@@ -145,6 +145,15 @@ test('all phones of a shop sign in to one account at once; of guesses that are s
   expect(await atOnce(digest('B'))).toEqual([...Array(10).fill(203), ...Array(5).fill(-1)])
 })
 
+test('whoever signs in with the old password while it is changed stays outside', async () => {
+  const { db, register } = person()
+  await register('13900000001', digest('A'))
+  const [account] = accountsByMobile(db, '13900000001')
+  const signingIn = passwordFits({ db, UserID: 0, phone: '', address: '10.0.0.1' }, '13900000001', digest('A'), account)
+  db.update('user', { PasswordHash: 'another' }, { UserID: account?.UserID })
+  expect(await signingIn).toBe(false)
+})
+
 test('a clock that jumps ends no sign-in and keeps nobody waiting', async () => {
   const { register, signIn, call } = person()
   await register('13900000001', digest('A'))
