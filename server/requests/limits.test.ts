@@ -14,7 +14,7 @@ import { startTestStore } from '#server/testing/testing.ts'
 /** The server's own limits, each small enough to be reached at once. */
 const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limits.ts'), number> => ({
   strangersBody: 400, staffBody: 2000, largestFile: 4000, mostDots: 1000, mostRecords: 10, mostValues: 20, mostParts: 80, deepest: 6,
-  openRequests: 4, openToStrangers: 6, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
+  openRequests: 4, openToStrangers: 6, openToPerson: 10_000, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
   recordsInDay: 50_000, picturesInDay: 1e6, portraitsInDay: 1e5, keptFree: 1e6, mostRows: 4, mostForms: 2, mostTemplates: 4, mostPhones: 10,
 }))
 vi.mock('#server/requests/limits.ts', () => limits)
@@ -96,11 +96,16 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   mostParts: count => isDone(api('PUT', anyBody, Array(8).fill(Array(count / 8 - 1).fill(1)))),
   deepest: levels => isDone(api('PUT', anyBody, '['.repeat(levels) + ']'.repeat(levels))),
   openRequests: count => isAllDone(count, () => api('GET', '/units')),
+  openToPerson: size => {
+    const UserID = addUser(db, { UserName: '李四', Mobile: `139${size}` })
+    const till = Array.from({ length: limits.mostPhones }, () => signIn(UserID, 0))
+    return isAllDone(till.length, place => till[place]?.('PUT', anyBody, 'x'.repeat(size / till.length - limits.strangersBody)) ?? Promise.resolve({ ret: 0 }))
+  },
   openToStrangers: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
   untakenLetters: async letters => {
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
     // Answers leave in the order of their requests: what is read stays behind a message that is on its way for ever.
-    const phone = await connected(`POST ${apiRoot}/verifycode/sms HTTP/1.1\r\nhost: shop\r\ncontent-length: 11\r\n\r\n${13900000000 + letters}GET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`)
+    const phone = await connected(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13900000000 + letters} HTTP/1.1\r\nhost: shop\r\n\r\nGET ${apiRoot}/notice/1/${token} HTTP/1.1\r\nhost: shop\r\n\r\n`)
     await sleep(50)
     const isAnswered = await isDone(api('GET', '/notice/1'))
     phone.destroy()
@@ -165,7 +170,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
 }
 
 test('who is silent makes room for who comes, but not whoever waits for an answer', { retry: 3 }, async () => {
-  const waiting = await connected(`POST ${apiRoot}/verifycode/sms HTTP/1.1\r\nhost: shop\r\ncontent-length: 11\r\n\r\n${13800000000 + Math.floor(1e8 * Math.random())}`)
+  const waiting = await connected(`GET ${apiRoot}/storeuser/acceptinvite/${owner}/${13800000000 + Math.floor(1e8 * Math.random())} HTTP/1.1\r\nhost: shop\r\n\r\n`)
   await sleep(20)
   const silent = []
   for (let count = 0; count < limits.openConnections; count++) silent.push(await connected())

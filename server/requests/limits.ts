@@ -19,9 +19,11 @@ export const mostValues = 1000
 export const mostParts = 40_000
 export const deepest = 6
 
-/** Requests of one person, and of all strangers from one network, that may wait for their answers at the same time. */
+/** Requests of one phone, and of all strangers from one network, that may wait for their answers at the same time. */
 export const openRequests = 100
 export const openToStrangers = 1000
+/** What waits for all phones on one account, each request with its body: a whole shop may work on one. */
+export const openToPerson = 50 * mega
 
 /** Letters that one of them was answered and has not taken yet: all goods of a large shop are ten million. */
 export const untakenLetters = 30 * mega

@@ -8,7 +8,7 @@ import { checkBook, checkGuard, type Caller } from '#server/requests/access.ts'
 import { refusal, refusalOf } from '#server/requests/answers.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
-import { openRequests, openToStrangers, staffBody, strangersBody, untakenLetters } from '#server/requests/limits.ts'
+import { openRequests, openToPerson, openToStrangers, staffBody, strangersBody, untakenLetters } from '#server/requests/limits.ts'
 import { languageOf } from '#server/requests/messages.ts'
 import { doOnce } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
@@ -41,6 +41,10 @@ const tooOften = refusal('请求太频繁，稍后再试')
 
 const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
+/** What a request takes of the memory while it waits: some for itself, and its body. Pictures go to the disk as they come. */
+const roomFor = ({ headers }: FastifyRequest) =>
+  strangersBody + Math.min(staffBody, Number(headers['content-length'] ?? (headers['transfer-encoding'] ? staffBody : 0)))
+
 type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | undefined }>
 
 /** The document or record that a deletion is about, which stands in the address or in what was sent; never the digest of a password. */
@@ -50,7 +54,7 @@ const numberIn = ({ params, body }: Request) =>
 /** Answers the requests of a route: who calls, whether he may, and what comes of it. */
 export const answering = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
-  const [mayWait, strangersMayWait] = [countingHeld(openRequests), countingHeld(openToStrangers)]
+  const [phoneMayWait, personMayWait, strangersMayWait] = [countingHeld(openRequests), countingHeld(openToPerson), countingHeld(openToStrangers)]
   const mayHold = countingHeld(untakenLetters)
   const inTurn = takingTurns(1)
   const withinAllowance = growing(db)
@@ -68,15 +72,18 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     },
 
     /** Nothing more is read of what a stranger sends to an address that isn't open. */
-    onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
-      const caller = callerOf(db, tokens.get(raw) ?? '', languageOf(headers['accept-language']))
+    onRequest: async (request: FastifyRequest, reply: FastifyReply) => {
+      const { raw, ip, headers } = request
+      const token = tokens.get(raw) ?? ''
+      const caller = callerOf(db, token, languageOf(headers['accept-language']))
       const { UserID, StoreID } = caller ?? nobody
       // Whatever the answer will be: some phones tell it only until they get one. Strangers could fill the list, which all shops share.
       if (caller) dropped.hear(headers)
       // The line about the finished request tells who wanted what.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
       const name = callerName({ UserID, address: ip })
-      if (!(caller ? mayWait : strangersMayWait)(name, reply.raw)) return reply.send(tooOften)
+      const mayWait = caller ? phoneMayWait(token, reply.raw) && personMayWait(name, reply.raw, roomFor(request)) : strangersMayWait(name, reply.raw)
+      if (!mayWait) return reply.send(tooOften)
       if (caller) callers.set(raw, caller)
       else if (!('open' in route)) return reply.send(expired)
     },

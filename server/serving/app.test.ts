@@ -71,6 +71,12 @@ test('whoever has too many requests open is refused more, while others are serve
   expect(await api('GET', '/units')).toMatchObject({ ret: 200 })
 })
 
+test('twenty phones of one account load the shop at the same moment', async () => {
+  const phones = Array.from({ length: 20 }, () => signIn(owner, StoreID))
+  const answers = await Promise.all(phones.flatMap(phone => Array.from({ length: 8 }, () => phone('GET', '/units'))))
+  expect(answers.filter(({ ret }) => ret !== 200)).toEqual([])
+})
+
 test.each([
   ['doesn\'t name', undefined, [[expect.stringContaining('TRUST_PROXY=127.0.0.1')]]],
   ['names, not even for the machine itself', '127.0.0.1', []],
