@@ -78,6 +78,9 @@ interface NewUser extends Partial<Account> {
 
 export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('user', { ...user, Created: stamp(now) })
 
+/** What an employee is called until somebody names him: customers read it on their sales, and his number is none of theirs. */
+export const unnamed = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
+
 /** Whether somebody whom an owner had taken on works nowhere any more: the number may have gone to another person, who proves it now. */
 export const isIdle = (db: Db, { UserID, Maker }: Account) => Maker > 0 && !db.get('select 1 from storeuser where UserID = ? and IsValid = 1', UserID)
 

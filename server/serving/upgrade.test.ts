@@ -131,6 +131,13 @@ test('numbers lose the 84 and 86 that phones leave out, unless another account h
   expect(db.get('select customer.Mobile, supplier.Mobile as Other, supplier.Tel from customer, supplier')).toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
 })
 
+test('an employee who was called by his number is told by its ends; who registered keeps his name', () => {
+  const { db, row } = withRows()
+  for (const [Maker, Mobile] of [[0, '13900000001'], [1, '13900000002'], [1, '0912345678']]) row('user', { Maker, Mobile, UserName: Mobile })
+  bringUpToDate(db)
+  expect(db.all<{ UserName: string }>('select UserName from user order by UserID').map(user => user.UserName)).toEqual(['13900000001', '139****0002', '091****5678'])
+})
+
 test('an older server leaves the data of a newer one alone', () => {
   const db = openDb(':memory:')
   bringUpToDate(db)

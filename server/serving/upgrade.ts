@@ -1,6 +1,7 @@
 import { withoutMarks } from '#model/folding.ts'
 import { atHome } from '#model/mobile.ts'
 import type { Flag } from '#model/reply.ts'
+import { unnamed } from '#server/accounts/users.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { plant, seedTable } from '#server/data/seeds.ts'
 import { renewCosts } from '#server/ledger/averages.ts'
@@ -220,6 +221,13 @@ const addColumns = (db: Db) => {
   declared.close()
 }
 
+/** An invitation called people by their whole number, which customers read. It is no step: the program before can go on with these names. */
+const hideNumbers = (db: Db) => {
+  for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>('select UserID, Mobile from user where Maker > 0 and UserName = Mobile')) {
+    db.update('user', { UserName: unnamed(Mobile) }, { UserID })
+  }
+}
+
 /** Brings a data folder of any age to what this server keeps; an empty one is made ready. */
 export const bringUpToDate = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
@@ -234,5 +242,6 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
   renewRestored(db)
+  hideNumbers(db)
   for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, new Date())
 })

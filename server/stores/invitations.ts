@@ -4,7 +4,7 @@ import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { addUser, handOver, isIdle, type Account } from '#server/accounts/users.ts'
+import { addUser, handOver, isIdle, unnamed, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { refuseDisabled } from '#server/requests/access.ts'
@@ -67,7 +67,7 @@ export const invitationRoutes = [
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
       if (!known) takeNumber(call, mobile)
-      const UserID = known?.UserID ?? addUser(db, { UserName: mobile, Mobile: mobile, PasswordHash, Maker: inviter }, now)
+      const UserID = known?.UserID ?? addUser(db, { UserName: unnamed(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // An owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
       if (known && (isIdle(db, known) || !known.IsProved && !worksFor(db, known, inviter))) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.

@@ -6,7 +6,7 @@ import { takeNumber } from '#server/accounts/numbers.ts'
 import { ownPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { userOf } from '#server/accounts/users.ts'
+import { unnamed, userOf } from '#server/accounts/users.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
 import { done, refuse, saved } from '#server/requests/answers.ts'
 import { text } from '#server/requests/fields.ts'
@@ -24,7 +24,8 @@ export const ownAccountRoutes = [
       spendProof(call, Guid, 'changeNumber', NewMobile)
       if (IsProved) keepKnown(call)
       // Whoever has typed no name is called by his number.
-      call.db.update('user', { Mobile: NewMobile, IsProved: 1, ...UserName === Mobile && { UserName: NewMobile } }, { UserID: call.UserID })
+      const called = UserName === Mobile ? NewMobile : UserName === unnamed(Mobile) ? unnamed(NewMobile) : UserName
+      call.db.update('user', { Mobile: NewMobile, IsProved: 1, UserName: called }, { UserID: call.UserID })
       endOtherSessions(call.db, call.UserID, call.token)
       return saved()
     })

@@ -196,7 +196,8 @@ test('an invited person joins with a code, once and without rights', async () =>
   expect(twice).toMatchObject([{ ret: 201, Data: { ReturnResult: 1 } }, { ret: 201, Data: { ReturnResult: 1 } }])
   expect(sms).toHaveLength(2)
   const password = /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1] ?? ''
-  const { Token = '' } = await signIn('13900000004', password) ?? {}
+  const { Token = '', User } = await signIn('13900000004', password) ?? {}
+  expect(User?.UserName).toBe('139****0004')
   expect(await call(Token, 'GET', '/store/user/storeauth/list')).toMatchObject({ ret: 200, Data: [] })
   expect((await call(Token, 'GET', `/store/${StoreID}`)).ret).toBe(-403)
 })
@@ -222,7 +223,7 @@ test('whoever has typed no name is called by his number, also by a new one', asy
     await own('PUT', '/user/mobile', { Guid: prove({ db }, NewMobile, 'changeNumber'), NewMobile, Password: digestOf('own123') })
     return (await own<{ UserName: string }>('GET', '/user/info')).Data?.UserName
   }
-  expect([await called('13900000001', '13900000002'), await called('赵老板', '13900000003')]).toEqual(['13900000002', '赵老板'])
+  expect([await called('13900000001', '13900000002'), await called('139****0001', '13900000003'), await called('赵老板', '13900000004')]).toEqual(['13900000002', '139****0003', '赵老板'])
 })
 
 test('a customer is linked to his store by its number, but not to the own one', async () => {
