@@ -200,3 +200,19 @@ test.each(corrections)('$name that got no answer is one, with what was corrected
   const moved = [...balances()].map(([name, amount]) => [name, amount - (before.get(name) ?? 0)] as const).filter(([, amount]) => amount)
   expect(Object.fromEntries(moved)).toEqual(expected)
 })
+
+test.each(Object.entries(forms).filter(([name]) => name !== 'a recharge'))('%s that is dated a year ahead is saved only if it is meant', async (_name, { path, first, save, done }) => {
+  await stockUp()
+  const before = balances()
+  const form = await open(path)
+  await first(form)
+  const day = await form.turnYear('ArrowDown')
+  for (const meant of ['取消', '确定']) {
+    expect(balances()).toEqual(before)
+    await form.tap(save)
+    await form.page.getByRole('dialog').getByText(`单据日期是${day}`).waitFor()
+    await form.answer(meant)
+  }
+  await hears(form.page, done)
+  expect(balances()).not.toEqual(before)
+})

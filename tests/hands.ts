@@ -19,6 +19,16 @@ export const hands = (page: Page) => {
     /** A field by its label; `type` finds it by what it shows while it is empty. */
     field: (name: string) => screen.getByRole('textbox', { name }),
     type,
+    /** Turns the year of a document's date by one, and answers what it shows then. */
+    turnYear: async (key: 'ArrowDown' | 'ArrowUp') => {
+      const date = button(/日期|时间/)
+      await date.tap()
+      const sheet = page.getByRole('dialog')
+      await sheet.getByRole('button', { pressed: true }).first().press(key)
+      await sheet.getByRole('button', { name: '确定' }).tap()
+      await sheet.waitFor({ state: 'hidden' })
+      return /\d{4}-\d\d-\d\d/.exec(await date.textContent() ?? '')?.[0] ?? ''
+    },
     /** A row of a list, by what it says. */
     row: (text: string) => screen.locator('.entry', { hasText: text }),
     reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),

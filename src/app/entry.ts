@@ -1,5 +1,6 @@
 import { nextTick, onMounted } from 'vue'
 import { isDone, type Reply } from '#model/reply.ts'
+import { isDayMeant } from '#src/app/dayAhead.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { refusedField } from '#src/app/textLimits.ts'
@@ -86,6 +87,9 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
     return false
   }
 
+  /** Whether it can be saved as it stands, and is meant for its day. `send` asks so by itself; where a page has questions of its own, this one comes first. */
+  const isAccepted = async (day = isOwn ? page.bookedOn?.() : undefined, before?: string) => fits() && (!day || isDayMeant(entry, day, before))
+
   /** Sends one of the page's forms, and answers the reply; `taken` puts the next one in its place. */
   const sendForm = <Answer extends Reply>(form: Sent, call: () => Promise<Answer>, taken?: () => void) =>
     whileSaving(() => deliver(form, () => asEntry(form.RequestID, call, !isOwn), taken))
@@ -99,7 +103,8 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
    * `refusal` is the text for an answer without a reason, or finds the text itself; where it finds none, the page goes on from there.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string | undefined) = txt('保存失败')) => {
-    if (entry.isOnItsWay || page.isFinished || !fits()) return undefined
+    const isHeld = () => entry.isOnItsWay || page.isFinished
+    if (isHeld() || !await isAccepted() || isHeld()) return undefined
     const reply = await ask(call)
     if (isDone(reply)) return reply
     const text = !reply.ret ? lost : typeof refusal === 'string' ? reasonOf(reply) || refusal : refusal(reply)
@@ -124,5 +129,5 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
     page.isFinished = !pages.includes(page)
   }
 
-  return { tell, fits, mayBeSaved, resume, sendForm, ask, send, begin, finish }
+  return { tell, fits, isAccepted, mayBeSaved, resume, sendForm, ask, send, begin, finish }
 }

@@ -42,6 +42,8 @@ export interface Page {
   isFinished?: boolean
   /** What is sent from it. */
   sent?: () => readonly Sent[]
+  /** The day on which that is booked. */
+  bookedOn?: () => string
 }
 
 type Hook = 'show' | 'hide' | 'read' | 'wake'

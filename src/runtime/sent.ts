@@ -14,15 +14,20 @@ export interface Sent {
   at?: string
   /** The server has refused it since. */
   isRefused?: boolean
+  /** The day far ahead that the person has confirmed for it. */
+  meantDay?: string
 }
 
 export const newSent = (): Sent => ({ RequestID: newID() })
 
 /** What is sent from here on is something new, even if no answer came to what was sent before. */
-export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOnItsWay: false, isUnanswered: false }) }
+export const beginSent = (sent: Sent) => { Object.assign(sent, newSent(), { isOnItsWay: false, isUnanswered: false, meantDay: undefined }) }
+
+/** Nobody is asked twice about the day of one form. */
+export const confirmDay = (sent: Sent, day: string) => { sent.meantDay = day }
 
 /** For comparing and copying what people have entered: how far it is doesn't belong to that. */
-export const notEntered = { RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined }
+export const notEntered = { RequestID: undefined, isOnItsWay: undefined, isUnanswered: undefined, at: undefined, isRefused: undefined, meantDay: undefined }
 
 /** Whether it may be saved although no answer came, so far or any more. */
 export const mayBeSaved = ({ isOnItsWay, isUnanswered }: Sent) => isOnItsWay === true || isUnanswered === true
@@ -37,7 +42,7 @@ export const mayHaveSaved = ({ sent }: { sent?: () => readonly Sent[] }) => sent
 export const resumeSent = (sent: Sent) => {
   const wasOnItsWay = sent.isOnItsWay === true
   if (mayBeSaved(sent)) Object.assign(sent, { isOnItsWay: false, isUnanswered: true })
-  else beginSent(sent)
+  else sent.RequestID = newID()
   return wasOnItsWay
 }
 

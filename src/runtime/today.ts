@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { pageState } from '#src/runtime/pages.ts'
+import { pageState, usePage } from '#src/runtime/pages.ts'
 import { transDate } from '#src/utils/dates.ts'
 
 /** The shop's day, as the pages know it. */
@@ -23,3 +23,9 @@ export const keepToday = <Field extends string>(form: () => Record<Field, string
   const { [field]: date } = form()
   if (date === before.slice(0, date.length)) form()[field] = now.slice(0, date.length)
 })
+
+/** The same for the day on which a page's form is booked: one far ahead is asked about before it is sent. */
+export const bookToday = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
+  usePage().bookedOn = () => form()[field]
+  keepToday(form, field)
+}

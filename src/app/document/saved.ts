@@ -96,7 +96,9 @@ export const writeBack = (changes: ListedDocument) => {
 }
 
 /** What `useSaved` has to know of a record, as `useRecord` gives it. */
-interface SavedRecord {
+interface SavedRecord<Item> {
+  item?: Item
+  loaded?: Item
   load: () => Promise<unknown>
   isEditing: boolean
   hasChanges: () => boolean
@@ -107,7 +109,9 @@ interface SavedRecord {
 /** What is said of a refusal without a reason, or finds what is said. */
 type Failed = string | ((reply: Reply) => string | undefined)
 
-interface Standing {
+interface Standing<Item> {
+  /** The day on which it is booked. */
+  date?: (item: Item) => string
   /** What it may be paid from, with today's balances. */
   lists?: StoreLists
   /** Another document settled this one. */
@@ -121,7 +125,9 @@ interface Standing {
 }
 
 /** What the views of saved documents do alike: ask for leave, send, delete, go back. One that somebody else has changed is shown anew, with the accounts beside it. */
-export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing = {}) => {
+export const useSaved = <Item>(
+  kind: SavedKind, record: SavedRecord<Item>, { date, lists, isLinked = () => false, isUnderway = () => false, brought, refused }: Standing<Item> = {},
+) => {
   const accounts = async () => { if (lists) await readAccounts(lists) }
   keepFresh(accounts, { isPulled: false })
   const entry = useDocumentEntry({
@@ -161,12 +167,16 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked
     return isKept.value
   }
 
-  /** Stores the new pictures, then the document. */
-  const save = async (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: Failed) => {
+  /** Whether it can be saved as it stands, and on its day, if that was changed. `save` asks so by itself; where there are other questions, this one comes first. */
+  const isAccepted = async () => {
     const refusal = record.refusal()
     if (refusal) void entry.tell(refusal)
-    return !refusal && send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
+    return !refusal && entry.isAccepted(record.item && date?.(record.item), record.loaded && date?.(record.loaded))
   }
+
+  /** Stores the new pictures, then the document. */
+  const save = async (call: () => Promise<Reply<SavedID>>, form?: { imgArr: string[] }, failed?: Failed) =>
+    await isAccepted() && send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
 
   /** Answers whether the document is gone. */
   const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {
@@ -178,5 +188,5 @@ export const useSaved = (kind: SavedKind, record: SavedRecord, { lists, isLinked
     return send(call, failed)
   }
 
-  return { ...entry, obstacleTo, mayChange, save, remove }
+  return { ...entry, isAccepted, obstacleTo, mayChange, save, remove }
 }

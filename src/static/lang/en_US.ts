@@ -474,6 +474,7 @@ export const languageMap: Record<string, string> = {
   '单据太多，请缩短日期范围': 'Too many documents. Please choose a shorter date range.',
   '单据小票': 'Receipt',
   '单据已作废，无需重复操作': 'The document has already been voided. No need to do it again.',
+  '单据日期是{}，晚于今天，是否继续？': 'This document is dated {}, which is later than today. Do you want to continue?',
   '历史': 'History',
   '原单据已结清，请先删除关联的收款单或付款单': 'The original order is fully paid. Please delete the linked receipt or payment first',
   '原因1：手机信号弱，或网络繁忙': 'Reason 1: weak signal, or a busy network',

@@ -474,6 +474,7 @@ export const languageMap: Record<string, string> = {
   '单据太多，请缩短日期范围': 'Quá nhiều phiếu, vui lòng chọn khoảng ngày ngắn hơn',
   '单据小票': 'Biên lai',
   '单据已作废，无需重复操作': 'Phiếu đã hủy, không cần thao tác lại',
+  '单据日期是{}，晚于今天，是否继续？': 'Ngày trên phiếu là {}, muộn hơn hôm nay. Bạn có muốn tiếp tục không?',
   '历史': 'Lịch sử',
   '原单据已结清，请先删除关联的收款单或付款单': 'Đơn gốc đã trả hết, vui lòng xóa đơn thu tiền hoặc đơn thanh toán đã liên kết trước',
   '原因1：手机信号弱，或网络繁忙': 'Nguyên nhân 1: sóng điện thoại yếu hoặc mạng bận',

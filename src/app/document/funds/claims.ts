@@ -52,8 +52,8 @@ const mayTouch = ({ ID, UserID, Status }: ClaimForm, right: number) =>
   Status === 2 && (!ID || UserID === storage.get('loginInfo')?.UserID) || may(right)
 
 /** What all pages of claims do alike: save one with its pictures, and delete it. The `record` of a saved one shows it anew when somebody else has changed it. */
-export const useClaims = (record?: Pick<ReturnType<typeof useRecord>, 'overtake' | 'refusal'>) => {
-  const { tell, send, finish } = useEntry({ overtake: record?.overtake })
+export const useClaims = (record?: Pick<ReturnType<typeof useRecord<ClaimForm>>, 'loaded' | 'overtake' | 'refusal'>) => {
+  const { tell, isAccepted, send, finish } = useEntry({ overtake: record?.overtake })
 
   /** Pictures that are still on their way are waited for. */
   const store = async (claim: ClaimForm) => {
@@ -67,7 +67,7 @@ export const useClaims = (record?: Pick<ReturnType<typeof useRecord>, 'overtake'
     /** Answers whether the claim is saved; says why not. */
     save: async (claim: ClaimForm) => {
       const refusal = record?.refusal() ?? (claim.Price < 0.01 ? txt('请输入正确的金额') : mayTouch(claim, Right.otherExpense) ? undefined : txt('没有相关权限'))
-      if (!refusal) return await send(() => store(claim)) !== undefined
+      if (!refusal) return await isAccepted(claim.date, record?.loaded?.date) && await send(() => store(claim)) !== undefined
       void tell(refusal)
       return false
     },

@@ -20,6 +20,7 @@ const broughtBy = ({ isReturn, stored: { PurchaseOrder: { IsArrival, WarehouseID
 /** What can be done with a saved purchase, or purchase return. */
 export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof useRecord<PurchaseView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
+    date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => record.item?.relevancePayOrder !== undefined,
     brought: () => record.item && broughtBy(record.item),
@@ -49,6 +50,7 @@ export const usePurchaseActions = (kind: PurchaseKind, record: ReturnType<typeof
     if (record.isEditing) purchase.saleShipment = pricedBySum(purchase.saleShipment, purchaseTerms(purchase))
     const refusal = record.isEditing ? await refusalToday(() => changedPurchaseRefusal(purchase), () => readStanding(purchase), saved.mayBeSaved()) : undefined
     if (refusal) return void saved.refuse(refusal)
+    if (!await saved.isAccepted()) return
     if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(purchase), purchase.saleShipment.items)) return
     if (!await saved.save(() => kind.put(purchase), purchase.saleShipment)) return
     writeBack(rowOf(sentPurchase(purchase).PurchaseOrder))

@@ -34,6 +34,7 @@ const broughtBy = ({ isReturn, stored: { SalesOrder: { WarehouseID }, SaleOrderP
 /** What can be done with a saved sale, or sales return. */
 export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useRecord<SaleView>>, lists: StoreLists) => {
   const saved = useSaved(kind.changes, record, {
+    date: ({ saleShipment }) => saleShipment.date,
     lists,
     isLinked: () => Boolean(record.item?.relevancePayOrder.length),
     brought: () => record.item && broughtBy(record.item),
@@ -49,9 +50,11 @@ export const useSaleActions = (kind: SaleKind, record: ReturnType<typeof useReco
     const refusal = record.isEditing ? await refusalToday(() => kind.refusal(sale), () => readStanding(sale), saved.mayBeSaved()) : undefined
     if (refusal?.mayPass) payWithin(sale)
     if (refusal) void saved.refuse(refusal)
-    const question = refusal ? undefined : kind.question?.(sale)
-    const isAccepted = !refusal && (!question || await showModal({ content: question })) && (!record.isEditing || saved.mayBeSaved() || await mayLower(broughtBy(sale), sale.saleShipment.items))
-    const isSaved = isAccepted && await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
+    if (refusal || !await saved.isAccepted()) return false
+    const question = kind.question?.(sale)
+    if (question && !await showModal({ content: question })) return false
+    if (record.isEditing && !saved.mayBeSaved() && !await mayLower(broughtBy(sale), sale.saleShipment.items)) return false
+    const isSaved = await saved.save(() => kind.put(sentSale(sale)), sale.saleShipment)
     if (isSaved) writeBack(rowOf(sale, lists))
     return isSaved
   }

@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { isDone } from '#model/reply.ts'
+import { isDayMeant } from '#src/app/dayAhead.ts'
 import { pricedBySum } from '#src/app/document/amounts.ts'
 import type { Refusal } from '#src/app/document/checks.ts'
 import { forgetBalances, maybeSaved, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
@@ -68,7 +69,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     // The debts that it settles may be others by now: that is said instead.
     if (refusal?.mayPass && await meetStanding(bill, kind)) return false
     if (refusal) return refuse(refusal)
-    if (!entering.fits()) return false
+    if (!entering.fits() || !await isDayMeant(bill.forms[kind.form], bill.forms[kind.form].date)) return false
     const question = await kind.question?.(bill)
     if (question && !await showModal({ content: question })) return false
     if (settles(kind)) {

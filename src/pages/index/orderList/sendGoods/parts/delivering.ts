@@ -1,4 +1,5 @@
 import { isDone } from '#model/reply.ts'
+import { isDayMeant } from '#src/app/dayAhead.ts'
 import { owedOf, withinBalances } from '#src/app/document/amounts.ts'
 import { stockRefusal } from '#src/app/document/checks.ts'
 import { forgetBalances, maybeSaved, unsavedText, useDocumentEntry } from '#src/app/document/entry.ts'
@@ -48,7 +49,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
   const isAccepted = async () => {
     const refusal = deliveryRefusal(delivery)
     if (refusal) void refuse(refusal)
-    if (refusal || !fits()) return false
+    if (refusal || !fits() || !await isDayMeant(delivery.form, delivery.form.date)) return false
     const question = balanceQuestion(delivery)
     if (question && !await showModal({ title: translateTxt('警告！'), content: translateTxt(question) })) return false
     return await isInStock() && (!await sellsBelowCost(delivery.form) || showModal({ content: translateTxt('siml_销售小于采购开单') }))

@@ -1,0 +1,19 @@
+import { fillTxt } from '#src/app/language.ts'
+import { showModal } from '#src/runtime/dialogs.ts'
+import { confirmDay, mayBeSaved, type Sent } from '#src/runtime/sent.ts'
+import { fromToday } from '#src/utils/dates.ts'
+
+const mostDays = 7
+
+/**
+ * Whether a form is meant for its day. Who turns the wheels back to December in January, but not the year, would save it where no list or
+ * report of these days shows it: a day far ahead is asked about, once on each form. Where a correction leaves it as it was `before`, nobody is
+ * asked, nor where the form may be saved already.
+ */
+export const isDayMeant = async (sent: Sent, date: string, before = '') => {
+  const day = date.slice(0, 10)
+  if (day <= fromToday(mostDays) || day === before.slice(0, 10) || day === sent.meantDay || mayBeSaved(sent)) return true
+  const isMeant = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', day) })
+  if (isMeant) confirmDay(sent, day)
+  return isMeant
+}
