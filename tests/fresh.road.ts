@@ -111,3 +111,16 @@ test('a report follows the day; a search that is being typed, and a date that wa
   await claim.reads('2024-06-16')
   expect(await claim.screen.getByRole('textbox').first().inputValue()).toBe('12')
 })
+
+test('an order that stays open for two nights is dated today, and wanted on the day that was chosen', async () => {
+  const { page, screen, wake } = await open('/pages/index/billing/salesOrder/salesOrder', '2024-08-15')
+  const shows = (label: string, day: string) => screen.getByRole('button', { name: new RegExp(`^${label}.*${day}`) }).waitFor()
+  await screen.getByRole('button', { name: /^交货日期/ }).tap()
+  await page.getByRole('dialog').getByRole('button', { pressed: true }).last().press('ArrowDown')
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).tap()
+  for (const today of ['2024-08-15', '2024-08-16', '2024-08-17']) {
+    await wake(today)
+    await shows('下单日期', today)
+    await shows('交货日期', '2024-08-16')
+  }
+})

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { followDay, isNewDay, turnDay } from './today.ts'
+import { followDay, isNewDay, turnDate, turnDay, type KeptDate } from './today.ts'
 
 const at = (time: string) => {
   vi.setSystemTime(new Date(`2026-12-${time}`))
@@ -21,4 +21,20 @@ it('tells each new day once, and what was kept over a reload at once', () => {
   turnDay()
   at('26T12:00:00')
   expect(turns.slice(1)).toEqual(['2026-12-25 2026-12-26', '2026-12-25 2026-12-26'])
+})
+
+it.each([
+  ['today\'s', ['12-30', '12-31', '01-01'], ['12-30', '12-31', '01-01']],
+  ['today\'s, over nights that the phone slept through', ['12-30', '01-02'], ['12-30', '01-02']],
+  ['tomorrow\'s', ['12-30', '12-31', '01-01', '01-02'], ['12-31', '12-31', '12-31', '12-31']],
+  ['yesterday\'s', ['12-30', '12-31'], ['12-29', '12-29']],
+] as const)('a date that stands at %s goes on only with the day for which it was meant', (_name, days, dates) => {
+  const full = (day: string) => `${day.startsWith('12') ? 2026 : 2027}-${day}`
+  let kept: KeptDate = { date: full(dates[0]) }
+  const shown = days.map((day, place) => {
+    const before = days[place - 1]
+    if (before) kept = turnDate(kept, full(day), full(before))
+    return kept.date
+  })
+  expect(shown).toEqual(dates.map(full))
 })

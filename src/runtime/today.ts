@@ -18,11 +18,28 @@ export const followDay = (kept: { day: string }, run: (now: string, before: stri
 /** Runs when a new day has begun since the page was opened: before anything is read for it, and also after a reload. */
 export const onNewDay = (run: (now: string, before: string) => void) => followDay(pageState({ day: today.value }, 'day'), run)
 
+/** A date, or month, in a form. One that was chosen ahead has `reached` its day once that has come. */
+export interface KeptDate {
+  date: string
+  reached?: string
+}
+
+/** What becomes of it with a new day: today's goes on, another one that was chosen stays, also when its day has come and gone. */
+export const turnDate = ({ date, reached }: KeptDate, now: string, before: string): KeptDate => {
+  const [today, yesterday] = [now.slice(0, date.length), before.slice(0, date.length)]
+  if (date === yesterday && date !== reached) return { date: today, reached }
+  return { date, reached: date === today ? date : reached }
+}
+
 /** A date, or month, that stands at today's goes on with the day; one that was chosen stays. */
-export const keepToday = <Field extends string>(form: () => Record<Field, string>, field: Field) => onNewDay((now, before) => {
-  const { [field]: date } = form()
-  if (date === before.slice(0, date.length)) form()[field] = now.slice(0, date.length)
-})
+export const keepToday = <Field extends string>(form: () => Record<Field, string>, field: Field) => {
+  const kept = pageState<Pick<KeptDate, 'reached'>>({}, 'reached')
+  onNewDay((now, before) => {
+    const { date, reached } = turnDate({ date: form()[field], reached: kept.reached }, now, before)
+    form()[field] = date
+    kept.reached = reached
+  })
+}
 
 /** The same for the day on which a page's form is booked: one far ahead is asked about before it is sent. */
 export const bookToday = <Field extends string>(form: () => Record<Field, string>, field: Field) => {

@@ -4,7 +4,7 @@ import { partyToday } from '#src/app/document/parties.ts'
 import { isSameParty, isStoredParty } from '#src/app/parties/walkIns.ts'
 import { may } from '#src/app/rights.ts'
 import { storage } from '#src/runtime/storage.ts'
-import { onNewDay } from '#src/runtime/today.ts'
+import { onNewDay, turnDate } from '#src/runtime/today.ts'
 import { newForms, type Billing, type Forms } from './kinds/forms.ts'
 import { hasGoods, takesStock, type Kind } from './kinds/kind.ts'
 import { kindOf, kinds } from './kinds/kinds.ts'
@@ -52,8 +52,14 @@ export const openKind = (bill: Billing, { hover, tag }: Pick<Kind, 'hover' | 'ta
 export const keepFormsToday = (bill: Billing) => onNewDay((now, before) => {
   for (const form of Object.values(bill.forms)) {
     if (form.isUnanswered) continue
-    if (form.date === before) form.date = now
-    if ('DeliveryDate' in form && form.DeliveryDate === before) form.DeliveryDate = now
+    const dates: Partial<Record<'date' | 'DeliveryDate', string>> = form
+    for (const field of ['date', 'DeliveryDate'] as const) {
+      const { [field]: date } = dates
+      if (!date) continue
+      const turned = turnDate({ date, reached: form.reached?.[field] }, now, before)
+      dates[field] = turned.date
+      form.reached = { ...form.reached, [field]: turned.reached }
+    }
   }
 })
 

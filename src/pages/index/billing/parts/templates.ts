@@ -51,7 +51,7 @@ export const keptForm = (form: Forms[keyof Forms], purchaseExpress: Billing['pur
   purchaseExpress: 'PurchaseExpressFeePrice' in form ? purchaseExpress : undefined,
   party: form.party && named(form.party),
   otherCompany: 'otherCompany' in form && form.otherCompany ? named(form.otherCompany) : undefined,
-  sent: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
+  sent: undefined, reached: undefined, scanned: undefined, relevanceOrderList: undefined, debtParty: undefined,
   SalesOrderID: undefined, PurchaseOrderID: undefined, PurchaseExpressFeeID: undefined,
 })
 

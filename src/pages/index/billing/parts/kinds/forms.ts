@@ -14,6 +14,8 @@ interface Beside {
   scanned?: number
   /** Whose it was, and with which goods, when it was sent: until an answer comes. */
   sent?: { party?: Party, goods: number[] }
+  /** Dates that were chosen ahead, once their day has come. */
+  reached?: Partial<Record<'date' | 'DeliveryDate', string>>
 }
 
 type Sale<Form> = Form & Beside & { party: ChosenCustomer }
