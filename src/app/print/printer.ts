@@ -27,7 +27,7 @@ export const pause = (milliseconds: number) => new Promise(resolve => setTimeout
 
 /** Some browsers can't print, those inside chats among them; on plain http none can. */
 const whyUnsupported = () =>
-  isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用相机和蓝牙，请改用 https 网址打开')
+  isSecureContext ? txt('当前浏览器不支持蓝牙，请使用 Chrome 浏览器') : txt('浏览器只允许 https 网址使用蓝牙，请用 Chrome 浏览器打开 https 网址')
 
 /** Tells the person what keeps the phone from using Bluetooth; `off` is said when it is switched off. */
 export const isBluetoothReady = async (off: string) => {

@@ -1184,6 +1184,7 @@ export const languageMap: Record<string, string> = {
   '流水': 'Transactions',
   '浏览器不能保存数据：关闭或刷新后需要重新登录，还没有保存的内容会丢失。请在浏览器设置中允许网站保存数据，或清理手机空间。': 'This browser can\'t keep any data: once it is closed or refreshed, you have to log in again, and whatever isn\'t saved yet is lost. Please allow websites to store data in the browser\'s settings, or free some space on the phone.',
   '浏览器只允许 https 网址使用相机和蓝牙，请改用 https 网址打开': 'Browsers allow the camera and Bluetooth on https addresses only. Please open the app by its https address.',
+  '浏览器只允许 https 网址使用蓝牙，请用 Chrome 浏览器打开 https 网址': 'Browsers allow Bluetooth on https addresses only. Please open the app\'s https address in Chrome.',
   '消耗{}条短信': 'Uses {} SMS',
   '消费': 'Spending',
   '消费最大可用积分': 'Maximum Points per Purchase',

@@ -1184,6 +1184,7 @@ export const languageMap: Record<string, string> = {
   '流水': '- Giao dịch',
   '浏览器不能保存数据：关闭或刷新后需要重新登录，还没有保存的内容会丢失。请在浏览器设置中允许网站保存数据，或清理手机空间。': 'Trình duyệt này không lưu được dữ liệu: sau khi đóng hoặc tải lại trang, bạn phải đăng nhập lại và nội dung chưa lưu sẽ mất. Vui lòng cho phép trang web lưu dữ liệu trong cài đặt trình duyệt, hoặc giải phóng dung lượng điện thoại.',
   '浏览器只允许 https 网址使用相机和蓝牙，请改用 https 网址打开': 'Trình duyệt chỉ cho phép dùng máy ảnh và Bluetooth với địa chỉ https. Vui lòng mở bằng địa chỉ https.',
+  '浏览器只允许 https 网址使用蓝牙，请用 Chrome 浏览器打开 https 网址': 'Trình duyệt chỉ cho phép dùng Bluetooth với địa chỉ https. Vui lòng mở địa chỉ https bằng Chrome.',
   '消耗{}条短信': 'Dùng {} SMS',
   '消费': 'Chi tiêu',
   '消费最大可用积分': 'Điểm dùng tối đa',
