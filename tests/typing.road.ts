@@ -116,8 +116,8 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   const bill = handsAtTill(await store.phone('/pages/index/billing/billing?saleButtonTag=3', store.owner, { viewport: { width: 250, height: 445 } }))
   const { page, screen, button, field, reads } = bill
   const shown = async () => [await button('再记一笔').isVisible(), await screen.getByRole('tab').count() > 0]
-  const resize = async (height: number) => {
-    await page.setViewportSize({ width: 375, height })
+  const resize = async (height: number, width = 375) => {
+    await page.setViewportSize({ width, height })
     await page.waitForFunction(height => innerHeight === height, height)
   }
   await reads('金额')
@@ -131,6 +131,11 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   await hears(page, '请选择客户')
   await resize(667)
   await expect.poll(shown).toEqual([true, true])
+  // So it does on a tablet.
+  await resize(700, 1024)
+  await field('金额').focus()
+  await resize(340, 1024)
+  await expect.poll(shown).toEqual([false, false])
 })
 
 test('a sheet in the middle stands whole above every keyboard', async () => {
