@@ -170,6 +170,17 @@ test('on a phone that speaks Chinese a Uyghur remark runs from the right in its 
   expect(shown.equals(await remark.screenshot())).toBe(true)
 })
 
+test('so does a Uyghur name in a field of one line, whether the cursor is there or not', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: 'چاي 350g (25kg) 2' })
+  const { screen, tap } = hands(await store.phone(`/pages/goods/crud/detail?id=${ProductID}`))
+  await tap('编辑')
+  const field = screen.getByRole('textbox', { name: '货品名称' })
+  await field.focus()
+  const typed = await field.screenshot({ caret: 'hide' })
+  await field.blur()
+  expect(typed.equals(await field.screenshot())).toBe(true)
+})
+
 test('a long size stays within the row of whoever waits for its goods', async () => {
   const { ProductID } = await store.addGoods({ ProductName: '窗帘', Spec: '宽两米四高两米六加厚遮光带衬布米白色配罗马杆一根', Amount: 9 })
   const CustomerID = await store.ask<number>('POST', '/customer', { Name: '布艺店' })
