@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { GeneralizeOfferOrder, GeneralizeOrderInfo, OfferOrderProduct } from '#model/promotion.ts'
+import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
 import { sumOf } from '#server/data/amounts.ts'
 import { takeNumber } from '#server/ledger/numbers.ts'
@@ -64,7 +65,7 @@ const remove = (path: string, whose: string) => del(path, ({ db, StoreID, params
 }, everyone)
 
 export const offerOrderRoutes = [
-  post('/generalize/offer/order', sent, (call, asked) => created(order(call, asked)), everyone),
+  post('/generalize/offer/order', sent, (call, asked) => created(order(call, asked)), { right: Right.purchase }),
   list('/generalize/offer/myorder/list', own),
   list('/generalize/offer/order/list', customers),
 

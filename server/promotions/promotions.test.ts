@@ -4,6 +4,7 @@ import type { Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferO
 import { addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
 const { api, db, signIn, goods, service } = await openTestBooks()
@@ -93,4 +94,20 @@ test('goods are copied once, at the offered price, where the sender allows it', 
   expect([await copy(await offer({ IsCopy: false })), await copy(ID, api)]).toEqual([-1, -1])
   expect([await copy(ID), await copy(ID)]).toEqual([201, 203])
   expect((await customer<Product[]>('GET', '/products')).Data).toMatchObject([{ ProductName: '送货上门' }, { ProductName: '茶杯', Spec: '白瓷', PurchaseCost: 9, RetailPrice: 0 }, { ProductName: '可口可乐' }])
+})
+
+test('whoever may not buy for his shop reads what it is offered, and orders nothing in its name', async () => {
+  const ID = await offer()
+  const owner = addUser(db, { UserName: '老板', Mobile: `1390000000${++stores}` })
+  const shop = createStore(db, owner, { ShopName: '小卖部' }, storeSeeds)
+  const employ = (RoleID: number) => {
+    const person = addUser(db, { UserName: '小李' })
+    joinStore(db, shop, person, RoleID, new Date())
+    return signIn(person, shop)
+  }
+  const [seller, buyer] = [employ(4), employ(3)]
+  const [offered] = (await open(ID, seller))?.OfferProducts ?? []
+  const order = async (by: typeof api) =>
+    (await by('POST', '/generalize/offer/order', { GeneralizeOfferOrder: { GeneralizeOfferID: ID }, OfferOrderProducts: [{ ID: offered?.ID, Price: 9, Count: 1 }] })).ret
+  expect([await order(seller), await order(buyer)]).toEqual([-403, 201])
 })
