@@ -89,10 +89,10 @@ export const sentOffer = (offer: Offer): GeneralizeOfferInfo => {
 }
 
 /** Deletes an offer or an order that the documents list has opened, once the person agrees, and goes back there. */
-export const useRemoval = (call: () => Promise<Reply>) => {
+export const useRemoval = (call: () => Promise<Reply>, question: string = txt('删除后不能恢复单据，是否删除')) => {
   const { send, finish } = useEntry()
   return singly(async () => {
-    if (!await showModal({ content: translateTxt('删除后不能恢复单据，是否删除'), danger: true })) return
+    if (!await showModal({ content: translateTxt(question), danger: true })) return
     if (!await send(call, txt('删除失败'))) return
     writeBack({ IsDelStatus: true })
     await finish(txt('删除成功'), navigateBack, 1000)

@@ -418,6 +418,7 @@ export const languageMap: Record<string, string> = {
   '删除内容': 'Delete Content',
   '删除单据失败': 'Failed to delete the document',
   '删除单据成功': 'Document deleted successfully',
+  '删除后不能恢复单据。这里只删除本店的一份，如需取消订单请联系对方。是否删除？': 'A deleted document cannot be recovered. Only your own store\'s copy is deleted: to cancel the order, please contact the other side. Delete it?',
   '删除后不能恢复单据，是否删除': 'Deleted documents cannot be recovered. Are you sure you want to delete?',
   '删除后库存为负数，是否确认删除？': 'This deletion takes the stock below zero. Delete anyway?',
   '删除失败': 'Deletion failed',

@@ -418,6 +418,7 @@ export const languageMap: Record<string, string> = {
   '删除内容': 'Xóa nội dung',
   '删除单据失败': 'Xóa phiếu thất bại',
   '删除单据成功': 'Xóa phiếu thành công',
+  '删除后不能恢复单据。这里只删除本店的一份，如需取消订单请联系对方。是否删除？': 'Phiếu đã xóa không thể khôi phục. Ở đây chỉ xóa bản của cửa hàng bạn, muốn hủy đơn hàng vui lòng liên hệ bên kia. Bạn có muốn xóa không?',
   '删除后不能恢复单据，是否删除': 'Xóa phiếu sẽ không thể khôi phục, bạn có muốn xóa không?',
   '删除后库存为负数，是否确认删除？': 'Sau khi xóa, tồn kho sẽ âm, xác nhận xóa?',
   '删除失败': 'Xóa thất bại',
