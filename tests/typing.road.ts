@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import { composingKeyboard } from './composing.ts'
@@ -138,6 +138,12 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   await expect.poll(shown).toEqual([false, false])
 })
 
+/** iPhones lay it over the page, which shows only this part of itself. */
+const layKeyboard = (page: Page, shown: { height: number, offsetTop: number, scale?: number }) => page.evaluate(shown => {
+  for (const [name, value] of Object.entries(shown)) Object.defineProperty(visualViewport, name, { value, configurable: true })
+  visualViewport?.dispatchEvent(new Event('resize'))
+}, shown)
+
 test('a sheet in the middle stands whole above every keyboard', async () => {
   await store.addGoods({ ProductName: '灯泡', RetailPrice: 5, InitialStock: 9, Amount: 9 })
   const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
@@ -156,14 +162,34 @@ test('a sheet in the middle stands whole above every keyboard', async () => {
   await page.setViewportSize({ width: 375, height: 332 })
   await isWithin(0, 332)
   await page.setViewportSize({ width: 375, height: 667 })
-  // iPhones lay it over the page, and push that up as far as they like.
+  // Or the page is pushed up, as far as the phone likes.
   for (const offsetTop of [0, 150]) {
-    await page.evaluate(shown => {
-      for (const [name, value] of Object.entries(shown)) Object.defineProperty(visualViewport, name, { value, configurable: true })
-      visualViewport?.dispatchEvent(new Event('resize'))
-    }, { height: 332, offsetTop })
+    await layKeyboard(page, { height: 332, offsetTop })
     await isWithin(offsetTop, offsetTop + 332)
   }
+  // Who has zoomed in moves to its buttons himself.
+  const places = []
+  for (const offsetTop of [0, 150]) {
+    await layKeyboard(page, { height: 166, offsetTop, scale: 2 })
+    places.push(await place())
+  }
+  expect(places[1]).toEqual(places[0])
+})
+
+test('on an iPhone that lies on its side, the price of a line is in sight while it is typed', async () => {
+  await store.addGoods({ ProductName: '电池', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pick('电池', '1')
+  await tap(/^电池/)
+  const price = page.getByRole('dialog', { name: '电池' }).getByRole('textbox', { name: '单价' })
+  await price.focus()
+  await page.setViewportSize({ width: 667, height: 340 })
+  await layKeyboard(page, { height: 134, offsetTop: 0 })
+  const isSeen = () => price.evaluate(field => {
+    const { left, top, bottom } = field.getBoundingClientRect()
+    return bottom <= 134 && document.elementFromPoint(left + 1, (top + bottom) / 2) === field
+  })
+  await expect.poll(isSeen).toBe(true)
 })
 
 test('a remark shows all of its lines', async () => {
