@@ -14,7 +14,7 @@ import { txt } from '#src/utils/written.ts'
 export interface GoodsFact {
   text: string
   figure?: string
-  kind?: 'price' | 'over'
+  kind?: 'price' | 'stock' | 'over'
   /** After the figure. */
   aside?: string
 }
@@ -46,7 +46,7 @@ const price = (text: string, value: number): GoodsFact => ({ text, figure: `￥$
 const stockOf = (goods: Product, unitName: string, isWorthShown: boolean): GoodsFact => goods.IsZeroStock ? { text: translateTxt('零库存') } : {
   text: translateTxt('库存'),
   figure: quantityTxt(weighedToUnit(goods.Amount), unitName),
-  kind: isOutside(goods) ? 'over' : undefined,
+  kind: isOutside(goods) ? 'over' : 'stock',
   aside: isWorthShown ? `(￥${formatNumToUnit(multiplication(goods.Amount, goods.UnitCost))})` : undefined,
 }
 
@@ -101,7 +101,7 @@ export const linked: GoodsListKind = {
       [{ ...price(translateTxt('零'), goods.RetailPrice), kind: 'price' }, {
         text: translateTxt('库存'),
         figure: figureOf(goods.Amount) + (unitName && `(${unitName})`),
-        kind: isOutside(goods) && goods.MinStock !== 0 ? 'over' : undefined,
+        kind: isOutside(goods) && goods.MinStock !== 0 ? 'over' : 'stock',
         aside: isWorthShown ? `(￥${changeTwoDecimal(withoutOddCents(multiplication(goods.Amount, goods.UnitCost)))})` : undefined,
       }],
     ]
