@@ -152,6 +152,7 @@ test('a payment is made to settle a purchase, and lets it go when it is deleted'
   await purchase.confirm()
   await purchase.page.locator(`${top}[data-route="pages/detail/purchases/purchaseOrder/purchaseOrder"]`).waitFor()
   await purchase.screen.getByText('已关联付款单').waitFor({ state: 'detached' })
+  await purchase.reads(/^欠款.*50\.00/)
   expect(await unpaid()).toEqual([purchaseID])
 })
 
