@@ -6,9 +6,9 @@ import { WalkInRetailCustomer } from '#src/app/parties/walkIns.ts'
 import { tellLargeIn } from '#src/utils/numbers.ts'
 import { due, owedOf, paidOf, pricedBySum, returnLine, settled, withCard, withCart, withFees, withIncome, withItems, withLines, withPoints, withRate, withReceivable, withinBalances } from './amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from './forms.ts'
-import { withMoney } from './lines.ts'
+import { pricedFor, retyped, taken, withMoney } from './lines.ts'
 import { enteredForm } from './savedForm.ts'
-import { memberRate, type Terms } from './terms.ts'
+import { memberRate, reservationTerms, type Terms } from './terms.ts'
 
 const lineOf = (goodsMoney: number): BillLine =>
   ({ ProductID: 1, ProductName: '大米', ProductPic: '', BarCode: '', Spec: '', UnitID: 1, count: 1, price: goodsMoney, goodsMoney })
@@ -158,6 +158,20 @@ test.each([
 ] as const)('a return says what it gives back, and what it takes off the debt: %s', (_, customer, back, line) => {
   const terms = termsOf(customer, { memberSetting: undefined, isReturn: true })
   expect(returnLine(withIncome(bill(257, terms), back, terms), { due: '折后应退', paid: '本单实退' }, customer)).toEqual(line)
+})
+
+test('once the last goods are struck out that were quoted, the others cost what they do without them, but for typed and saved prices', () => {
+  const agent = { ...member(), CustomerType: 2 as const }
+  const lines = taken([1, 2, 3].map(ProductID => ({ ...lineOf(10), ProductID, RetailPrice: 10, WholesalePrice: 9, AgentPrice: 8 })))
+  const quoted = pricedFor(agent, lines, [1, 2].map(ProductID => ({ ProductID, RetailPrice: 7, WholesalePrice: 7, Desc: '' })))
+  const [moved] = quoted.slice(2)
+  const others = moved ? [retyped(moved, { price: 5 }), { ...moved, saved: { count: 1, price: 9, goodsMoney: 9 } }] : []
+  let form = withLines(newGoodsForm(), [...quoted, ...others], reservationTerms)
+  const left = [1, 2].map(struck => {
+    form = withLines(form, form.items.filter(({ ProductID }) => ProductID !== struck), reservationTerms)
+    return [form.items.map(({ price }) => price), form.totalAmount]
+  })
+  expect(left).toEqual([[[7, 9, 5, 9], 30], [[8, 5, 9], 22]])
 })
 
 test('a delivery that is corrected to less than its deposit paid is settled', () => expect(due({ ...bill(24, walkIn), EarnestPay: 40 })).toBe(0))

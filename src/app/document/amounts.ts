@@ -6,7 +6,7 @@ import { sum } from '#src/utils/compute.ts'
 import { billed, twoDecimal, withoutOddCents } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Amounts, BillLine, GoodsForm, TypedSum } from './forms.ts'
-import { countsOf, retyped } from './lines.ts'
+import { countsOf, movedBack, retyped } from './lines.ts'
 import { hasMemberDiscount, memberPoints, memberRate, pointsMoney, pointsOn, pointsToUse, type Terms } from './terms.ts'
 
 /** What is due with the extra fees, less a deposit that was paid before, and what came back. */
@@ -210,7 +210,8 @@ const broughtBy = (returnable: Returnable, items: readonly BillLine[], totalAmou
 }
 
 /** Puts lines on the bill at a discount. What follows an emptied bill is paid anew. */
-export const withItemsAt = (discountRate: number, form: GoodsForm, items: BillLine[], terms: Terms) => {
+export const withItemsAt = (discountRate: number, form: GoodsForm, lines: BillLine[], terms: Terms) => {
+  const items = movedBack(form.items, lines)
   const totalAmount = sum(items.map(({ goodsMoney }) => goodsMoney))
   const sold = form.returnable && discountRate === form.memberDiscountRate ? broughtBy(form.returnable, items, totalAmount, form) : undefined
   const next = items.length ? form : { ...forAnother(form), typedIncome: undefined }

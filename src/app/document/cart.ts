@@ -21,6 +21,10 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   /** The goods' own prices; `RetailPrice` and `WholesalePrice` may hold what a customer was quoted. */
   oldRetailPrice?: number
   oldWholesalePrice?: number
+  /** The customer was promised their price: all others on his bill stand at wholesale then. */
+  isQuoted?: true
+  /** What they cost him else, where goods that were quoted have moved them to wholesale. */
+  unmovedPrice?: number
   /** Where the price came from: 1 typed, 2 retail, 3 wholesale, 4 agent. */
   PriceType?: 1 | 2 | 3 | 4
   /** The line's number in a saved document, and how many it held there. */

@@ -57,6 +57,7 @@ const withQuote = (line: BillLine, offer: Quote | undefined): BillLine => {
     RetailPrice: quote || (line.oldRetailPrice ?? line.RetailPrice),
     WholesalePrice: quote || (line.oldWholesalePrice ?? line.WholesalePrice),
     Description: offer?.Desc || line.Description,
+    isQuoted: quote ? true : undefined,
   }
 }
 
@@ -72,8 +73,18 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
   const field = isQuoted ? 'WholesalePrice' : listPrices[CustomerType]
   return lines.map(line => {
     const quoted = withQuote(line, byGoods.get(line.ProductID))
-    return isTyped(line) ? quoted : withMoney({ ...quoted, price: quoted[field] || quoted.RetailPrice || line.price })
+    if (isTyped(line)) return quoted
+    const priceIn = (list: typeof field) => quoted[list] || quoted.RetailPrice || line.price
+    return withMoney({ ...quoted, price: priceIn(field), unmovedPrice: isQuoted ? priceIn(listPrices[CustomerType]) : undefined })
   })
+}
+
+const hasQuoted = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) => isQuoted)
+
+/** What is left of the lines `before`. With the last goods that were quoted goes what they did to the others, but for prices that were typed or saved. */
+export const movedBack = (before: readonly BillLine[], left: BillLine[]) => {
+  if (!hasQuoted(before) || hasQuoted(left)) return left
+  return left.map(line => line.unmovedPrice === undefined || isTyped(line) || line.saved?.price === line.price ? line : withMoney({ ...line, price: line.unmovedPrice }))
 }
 
 /** A customer as reservations price their goods: at wholesale until it is known whose they are. */

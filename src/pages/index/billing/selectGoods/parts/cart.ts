@@ -27,6 +27,7 @@ export const cartLine = (goods: Product, { prices }: Pick<Mode, 'prices'>, unitN
   WholesalePrice: offer?.WholesalePrice || goods.WholesalePrice,
   oldRetailPrice: goods.RetailPrice,
   oldWholesalePrice: goods.WholesalePrice,
+  isQuoted: offer?.WholesalePrice ? true : undefined,
 })
 
 /**
@@ -42,8 +43,8 @@ export const lineToday = (line: CartLine, goods: GoodsToday, mode: Pick<Mode, 'p
 /** Goods as the cart holds them. */
 export const asHeld = (goods: CartLine, held: CartLine | undefined): CartLine => {
   if (!held) return goods
-  const { price, PriceType, Spec, Description, copyDesc } = held
-  return { ...goods, price, PriceType, Spec, Description, copyDesc }
+  const { price, unmovedPrice, PriceType, Spec, Description, copyDesc } = held
+  return { ...goods, price, unmovedPrice, PriceType, Spec, Description, copyDesc }
 }
 
 /** Whether more of the goods is in the cart than the stock gives, with what an edited document took before. */
