@@ -14,6 +14,8 @@ export interface Reply<T = unknown> {
   Field?: string
   /** The goods of this store that are in the way: whoever may change them is led there. */
   Goods?: GoodsInWay[]
+  /** The pictures in what was sent that are gone: the phone takes them out of its form. */
+  LostPictures?: string[]
   /** Rows in all, of which a paged list holds one page. */
   Amount?: number
   Count?: number

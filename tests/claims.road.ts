@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ExpensesInvoice, ExpensesInvoiceType } from '#model/claim.ts'
 import type { SettleAccount } from '#model/finance.ts'
+import { picturePaths } from '#server/data/files.ts'
 import { languageMap as uyghur } from '#src/static/lang/zh_UEY.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad } from './road.ts'
@@ -81,6 +82,21 @@ test('a claim with two pictures is entered once, paid in cash, and set back', as
   await view.tap('保存')
   await hears(view.page, '保存成功')
   expect((await claims())[0]?.Files).toBe(claim?.Files.split(';')[0])
+})
+
+test('a picture that the server has lost leaves the form, which can be saved then', async () => {
+  const { page, screen, field, tap } = await open(entry)
+  await field('报销金额').fill('5')
+  const chooser = page.waitForEvent('filechooser')
+  await tap('添加图片')
+  await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  const Msg = '上次添加的图片没有保留下来，请重新添加'
+  await page.route('**/expenses/invoice//*', call => call.fulfill({ json: { ret: -1, Msg, LostPictures: picturePaths(call.request().postData() ?? '') } }), { times: 1 })
+  await tap('保存')
+  await hears(page, Msg)
+  await expect.poll(() => screen.getByRole('button', { name: '查看图片' }).count()).toBe(0)
+  await tap('保存')
+  await hears(page, '保存成功')
 })
 
 test('a claim paid back in cash names no account, whatever the language; a file that is no picture is refused in words', async () => {

@@ -4,7 +4,7 @@ import { setImmediate as others } from 'node:timers/promises'
 import type { Db } from '#server/data/db.ts'
 import { fileOf, picturePaths } from '#server/data/files.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
-import { refuse } from '#server/requests/answers.ts'
+import { refusal, Refusal } from '#server/requests/answers.ts'
 import type { Call } from '#server/requests/http.ts'
 
 /** Every column that may name a picture. What a phone had sent names none: the record that came of it does. */
@@ -30,11 +30,11 @@ export const keepNamed = (db: Db, sent: string) => {
 
 /** A form may stand open for longer than its pictures are kept. What a record names already stays as it is, whatever became of it. */
 export const checkPictures = ({ db, services, StoreID }: Call, table: string, record: object) => {
-  for (const [column, value] of Object.entries(record)) for (const path of picturePaths(String(value))) {
-    // A copy of another store's picture is only made once the record is saved; of the oldest pictures there is nothing but the file.
-    const isThere = db.get('select 1 from picture where Path = ?', path) ?? existsSync(fileOf(services.uploads, path))
-    if (!isThere && !db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path)) refuse('上次添加的图片没有保留下来，请重新添加')
-  }
+  // A copy of another store's picture is only made once the record is saved; of the oldest pictures there is nothing but the file.
+  const isThere = (path: string) => db.get('select 1 from picture where Path = ?', path) !== undefined || existsSync(fileOf(services.uploads, path))
+  const isNamed = (column: string, path: string) => db.get(`select 1 from ${table} where StoreID = ? and instr(${column}, ?)`, StoreID, path) !== undefined
+  const LostPictures = Object.entries(record).flatMap(([column, value]) => picturePaths(String(value)).filter(path => !isThere(path) && !isNamed(column, path)))
+  if (LostPictures.length) throw new Refusal({ ...refusal('上次添加的图片没有保留下来，请重新添加'), LostPictures })
 }
 
 /** The last of its nights may begin a little earlier. */

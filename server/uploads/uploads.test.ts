@@ -132,7 +132,7 @@ test('a record names no picture that went before it was saved, but keeps what it
     // As where a copy of the data came back without its pictures.
     rmSync(fileOf(kept))
     db.run('delete from picture where Path = ?', kept)
-    expect([refused, await api('PUT', address, record(gone, ID)), await api('PUT', address, record(kept, ID))], address).toMatchObject([...Array(2).fill({ Msg: '上次添加的图片没有保留下来，请重新添加' }), { ret: 204 }])
+    expect([refused, await api('PUT', address, record(gone, ID)), await api('PUT', address, record(kept, ID))], address).toMatchObject([...Array(2).fill({ Msg: '上次添加的图片没有保留下来，请重新添加', LostPictures: [gone] }), { ret: 204 }])
   }
 })
 

@@ -7,6 +7,7 @@ import { refusedField } from '#src/app/textLimits.ts'
 import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
 import { coverPage } from '#src/runtime/covers.ts'
 import { whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
+import { dropPicture } from '#src/runtime/keptPictures.ts'
 import { isOnTop, navigateBack, pages, pageState, usePage } from '#src/runtime/pages.ts'
 import type { TapOnNotice } from '#src/runtime/reading.ts'
 import { beginSent, deliver, newSent, resumeSent, type Sent } from '#src/runtime/sent.ts'
@@ -91,8 +92,11 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
   const isAccepted = async (day = isOwn ? page.bookedOn?.() : undefined, before?: string) => fits() && (!day || isDayMeant(entry, day, before))
 
   /** Sends one of the page's forms, and answers the reply; `taken` puts the next one in its place. */
-  const sendForm = <Answer extends Reply>(form: Sent, call: () => Promise<Answer>, taken?: () => void) =>
-    whileSaving(() => deliver(form, () => asEntry(form.RequestID, call, !isOwn), taken))
+  const sendForm = async <Answer extends Reply>(form: Sent, call: () => Promise<Answer>, taken?: () => void) => {
+    const reply = await whileSaving(() => deliver(form, () => asEntry(form.RequestID, call, !isOwn), taken))
+    for (const path of reply.LostPictures ?? []) for (const kept of page.kept.values()) dropPicture(kept, path)
+    return reply
+  }
 
   /** Answers whatever the server replies to what `call` sends, for pages that go on from a refusal. */
   const ask: Ask = call => sendForm(entry, call)

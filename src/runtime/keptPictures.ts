@@ -44,3 +44,13 @@ export const withPictures = (text: string) => JSON.parse(text, (_key, value) => 
   if (picture) places.set(picture, value)
   return picture
 })
+
+/** Takes a stored picture that is gone out of all that a page holds: it would still be drawn, and be refused each time. */
+export const dropPicture = (record: object, path: string) => {
+  const isOther = (each: unknown) => each !== path
+  for (const [name, value] of Object.entries(record)) {
+    if (Array.isArray(value) && value.includes(path)) Object.assign(record, { [name]: value.filter(isOther) })
+    else if (typeof value === 'string' && value.includes(path)) Object.assign(record, { [name]: value.split(';').filter(isOther).join(';') })
+    else if (typeof value === 'object' && value) dropPicture(value, path)
+  }
+}
