@@ -1,13 +1,15 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { hands } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { proveOwner, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
 const store = openStore(road)
 road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
-await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })
+await store.addGoods({ ProductName: '香皂', RetailPrice: 5, InitialStock: 100, Amount: 100 })
+const tea = await store.addGoods({ ProductName: '花茶', RetailPrice: 9, InitialStock: 100, Amount: 100 })
+const sales = () => road.db.get<{ count: number }>('select count(*) as count from salesorder')?.count ?? 0
 
 /** The line holds back what is asked there until it is told to go on. Answers once a press has asked, and the person has waited for a while. */
 const pressOnSlowLine = async (page: Page, path: string, press: () => Promise<unknown>) => {
@@ -24,6 +26,74 @@ const pressOnSlowLine = async (page: Page, path: string, press: () => Promise<un
   return goOn
 }
 
+/** Taps a spot, whatever lies there. */
+const thumbOn = async (page: Page, button: Locator) => {
+  const { x, y, width, height } = await button.boundingBox() ?? { x: 0, y: 0, width: 0, height: 0 }
+  await page.touchscreen.tap(x + width / 2, y + height / 2)
+}
+
+/** What is saved can't be given up any more: nobody is asked whether it may be lost. */
+const staysThoughBack = async (page: Page, route: string) => {
+  await page.evaluate(() => history.back())
+  await page.waitForTimeout(400)
+  expect(await page.getByText('已录入的内容会被清空').isVisible()).toBe(false)
+  await hands(page).at(route)
+}
+
+test('a bill whose picture goes up can neither be given up nor get more goods', async () => {
+  const before = sales()
+  const { page, tap, pick, button, at } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pick('香皂', '1')
+  const chooser = page.waitForEvent('filechooser')
+  await tap('添加图片')
+  await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  await button('查看图片').waitFor()
+  await button('添加').scrollIntoViewIfNeeded()
+  const goOn = await pressOnSlowLine(page, '**/upload/**', () => tap('确认保存'))
+  await thumbOn(page, button('添加'))
+  await page.waitForTimeout(400)
+  await at('index/billing/billing')
+  await staysThoughBack(page, 'index/billing/billing')
+  goOn()
+  await expect.poll(sales).toBe(before + 1)
+})
+
+test('a delivery opens with what the order shows', async () => {
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '周建华' })
+  const sums = { TotalPrice: 90, TotalPriceFinal: 90 }
+  const order = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID, SettleAccountID: 1, EarnestMoney: 90, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' }, ReserveOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 9, ...sums }],
+  })
+  const { page, tap, button, reads, at } = hands(await store.phone(`/pages/index/orderList/crud/orderInfo?id=${order}`))
+  await reads('(10.00)')
+  await page.waitForLoadState('networkidle')
+  const goOn = await pressOnSlowLine(page, '**/customer/**', () => tap('发货'))
+  await thumbOn(page, button('减少 花茶'))
+  await reads('(10.00)')
+  goOn()
+  await at('index/orderList/sendGoods/sendGoods')
+  await reads('90.00')
+})
+
+test('a correction whose stock is being read can not be given up any more', async () => {
+  const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '茶厂' })
+  const sums = { TotalPrice: 60, TotalPriceFinal: 60 }
+  const order = await store.ask<number>('POST', '/purchaseorder', {
+    PurchaseOrder: { SupplierID, SettleAccountID: 1, OrderDate: '2026-05-03 09:05:07', ...sums, Pay: 60 }, PurchaseOrderProducts: [{ ProductID: tea.ProductID, Amount: 10, Price: 6, ...sums }],
+  })
+  const { page, tap } = hands(await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseOrder?orderID=${order}`))
+  await tap('修改')
+  await tap(/^花茶/)
+  const editor = page.getByRole('dialog', { name: '花茶' })
+  await editor.getByRole('textbox', { name: '数量' }).fill('8')
+  await editor.getByRole('button', { name: '保存' }).tap()
+  await editor.waitFor({ state: 'hidden' })
+  const goOn = await pressOnSlowLine(page, '**/product/warehouse/list/**', () => tap('确认保存'))
+  await staysThoughBack(page, 'detail/purchases/purchaseOrder/purchaseOrder')
+  goOn()
+  await expect.poll(() => road.db.get<{ Count: number }>('select Count from purchaseorder where OrderID = ?', order)?.Count).toBe(8)
+})
+
 test('whoever has tapped wrong keeps the data of his shop, though his number is being proved already', async () => {
   const page = await store.phone('/pages/personal/pages/personal/security/stort/stort')
   const { tap, answer } = hands(page)
@@ -37,5 +107,5 @@ test('whoever has tapped wrong keeps the data of his shop, though his number is 
   await isProved
   // What followed would be on its way by now.
   await page.waitForTimeout(600)
-  expect(road.db.get('select ProductName from product where StoreID = ?', store.StoreID)).toEqual({ ProductName: '花茶' })
+  expect(road.db.get('select 1 from product where StoreID = ?', store.StoreID)).toBeDefined()
 })

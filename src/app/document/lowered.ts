@@ -2,7 +2,7 @@ import type { OrderLine } from '#model/document.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
 import { readGoodsToday } from '#src/app/goods/goodsToday.ts'
 import { translateTxt } from '#src/app/language.ts'
-import { showModal } from '#src/runtime/dialogs.ts'
+import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
@@ -23,9 +23,9 @@ const shortageQuestion = async (question: string, { WarehouseID, lines }: Brough
   return short.length ? [...short.map(({ name, Amount }) => `【${name}】${figureOf(Amount)}`), translateTxt(question)].join('\n') : undefined
 }
 
-/** Whether the person goes on although a corrected document takes the stock below zero. */
+/** Whether the person goes on although a corrected document takes the stock below zero. Else it is sent at once: nobody leaves it any more. */
 export const mayLower = async (brought: Brought | undefined, items: readonly SourceLine[]) => {
-  const content = brought && await shortageQuestion(txt('更正后库存为负数，是否确认保存？'), brought, items)
+  const content = brought && await whileSaving(() => shortageQuestion(txt('更正后库存为负数，是否确认保存？'), brought, items))
   return !content || showModal({ content })
 }
 

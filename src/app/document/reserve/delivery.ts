@@ -5,9 +5,11 @@ import type { BillLine } from '#src/app/document/forms.ts'
 import { withMoney } from '#src/app/document/lines.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import type { Terms } from '#src/app/document/terms.ts'
+import { translateTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { isStoredCustomer } from '#src/app/parties/walkIns.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
+import { whileLoading } from '#src/runtime/dialogs.ts'
 import { currentPage, navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -75,7 +77,7 @@ export const deliveryTerms = ({ customer, memberSetting, RemainEarnestMoney }: P
 /** Hands what was chosen of a reservation on to the page that delivers it; false when the customer, or what the store gives its members, can't be read. */
 export const openDelivery = async (order: ReserveOrder, { list, left }: Pick<Delivery, 'list' | 'left'>) => {
   const page = currentPage()
-  const [customer, { ret, Data: memberSetting }] = await Promise.all([customerOf(order), httpCustomer.memberSettingList()])
+  const [customer, { ret, Data: memberSetting }] = await whileLoading(translateTxt('加载中'), () => Promise.all([customerOf(order), httpCustomer.memberSettingList()]))
   if (!customer || ret !== 200) return false
   // A hurried thumb taps twice, or has gone back meanwhile.
   if (currentPage() !== page) return true

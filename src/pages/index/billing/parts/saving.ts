@@ -121,7 +121,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (!await isAccepted(kind)) return undefined
 
     const form = bill.forms[kind.form]
-    const unstored = 'imgArr' in form && await storePictures(form, 'document')
+    const unstored = 'imgArr' in form && form.imgArr.length > 0 && await whileSaving(() => storePictures(form, 'document'))
     if (unstored) return void refuse({ text: troubleOf(unstored) })
     const UserName = sellerOf(form)
     const choices = choicesOf(form)
