@@ -94,6 +94,31 @@ test('a correction whose stock is being read can not be given up any more', asyn
   await expect.poll(() => road.db.get<{ Count: number }>('select Count from purchaseorder where OrderID = ?', order)?.Count).toBe(8)
 })
 
+test('whoever goes back while the page only reads has given up what he had pressed for', async () => {
+  const add = (SettleAccountName: string) =>
+    store.ask<number>('POST', '/settleaccount', { SettleAccountName, Balance: 0, AccountTypeID: 2, AccountName: '', Account: '', QRCode: '', UseQRCode: 0, IsDefault: 0 })
+  const till = await add('钱箱')
+  await add('保险柜')
+  const { page, tap, field, confirm, at } = hands(await store.phone('/pages/personal/pages/personal/account/account'))
+  await tap('转账')
+  for (const [end, account] of [['转出账户', '钱箱'], ['转入账户', '保险柜']] as const) {
+    await tap(end)
+    await page.getByRole('option', { name: new RegExp(`^${account} `) }).tap()
+  }
+  await field('转账金额').fill('30')
+  // By now there is enough: whoever stays moves it.
+  await store.ask('POST', '/otherincome', { SettleAccountID: till, Pay: 30 })
+  const goOn = await pressOnSlowLine(page, '**/settleaccounts/**', () => tap('确认保存'))
+  await page.evaluate(() => history.back())
+  const isRead = page.waitForResponse('**/settleaccounts/**')
+  goOn()
+  await isRead
+  await page.waitForTimeout(600)
+  await confirm()
+  await at('personal/pages/personal/account/account')
+  expect(road.db.all('select * from accounttransfer')).toEqual([])
+})
+
 test('whoever has tapped wrong keeps the data of his shop, though his number is being proved already', async () => {
   const page = await store.phone('/pages/personal/pages/personal/security/stort/stort')
   const { tap, answer } = hands(page)

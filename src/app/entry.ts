@@ -8,6 +8,7 @@ import { asEntry, noAnswer, reasonOf } from '#src/datas/http.ts'
 import { coverPage } from '#src/runtime/covers.ts'
 import { whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { dropPicture } from '#src/runtime/keptPictures.ts'
+import { unlessLeft } from '#src/runtime/leaving.ts'
 import { isOnTop, navigateBack, pages, pageState, usePage } from '#src/runtime/pages.ts'
 import type { TapOnNotice } from '#src/runtime/reading.ts'
 import { beginSent, deliver, newSent, resumeSent, type Sent } from '#src/runtime/sent.ts'
@@ -37,7 +38,7 @@ export const refusalToday = async <Refusal extends Passing>(
   const refusal = await find()
   if (!refusal?.mayPass) return refusal
   if (isUnanswered) return undefined
-  await whileLoading(translateTxt('加载中'), renew)
+  await unlessLeft(whileLoading(translateTxt('加载中'), renew))
   // What was read comes to a component with its next drawing.
   await nextTick()
   return find()
@@ -105,9 +106,10 @@ export const useEntry = ({ overtake, refused, forms, noAnswer: lost = noAnswer }
    * Answers the reply once the server has taken what `call` sends. Otherwise says why not, and the person may try again, also
    * with corrections: should the first try have been saved after all, the next one changes it.
    * `refusal` is the text for an answer without a reason, or finds the text itself; where it finds none, the page goes on from there.
+   * Whoever has left the page before anything was sent has given it up.
    */
   const send = async <T>(call: () => Promise<Reply<T>>, refusal: string | ((reply: Reply<T>) => string | undefined) = txt('保存失败')) => {
-    const isHeld = () => entry.isOnItsWay || page.isFinished
+    const isHeld = () => entry.isOnItsWay || page.isFinished || !isOnTop(page)
     if (isHeld() || !await isAccepted() || isHeld()) return undefined
     const reply = await ask(call)
     if (isDone(reply)) return reply

@@ -1,10 +1,24 @@
 import { onUnmounted, watch } from 'vue'
 import { coverPage } from '#src/runtime/covers.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
-import { currentPage, navigateBack, usePage } from '#src/runtime/pages.ts'
+import { currentPage, navigateBack, pages, usePage } from '#src/runtime/pages.ts'
 import { mayHaveSaved } from '#src/runtime/sent.ts'
 import { say } from '#src/runtime/translate.ts'
 import { txt } from '#src/utils/written.ts'
+
+/** Goes on once whoever wants to leave a page has said whether what he entered may go. */
+let leaving: Promise<unknown> = Promise.resolve()
+
+/**
+ * For what is read between a press and what it changes: whoever goes back meanwhile has given that up. Nothing follows then, neither
+ * a question on another page nor anything that is sent.
+ */
+export const unlessLeft = async <T>(reading: Promise<T>): Promise<T> => {
+  const page = currentPage()
+  const answer = await reading
+  await leaving
+  return !page || pages.includes(page) ? answer : new Promise<never>(() => {})
+}
 
 /**
  * Whether the person agrees to lose what was entered. Whoever got no answer reads that it may be saved: else he would enter it
@@ -21,9 +35,10 @@ export const keepEntries = (hasEntries: () => boolean, question?: string) => {
   const page = usePage()
   const wouldLose = () => !page.isFinished && hasEntries()
   let release = () => {}
+  const leave = async () => await mayDropEntries(question) ? navigateBack() : cover()
   const cover = (has = wouldLose()) => {
     release()
-    if (has) release = coverPage(async () => await mayDropEntries(question) ? navigateBack() : cover(), 'entries', page)
+    if (has) release = coverPage(() => { leaving = leave() }, 'entries', page)
   }
   watch(wouldLose, cover, { immediate: true })
   onUnmounted(() => release())

@@ -5,7 +5,7 @@ import { DataConfig } from '#src/datas/dataConfig.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
 import { device } from '#src/device/device.ts'
-import { showModal, showToast } from '#src/runtime/dialogs.ts'
+import { showModal, showToast, whileSaving } from '#src/runtime/dialogs.ts'
 import { begunElsewhere, dropOwn } from '#src/runtime/keptPages.ts'
 import { mayDropEntries } from '#src/runtime/leaving.ts'
 import { reLaunch } from '#src/runtime/pages.ts'
@@ -61,7 +61,7 @@ export const forgetSignIn = (StoreID?: number) => {
 export const logoutConfirm = async () => {
   const begun = begunElsewhere()
   if (!await (begun ? mayDropEntries(undefined, { isUnanswered: begun === 'sent' }) : showModal({ content: translateTxt('是否退出当前登录账号') }))) return
-  const { ret } = await httpUser.unlogin()
+  const { ret } = await whileSaving(httpUser.unlogin)
   if (ret === 0) return showToast(translateTxt(noAnswer))
   logout()
   reLaunch('/pages/login/login')

@@ -6,7 +6,7 @@ import { storePictures } from '#src/app/pictures.ts'
 import { may, showNoPermission } from '#src/app/rights.ts'
 import { readStoreConfig } from '#src/app/storeInfo.ts'
 import { showModal, showToast } from '#src/runtime/dialogs.ts'
-import { keepEntries } from '#src/runtime/leaving.ts'
+import { keepEntries, unlessLeft } from '#src/runtime/leaving.ts'
 import { keepFresh } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { txt } from '#src/utils/written.ts'
@@ -183,7 +183,7 @@ export const useSaved = <Item>(
     if (!await mayChange('remove')) return false
     // A deletion that got no answer may have taken them out already.
     const goods = entry.mayBeSaved() ? undefined : brought?.()
-    const content = goods && await shortAfterDeletion(goods) || translateTxt(question)
+    const content = goods && await unlessLeft(shortAfterDeletion(goods)) || translateTxt(question)
     if (!await showModal({ content, danger: true })) return false
     return send(call, failed)
   }

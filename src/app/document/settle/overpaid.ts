@@ -1,7 +1,7 @@
 import { hadPaid, type SettleForm } from '#src/app/document/forms.ts'
 import { translateTxt } from '#src/app/language.ts'
 import { isStoredParty, partyID, type Party } from '#src/app/parties/walkIns.ts'
-import { showModal } from '#src/runtime/dialogs.ts'
+import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
 import { sum } from '#src/utils/compute.ts'
 import { meetDebts } from './unpaid.ts'
 
@@ -14,6 +14,6 @@ const debtOf = (party: Party) => 'SupplierID' in party ? party.Payables : party.
 export const mayOverpay = async (form: SettleForm, party: Party) => {
   const debt = isStoredParty(party) ? debtOf(party) : undefined
   if (debt === undefined || form.totalAmount <= sum([debt, hadPaid(form, partyID(party))])) return true
-  if (await meetDebts(form, party)) return false
+  if (await meetDebts(form, party, whileSaving)) return false
   return showModal({ content: translateTxt('SupplierID' in party ? '付款金额大于应付欠款，是否确认保存？' : '收款金额大于客户欠款，是否确认保存？') })
 }

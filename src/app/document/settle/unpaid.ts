@@ -36,11 +36,12 @@ export const unpaidPurchases = async (SupplierID: number, paid = 0) => {
 /**
  * Somebody else may have changed, or settled, what is linked. The form goes on with what is owed now, and the person reads what
  * has become of each. Answers whether anything has. A form that got no answer may have settled them itself: it stays as it is.
+ * Right before it is sent, the page is held `whileSaving`.
  */
-export const meetDebts = async (form: SettleForm, party: Party) => {
+export const meetDebts = async (form: SettleForm, party: Party, hold = <T>(read: () => Promise<T>) => read()) => {
   if (form.isUnanswered || !form.relevanceOrderList.some(({ selected }) => selected)) return false
   const paid = hadPaid(form, partyID(party))
-  const { ret, Data, Sum } = await ('SupplierID' in party ? unpaidPurchases(party.SupplierID, paid) : unpaidSales(party.CustomerID, party.StoreID, paid))
+  const { ret, Data, Sum } = await hold(() => 'SupplierID' in party ? unpaidPurchases(party.SupplierID, paid) : unpaidSales(party.CustomerID, party.StoreID, paid))
   if (ret !== 200 || !Data) return false
   const { changed, form: today } = relinked(form, Data, Sum)
   if (!changed.length && linkedDebt(today) === linkedDebt(form)) return false

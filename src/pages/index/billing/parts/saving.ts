@@ -17,6 +17,7 @@ import { troubleOf } from '#src/datas/http.ts'
 import { codesWait } from '#src/device/codes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
+import { unlessLeft } from '#src/runtime/leaving.ts'
 import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
@@ -56,7 +57,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (meant === 'last') form.sent = sentNow(form)
     if (meant === 'next') {
       beginNext(form)
-      await readParty(bill, kind)
+      await unlessLeft(readParty(bill, kind))
     }
     return meant !== undefined
   }
@@ -118,7 +119,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
   /** Answers what there is to tell and to print of the document, once the server has taken it. */
   const send = async (kind: Kind, ending: Ending) => {
     if (hasGoods(kind)) Object.assign(bill.forms[kind.form], pricedBySum(bill.forms[kind.form], billTerms(bill, kind)))
-    if (!await isAccepted(kind)) return undefined
+    if (!await isAccepted(kind) || !isOnTop(page)) return undefined
 
     const form = bill.forms[kind.form]
     const unstored = 'imgArr' in form && form.imgArr.length > 0 && await whileSaving(() => storePictures(form, 'document'))

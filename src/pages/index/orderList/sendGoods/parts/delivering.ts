@@ -14,6 +14,7 @@ import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
+import { unlessLeft } from '#src/runtime/leaving.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { singly } from '#src/utils/slips.ts'
@@ -31,7 +32,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     // What no answer came for may have left the stock already: the server knows.
     if (delivery.form.isUnanswered) return true
     const { items } = delivery.form
-    const reply = await whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID)))
+    const reply = await unlessLeft(whileLoading(translateTxt('业务处理中'), () => httpProduct.postProductPrice(items.map(({ ProductID }) => ProductID))))
     if (reply.ret !== 200) {
       void tell(troubleOf(reply, txt('保存单据失败')))
       return false
@@ -40,7 +41,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     const refusal = stockRefusal({ ...delivery.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
     if (!refusal) return true
     // Whoever delivered the same order just now has taken the goods: the server says so.
-    const { Data: order } = await httpReserveOrder.getReserveOrderInfo(delivery.orderId)
+    const { Data: order } = await unlessLeft(httpReserveOrder.getReserveOrderInfo(delivery.orderId))
     if (order && order.ReserveOrder.Version !== delivery.Version) return true
     await refuse(refusal)
     return false
