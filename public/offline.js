@@ -25,20 +25,28 @@ const fetchFile = async file => {
 /** What was asked for since the app started last. */
 const used = new Set()
 
-/** Keeps a start page once all files that it names are here; those that only the build before needed then go. */
+/** The page with which the app begins, and the words of each language: the app's own files name them. */
+const begunWith = /\.\/(login|[a-z]{2}_[A-Z]+)-[\w-]+\.js/g
+
+/** Keeps a start page once all is here that the app begins with on this phone; what only the build before needed then goes. */
 const keepStart = async page => {
   const text = await page.clone().text()
   if (!text.includes('id="settings"')) return
   const kept = await keeping()
   const before = (await kept.keys()).map(({ url }) => url)
-  const needed = (text.match(/\.\/assets\/[\w.-]+/g) ?? []).map(file => new URL(file, start).href)
+  const needed = new Set((text.match(/\.\/assets\/[\w.-]+/g) ?? []).map(file => new URL(file, start).href))
   for (const url of needed) {
     if (!isOurs(await kept.match(url))) await kept.put(url, await fetchFile(url))
+    const script = url.endsWith('.js') ? await (await kept.match(url)).text() : ''
+    for (const [file, name] of script.matchAll(begunWith)) {
+      // Of the languages only those that were spoken here.
+      if (name === 'login' || before.some(last => last.includes(`/${name}-`))) needed.add(new URL(file, url).href)
+    }
   }
   const last = await kept.match(start)
   if (last && await last.text() === text) return
   await kept.put(start, page)
-  for (const url of before) if (url !== start.href && !needed.includes(url) && !used.has(url)) await kept.delete(url)
+  for (const url of before) if (url !== start.href && !needed.has(url) && !used.has(url)) await kept.delete(url)
 }
 
 const openStart = async event => {

@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -84,6 +84,39 @@ test('an update takes away no file that the app goes on with', async () => {
   await page.waitForTimeout(500)
   const came = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname))
   expect(await kept(page)).toEqual(expect.arrayContaining(came.filter(path => path.startsWith('/assets/'))))
+})
+
+test('an update whose files stall on their way leaves the phone with the build that it has', async () => {
+  const page = await road.phone({ serviceWorkers: 'allow' })
+  await page.addInitScript(() => localStorage.setItem('vantrel.Language', '"zh_TW"'))
+  await page.goto(road.url)
+  await expect.poll(() => kept(page)).toEqual(expect.arrayContaining(['/', expect.stringContaining('zh_TW')]))
+
+  const assets = join(dist, 'assets')
+  const files = ['first', 'login', 'zh_TW'].map(name => readdirSync(assets).find(file => file.startsWith(`${name}-`) && file.endsWith('.js')) ?? '')
+  const newer = (text: string) => files.reduce((changed, file) => changed.replaceAll(file, file.replace('-', '-newer')), text)
+  for (const file of files) writeFileSync(join(assets, newer(file)), newer(readFileSync(join(assets, file), 'utf8')))
+  const start = join(dist, 'index.html')
+  writeFileSync(start, newer(readFileSync(start, 'utf8')))
+  const [answer] = road.server.server.listeners('request') as RequestListener[]
+  const stalled = new Map(['login', 'zh_TW'].map(name => [name, Promise.withResolvers<void>()]))
+  road.server.server.removeAllListeners('request').on('request', async (call, reply) => {
+    for (const [name, { promise }] of stalled) if (call.url?.includes(`${name}-newer`)) await promise
+    answer?.(call, reply)
+  })
+
+  for (const [here, coming] of [['first', 'login'], ['login', 'zh_TW']] as const) {
+    await page.reload({ waitUntil: 'commit' })
+    await expect.poll(() => kept(page)).toContainEqual(expect.stringContaining(`${here}-newer`))
+    await page.waitForTimeout(500)
+    await page.context().setOffline(true)
+    await page.reload()
+    await page.locator(top).getByText('立即登錄').waitFor()
+    await page.context().setOffline(false)
+    stalled.get(coming)?.resolve()
+  }
+  await page.reload()
+  await expect.poll(() => page.evaluate(async () => (await caches.match('/'))?.text())).toContain('first-newer')
 })
 
 test('inside a phone shell the app works with a store server elsewhere', async () => {
