@@ -200,7 +200,7 @@ export const askForSms = async (road: Pick<Awaited<ReturnType<typeof startRoad>>
   const inputs = page.locator(`${top} input`)
   await inputs.nth(0).fill(mobile)
   await page.locator(`${top} img[src^="data:image/jpg"]`).waitFor()
-  await inputs.nth(1).fill(road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc")?.Code ?? '')
+  await inputs.nth(1).fill(road.db.get<{ Code: string }>("select Code from imagecode where Code <> '' order by Created desc, rowid desc")?.Code ?? '')
   await page.locator(top).getByRole('button', { name: '获取短信验证码' }).tap()
 }
 
