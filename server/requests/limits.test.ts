@@ -14,7 +14,7 @@ import { startTestStore } from '#server/testing/testing.ts'
 /** The server's own limits, each small enough to be reached at once. */
 const limits = vi.hoisted((): Record<keyof typeof import('#server/requests/limits.ts'), number> => ({
   strangersBody: 400, staffBody: 2000, largestFile: 4000, mostDots: 1000, mostRecords: 10, mostValues: 20, mostParts: 80, deepest: 6,
-  openRequests: 4, openToStrangers: 6, openToPerson: 10_000, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
+  openToStrangers: 6, openToPerson: 10_000, untakenLetters: 8000, openConnections: 10, slowestRequest: 200, silence: 300, hashesAtOnce: 2,
   recordsInDay: 50_000, picturesInDay: 1e6, portraitsInDay: 1e5, keptFree: 1e6, mostRows: 4, mostForms: 2, mostTemplates: 4, mostPhones: 10,
 }))
 vi.mock('#server/requests/limits.ts', () => limits)
@@ -95,12 +95,7 @@ const tries: Record<keyof typeof limits, (amount: number) => boolean | Promise<b
   mostValues: count => isDone(api('PUT', anyBody, Array(count).fill(1))),
   mostParts: count => isDone(api('PUT', anyBody, Array(8).fill(Array(count / 8 - 1).fill(1)))),
   deepest: levels => isDone(api('PUT', anyBody, '['.repeat(levels) + ']'.repeat(levels))),
-  openRequests: count => isAllDone(count, () => api('GET', '/units')),
-  openToPerson: size => {
-    const UserID = addUser(db, { UserName: '李四', Mobile: `139${size}` })
-    const till = Array.from({ length: limits.mostPhones }, () => signIn(UserID, 0))
-    return isAllDone(till.length, place => till[place]?.('PUT', anyBody, 'x'.repeat(size / till.length - limits.strangersBody)) ?? Promise.resolve({ ret: 0 }))
-  },
+  openToPerson: size => isAllDone(10, () => api('PUT', anyBody, 'x'.repeat(size / 10 - limits.strangersBody))),
   openToStrangers: count => isAllDone(count, () => call('', 'POST', '/user/unlogin', '')),
   untakenLetters: async letters => {
     fill('notice', 1, { NoticeID: 1, Title: '', Content: 'x'.repeat(letters / 2), Created: 0 })
@@ -185,7 +180,7 @@ test('half a request makes room for who comes, but not one that still arrives', 
   const letters = []
   const picture = await connected(half(`/user/wxapp/unbanding/${token}`))
   for (let count = 0; count < limits.openToStrangers; count++) letters.push(await connected(half('/user/unlogin')))
-  for (let count = 1; count < limits.openRequests; count++) letters.push(await connected(half(`/user/wxapp/unbanding/${token}`)))
+  while (letters.length + 1 < limits.openConnections) letters.push(await connected(half(`/user/wxapp/unbanding/${token}`)))
   await sleep(20)
   picture.write('x')
   await sleep(20)

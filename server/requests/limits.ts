@@ -19,10 +19,12 @@ export const mostValues = 1000
 export const mostParts = 40_000
 export const deepest = 6
 
-/** Requests of one phone, and of all strangers from one network, that may wait for their answers at the same time. */
-export const openRequests = 100
+/** Requests of all strangers from one network that may wait for their answers at the same time. */
 export const openToStrangers = 1000
-/** What waits for all phones on one account, each request with its body: a whole shop may work on one. */
+/**
+ * What those of one person may take: a whole shop may work on one account, and its phones load at the same moment. Each counts as
+ * `strangersBody` and what it brings, so that 100 documents of the largest size may wait, or 3000 looks at lists.
+ */
 export const openToPerson = 50 * mega
 
 /** Letters that one of them was answered and has not taken yet: all goods of a large shop are ten million. */

@@ -1,4 +1,4 @@
-import type { IncomingMessage } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import type { Reply } from '#model/reply.ts'
 import { callerName } from '#server/accounts/attempts.ts'
@@ -8,7 +8,7 @@ import { checkBook, checkGuard, type Caller } from '#server/requests/access.ts'
 import { refusal, refusalOf } from '#server/requests/answers.ts'
 import { readBody } from '#server/requests/body.ts'
 import type { Call, Route } from '#server/requests/http.ts'
-import { openRequests, openToPerson, openToStrangers, staffBody, strangersBody, untakenLetters } from '#server/requests/limits.ts'
+import { openToPerson, openToStrangers, staffBody, strangersBody, untakenLetters } from '#server/requests/limits.ts'
 import { languageOf } from '#server/requests/messages.ts'
 import { doOnce } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
@@ -42,7 +42,7 @@ const tooOften = refusal('请求太频繁，稍后再试')
 const expired: Reply = { ret: 401, Msg: '登录已过期，请重新登录' }
 
 /** What a request takes of the memory while it waits: some for itself, and its body. Pictures go to the disk as they come. */
-const roomFor = ({ headers }: FastifyRequest) =>
+const roomFor = (headers: IncomingHttpHeaders) =>
   strangersBody + Math.min(staffBody, Number(headers['content-length'] ?? (headers['transfer-encoding'] ? staffBody : 0)))
 
 type Request = FastifyRequest<{ Params: Record<string, string>, Body: Buffer | undefined }>
@@ -54,7 +54,7 @@ const numberIn = ({ params, body }: Request) =>
 /** Answers the requests of a route: who calls, whether he may, and what comes of it. */
 export const answering = (db: Db, services: Services, read?: ReturnType<typeof startReader>) => {
   const callers = new WeakMap<IncomingMessage, Caller>()
-  const [phoneMayWait, personMayWait, strangersMayWait] = [countingHeld(openRequests), countingHeld(openToPerson), countingHeld(openToStrangers)]
+  const [mayWait, strangersMayWait] = [countingHeld(openToPerson), countingHeld(openToStrangers)]
   const mayHold = countingHeld(untakenLetters)
   const inTurn = takingTurns(1)
   const withinAllowance = growing(db)
@@ -67,23 +67,20 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
     /** What is answered and not taken yet stays in memory. Short answers go out in any case: they also tell what was saved. */
     onSend: async ({ raw, ip }: FastifyRequest, reply: FastifyReply, answer: unknown) => {
       const caller = callers.get(raw)
-      const isLong = typeof answer === 'string' && answer.length > untakenLetters / (caller ? openRequests : openToStrangers)
+      const isLong = typeof answer === 'string' && answer.length > untakenLetters / (caller ? openToPerson / strangersBody : openToStrangers)
       return !isLong || mayHold(callerName({ ...caller ?? nobody, address: ip }), reply.raw, answer.length) ? answer : JSON.stringify(tooOften)
     },
 
     /** Nothing more is read of what a stranger sends to an address that isn't open. */
-    onRequest: async (request: FastifyRequest, reply: FastifyReply) => {
-      const { raw, ip, headers } = request
-      const token = tokens.get(raw) ?? ''
-      const caller = callerOf(db, token, languageOf(headers['accept-language']))
+    onRequest: async ({ raw, ip, headers }: FastifyRequest, reply: FastifyReply) => {
+      const caller = callerOf(db, tokens.get(raw) ?? '', languageOf(headers['accept-language']))
       const { UserID, StoreID } = caller ?? nobody
       // Whatever the answer will be: some phones tell it only until they get one. Strangers could fill the list, which all shops share.
       if (caller) dropped.hear(headers)
       // The line about the finished request tells who wanted what.
       reply.log = reply.log.child({ route: `${route.method} ${route.path}`, StoreID, UserID })
       const name = callerName({ UserID, address: ip })
-      const mayWait = caller ? phoneMayWait(token, reply.raw) && personMayWait(name, reply.raw, roomFor(request)) : strangersMayWait(name, reply.raw)
-      if (!mayWait) return reply.send(tooOften)
+      if (!(caller ? mayWait(name, reply.raw, roomFor(headers)) : strangersMayWait(name, reply.raw))) return reply.send(tooOften)
       if (caller) callers.set(raw, caller)
       else if (!('open' in route)) return reply.send(expired)
     },

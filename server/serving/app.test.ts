@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { openRequests } from '#server/requests/limits.ts'
+import { openToPerson, strangersBody } from '#server/requests/limits.ts'
 import { buildApp } from '#server/serving/app.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
@@ -61,12 +61,14 @@ test('a further store has everything that a store needs, and its owner\'s brand'
   expect((await api<unknown[]>('GET', '/warehouses')).Data).toHaveLength(1)
 })
 
-test('whoever has too many requests open is refused more, while others are served, and goes on once they are answered', async () => {
+test('whoever sends too much at once is refused more, while others are served, and goes on once that is answered', async () => {
   const seller = signIn(addUser(db, { UserName: '李四', Mobile: '13800000009' }), 0)
-  const flood = Array.from({ length: openRequests + 5 }, () => api('GET', '/units'))
+  const Desc = 'x'.repeat(490_000)
+  const passing = Math.floor(openToPerson / (strangersBody + Desc.length))
+  const flood = Array.from({ length: passing + 5 }, () => api('PUT', '/user/usrename', { UserName: '王店长', Desc }))
   expect(await seller('GET', '/user/info')).toMatchObject({ ret: 200 })
   const answers = await Promise.all(flood)
-  expect(answers.filter(({ ret }) => ret === 200)).toHaveLength(openRequests)
+  expect(answers.filter(({ ret }) => ret === 204)).toHaveLength(passing)
   expect(answers.at(-1)).toMatchObject({ ret: -1, Msg: '请求太频繁，稍后再试' })
   expect(await api('GET', '/units')).toMatchObject({ ret: 200 })
 })
