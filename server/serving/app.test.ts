@@ -36,7 +36,7 @@ test.each([
   ['POST', `api/store/notice/page/${token}`, '{broken', { ret: -400 }],
   ['GET', `api/customer/%E4%/${token}`, undefined, { ret: -400 }],
   ['POST', 'api/user/unlogin', `"${'x'.repeat(20_000)}"`, { ret: -400, Msg: '内容太多，请分几次提交' }],
-  ['POST', `api/ProductPrice/${token}`, `'${'1,'.repeat(1001)}'`, { ret: -1 }],
+  ['POST', `api/ProductPrice/${token}`, `'${Array.from({ length: 1001 }, (_, place) => place + 1).join()}'`, { ret: -1, Values: [1000] }],
   ['POST', `api/customer/customerofferpost/${token}`, JSON.stringify(Array(501).fill({})), { ret: -1 }],
   ['POST', `api/customer/customerofferpost/${token}`, `${'['.repeat(10_000)}${']'.repeat(10_000)}`, { ret: -400 }],
   ['POST', `api/template/PurchaseOrder/${token}`, JSON.stringify({ TemplateName: '茶', TemplateValue: JSON.stringify({ lines: Array(500).fill({}) }) }), { ret: 201 }],
