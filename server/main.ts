@@ -1,10 +1,11 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { createSecureContext } from 'node:tls'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { isBusy, openDb } from '#server/data/db.ts'
+import { ownerInTheWay } from '#server/data/owner.ts'
 import { forgetAnswers } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
@@ -19,12 +20,15 @@ import { dropUnnamed } from '#server/uploads/unnamed.ts'
 /** While the demo store is being filled, phones are told to wait. */
 let ready = false
 
+const ownParts = ['running', 'store.db', 'uploadfile', 'outbox'].map(part => join(dataDir, part))
+
 /** A step without which the server can't start. The person at the terminal reads what is wrong, not a trace. */
 const need = async <T>(what: string, step: () => T | Promise<T>) => {
   try {
     return await step()
   } catch (error) {
-    console.error(`Vantrel can't ${what}: ${error instanceof Error ? error.message : String(error)}`)
+    const reasons = [error instanceof Error ? error.message : String(error), ownerInTheWay([dataDir, ...ownParts])]
+    console.error(`Vantrel can't ${what}: ${reasons.filter(Boolean).join('. ')}`)
     return process.exit(1)
   }
 }
@@ -54,10 +58,7 @@ const { db, services, app, lock } = await need(`keep its data in ${dataDir}`, ()
   mkdirSync(uploadsDir, { recursive: true })
   const lock = lockData()
   rmSync(arrivals(uploadsDir), { recursive: true, force: true })
-  for (const own of ['store.db', 'uploadfile', 'outbox']) {
-    const path = join(dataDir, own)
-    if (existsSync(path)) chmodSync(path, own === 'store.db' ? 0o600 : 0o700)
-  }
+  for (const path of ownParts) if (existsSync(path)) chmodSync(path, statSync(path).isDirectory() ? 0o700 : 0o600)
   const services: Services = {
     appKey,
     uploads: uploadsDir,

@@ -1,0 +1,23 @@
+import { accessSync, constants, statSync } from 'node:fs'
+
+const named = (uid: number) => uid ? `user ${uid}` : 'root'
+
+const isOpen = (path: string) => {
+  try {
+    accessSync(path, constants.R_OK | constants.W_OK)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Who owns the first of these files that isn't this program's own, and with which rights; nothing if all are, and for root. */
+export const ownerInTheWay = (paths: readonly string[]) => {
+  const runner = process.getuid?.()
+  if (!runner) return
+  for (const path of paths) {
+    const found = statSync(path, { throwIfNoEntry: false })
+    if (!found || found.uid === runner && isOpen(path)) continue
+    return `${path} belongs to ${named(found.uid)} with rights ${(found.mode & 0o777).toString(8)}, and the server runs as ${named(runner)}`
+  }
+}
