@@ -6,6 +6,7 @@ import { createSecureContext } from 'node:tls'
 import { easyPassword } from '#server/accounts/passwords.ts'
 import { isBusy, openDb } from '#server/data/db.ts'
 import { ownerInTheWay } from '#server/data/owner.ts'
+import { steadyTime } from '#server/data/steadyTime.ts'
 import { forgetAnswers } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
@@ -87,6 +88,8 @@ await need(`keep its data in ${dataDir}`, () => db.exec('commit'))
 const freshDemo = demo && isEmpty(db) ? { mobile: demo.mobile, password: demo.password || easyPassword() } : undefined
 if (freshDemo) await need('fill the demo store', () => openDemoStore(db, services, freshDemo))
 ready = true
+// It says so where the machine's clock has gone back.
+steadyTime(db)
 
 const at = (host: string) => `${https ? 'https' : 'http'}://${host}:${address.port}`
 console.log(`Vantrel is open at ${at('localhost')}`)

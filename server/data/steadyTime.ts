@@ -17,6 +17,10 @@ const longestPause = 7 * day * minute
 
 const startClock = (db: Db) => {
   const last = db.get<{ Passed: number, Shown: number }>('select Passed, Shown from clock')
+  if (last && last.Shown > Date.now() + minute) {
+    const [now, before] = [Date.now(), last.Shown].map(time => new Date(time).toLocaleString('sv'))
+    console.error(`This machine's clock shows ${now}, and has shown ${before} before: unless it is set right, documents get the wrong day`)
+  }
   const pause = last ? Math.min(Math.max(Date.now() - last.Shown, 0), longestPause) : 0
   const begun = (last?.Passed ?? Date.now()) + pause - performance.now()
   let kept = 0

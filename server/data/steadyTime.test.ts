@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { openDb } from '#server/data/db.ts'
+import { clockTable, steadyTime } from '#server/data/steadyTime.ts'
+
+test.each([
+  ['an hour back', 3_600_000, /clock shows .+ and has shown/],
+  ['right', -3_600_000, undefined],
+])('a start whose clock is %s', (_name, ahead, told) => {
+  const db = openDb(':memory:')
+  db.exec(clockTable)
+  db.insert('clock', { ID: 1, Passed: Date.now(), Shown: Date.now() + ahead })
+  const heard = vi.spyOn(console, 'error').mockImplementation(() => {})
+  heard.mockClear()
+  steadyTime(db)
+  expect(heard.mock.calls).toEqual(told ? [[expect.stringMatching(told)]] : [])
+})
