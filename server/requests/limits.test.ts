@@ -202,6 +202,18 @@ test('of many phones on one account, the one in use is not the first to go', asy
   expect(await asks()).toBe(200)
 })
 
+test('whoever runs the server hears once that pictures find no room', async () => {
+  const heard = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const free = disk.free
+  for (const room of [0, 0, free, 0]) {
+    disk.free = room
+    expect(await isDone(send(9))).toBe(room > 0)
+  }
+  disk.free = free
+  expect(heard).toHaveBeenCalledTimes(2)
+  heard.mockRestore()
+})
+
 test('what stands behind the figures of a bestseller is read whole up to a limit', async () => {
   const { Data: goods } = await api('POST', '/product', { ProductName: '茶', IsZeroStock: 1, Status: 1 })
   const sell = () => api('POST', '/salesorderinfo', { SalesOrder: { OrderDate: '2026-05-01' }, SaleOrderProducts: [{ ProductID: goods, Amount: 1 }] })

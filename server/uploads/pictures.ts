@@ -31,12 +31,22 @@ const coming = new Map<number, number>()
 /** However small a file is, it takes a block of the disk. */
 const block = 4096
 
+let isTold = false
+
+/** Whoever runs the server hears once that pictures find no room, until one could be kept again. */
+const heedRoom = (isLeft: boolean) => {
+  if (!isLeft && !isTold) console.error('The disk is nearly full: pictures are refused, since the rest is for what is sold')
+  isTold = !isLeft
+}
+
 /** Refuses what is more than a person may send in a day, and what would take the room that sales need; `planned` is what the same request adds beside it. */
 const checkRoom = ({ db, services, UserID, StoreID }: Call, size: number, planned = 0) => {
   const { sent } = db.get<{ sent: number }>('select total(max(Size, ?)) as sent from picture where UserID = ? and Created > ?', block, UserID, steadyTime(db, day)) ?? { sent: 0 }
   if (sent + (coming.get(UserID) ?? 0) + size > (StoreID ? picturesInDay : portraitsInDay)) refuse('今天上传的图片太多了，请明天再试')
   const { bavail, bsize } = statfsSync(services.uploads)
-  if (bavail * bsize - sumOf([...coming.values(), planned, size], bytes => bytes) < keptFree) refuse('服务器的硬盘已满，没有保存，请联系管理员')
+  const isLeft = bavail * bsize - sumOf([...coming.values(), planned, size], bytes => bytes) >= keptFree
+  heedRoom(isLeft)
+  if (!isLeft) refuse('服务器的硬盘已满，没有保存，请联系管理员')
 }
 
 /** Files that are not whole yet; whatever an end of the server leaves there is worth nothing. */
