@@ -60,7 +60,7 @@ fi
 umask 022
 rm -rf "$here.new"
 cp -a "$here" "$here.new"
-(cd "$here.new" && git pull && npm ci && npx vite build)
+(cd "$here.new" && git pull --rebase --autostash && npm ci && npx vite build)
 # After a power cut, what isn't on the disk yet would be missing from the new program.
 sync
 
