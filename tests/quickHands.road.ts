@@ -17,11 +17,12 @@ const quickThumb = async (page: Page) => {
   const phone = await page.context().newCDPSession(page)
   let time = Date.now() / 1000
   let place = { x: 0, y: 0 }
-  /** Taps where the last tap was. */
-  const again = async (after: number) => {
+  /** Taps where the last tap was; a finger that `slides` is so far below on its way. */
+  const again = async (after: number, ...slides: number[]) => {
     time += after / 1000
     await page.waitForTimeout(Math.max(0, time * 1000 - Date.now()))
     await phone.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place], timestamp: time })
+    for (const by of slides) await phone.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...place, y: place.y + by }], timestamp: time + 0.03 })
     await phone.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: time + 0.05 })
   }
   return {
@@ -83,6 +84,15 @@ test('the second tap of a doubled thumb saves no sale, moves no cursor and close
   thumb.look()
   await thumb.tap(button('确认保存'), 600)
   await expect.poll(sales).toBe(before + 1)
+})
+
+test('the second tap of a doubled thumb that slides leaves the page where it was', async () => {
+  const { page, screen, button, thumb, at } = await open('/pages/index/index')
+  await thumb.tap(button('资金账户'))
+  await at('personal/pages/personal/account/account')
+  await thumb.again(250, 20, 8)
+  await page.waitForTimeout(500)
+  expect(await screen.locator('.van-pull-refresh__track').evaluate(track => track.style.transform)).toBe('')
 })
 
 test('an impatient second tap on a phone that stands still for a moment saves no sale', async () => {

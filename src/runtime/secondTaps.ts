@@ -56,9 +56,9 @@ export const leaveOutSecondTaps = () => {
   // What has come beneath the finger meanwhile takes nothing from it.
   addEventListener('pointerup', ({ pointerType }) => { if (pointerType !== 'mouse') isLeftOut ||= inFront() !== touched }, { capture: true })
 
-  // An enlarged picture closes by the touch alone. A finger that slides, as over the wheels of a date, is no tap.
+  // An enlarged picture closes by the touch alone, unless the finger slides to the next one. All else has to hear where a finger ends.
   addEventListener('touchend', touch => {
-    if (!isLeftOut) return
+    if (!isLeftOut || !(touch.target instanceof Element && touch.target.closest('.van-image-preview'))) return
     const [finger] = touch.changedTouches
     if (finger && Math.hypot(finger.clientX - pressed.clientX, finger.clientY - pressed.clientY) < slide) touch.stopImmediatePropagation()
   }, { capture: true })
