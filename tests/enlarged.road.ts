@@ -15,8 +15,8 @@ const open = async (page: string, person: Parameters<typeof store.phone>[1] = st
   return hands(phone)
 }
 
-/** What has to be pressed, or what the shop has named, reaches beyond the edge of the screen, and can't be slid to. */
-const outOfReach = (page: Page) => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .head bdi)')].flatMap(part => {
+/** What has to be pressed, a tag, or what the shop has named, reaches beyond the edge of the screen, and can't be slid to. */
+const outOfReach = (page: Page) => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('.page :is(button, input, a, .tag, .head bdi)')].flatMap(part => {
   const { left, right, width } = part.getBoundingClientRect()
   const isIn = !part.checkVisibility() || !width || left > -2 && right < screen.width + 2
   let around = part.parentElement
@@ -145,7 +145,11 @@ test.each([
   await at('index/billing/billing')
   await screen.locator('.line.row').waitFor()
   expect(await outOfReach(phone)).toEqual([])
-  for (const [route, part] of [[`goods/crud/detail?id=${soap}`, '.page-foot .button'], ['report/pages/report/saleCount/saleCount', '.from-to'], ['detail/detail', '.summary']] as const) {
+  store.employ('李采购', 3)
+  for (const [route, part] of [
+    [`goods/crud/detail?id=${soap}`, '.page-foot .button'], ['report/pages/report/saleCount/saleCount', '.from-to'], ['detail/detail', '.summary'],
+    ['personal/pages/personal/userManage/userManage', '.tag'],
+  ] as const) {
     await phone.goto(`${road.url}/#/pages/${route}`)
     await phone.reload()
     await screen.locator(part).first().waitFor()
