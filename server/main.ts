@@ -7,6 +7,7 @@ import { easyPassword } from '#server/accounts/passwords.ts'
 import { isBusy, openDb } from '#server/data/db.ts'
 import { ownerInTheWay } from '#server/data/owner.ts'
 import { steadyTime } from '#server/data/steadyTime.ts'
+import { renewDue } from '#server/ledger/cost.ts'
 import { forgetAnswers } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { isEmpty, openDemoStore } from '#server/seed/demo.ts'
@@ -107,6 +108,20 @@ setInterval(() => {
   if (isFirstHour || new Date().getHours() === 4) dropUnnamed(db, uploadsDir).catch(error => app.log.error(error))
   isFirstHour = false
 }, 3_600_000).unref()
+
+/** What a corrected purchase changes in years of sales follows bit by bit: nobody at a counter waits for it. */
+const followCosts = () => {
+  let pause = 100
+  try {
+    renewDue(db)
+  } catch (error) {
+    // The disk may be full.
+    app.log.error(error)
+    pause = 60_000
+  }
+  setTimeout(followCosts, pause).unref()
+}
+followCosts()
 
 const close = async () => {
   // A phone that sent half a request, or has a bad line, would keep the server for as long as it likes.

@@ -1,6 +1,7 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { readAs } from '#model/barCodes.ts'
 import { folded } from '#model/folding.ts'
+import { cents } from '#model/rounding.ts'
 
 export type Value = SQLInputValue | boolean | undefined
 type Row = Record<string, unknown>
@@ -35,6 +36,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
   sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(readAs(String(code ?? ''))))
+  sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, Set<string>>()
 

@@ -1,4 +1,4 @@
-import { cents } from '#model/rounding.ts'
+import type { Db } from '#server/data/db.ts'
 import type { Books } from '#server/ledger/movements.ts'
 
 /**
@@ -15,40 +15,51 @@ const costAt = (StoreID: string, ProductID: string, moment: string) => {
 export const unitCost = ({ db, StoreID }: Books, ProductID: number, moment: string) =>
   db.get<{ UnitCost: number }>(`select ${costAt('?1', '?2', '?3')} as UnitCost`, StoreID, ProductID, moment)?.UnitCost ?? 0
 
-interface Sold {
-  OrderID: number
-  OrderProductID: number
-  Amount: number
-  Cost: number
-  UnitCost: number
-}
-
 /** Sales and what came back of them, with the documents that sum their lines up. */
 const sales = [['saleorderproduct', 'salesorder'], ['salesreturnorderproduct', 'salesreturnorder']] as const
 
-/** Gives what was sold of goods since a moment the cost that they had. */
+/** More than most goods ever have; while so many get another cost, all shops wait. */
+const linesAtOnce = 5000
+
+/** Gives what was sold of goods since a moment the cost that they had. Of a bestseller's years of lines the last ones follow by `renewDue`. */
 export const renewSales = ({ db, StoreID }: Books, ProductID: number, since: string) => {
+  db.exec('create temp table if not exists renewed (OrderID integer, OrderProductID integer, CostDate text, More real)')
   for (const [lines, orders] of sales) {
-    const sold = db.all<Sold>(`
-      select OrderID, OrderProductID, Amount, Cost, ${costAt('line.StoreID', 'line.ProductID', 'line.CostDate')} as UnitCost
-      from ${lines} as line where StoreID = ? and ProductID = ? and CostDate >= ?`, StoreID, ProductID, since)
-    for (const { OrderID, OrderProductID, Amount, Cost, UnitCost } of sold) {
-      const more = cents(cents(UnitCost * Amount) - Cost)
-      if (more === 0) continue
-      const dearer = 'set Cost = round(Cost + ?, 2), Profit = round(Profit - ?, 2) where StoreID = ? and OrderID = ?'
-      db.run(`update ${lines} ${dearer} and OrderProductID = ?`, more, more, StoreID, OrderID, OrderProductID)
-      db.run(`update ${orders} ${dearer}`, more, more, StoreID, OrderID)
-    }
+    const UnitCost = costAt('line.StoreID', 'line.ProductID', 'line.CostDate')
+    const renewed = db.run(`
+      insert into renewed select * from (
+        select OrderID, OrderProductID, CostDate, cents(cents(${UnitCost} * Amount) - Cost) as More
+        from ${lines} as line where StoreID = ? and ProductID = ? and CostDate >= ? order by CostDate limit -1
+      ) where More <> 0 limit ${linesAtOnce}`, StoreID, ProductID, since)
+    if (!renewed) continue
+    const dearer = 'set Cost = round(Cost + More, 2), Profit = round(Profit - More, 2)'
+    // With `+` each one is looked up: else all lines of the store would be read.
+    db.run(`
+      update ${lines} as line ${dearer} from renewed
+      where line.StoreID = ? and line.OrderID = +renewed.OrderID and line.OrderProductID = +renewed.OrderProductID`, StoreID)
+    db.run(`
+      update ${orders} as sold ${dearer} from (select OrderID, total(More) as More from renewed group by OrderID) as renewed
+      where sold.StoreID = ? and sold.OrderID = +renewed.OrderID`, StoreID)
+    if (renewed === linesAtOnce) db.run(`
+      insert into costdue select ?, ?, max(CostDate) from renewed where true
+      on conflict do update set Since = min(Since, excluded.Since)`, StoreID, ProductID)
+    db.run('delete from renewed')
   }
+}
+
+/** Goes on with the costs that are left. */
+export const renewDue = (db: Db) => {
+  const due = db.get<{ StoreID: number, ProductID: number, Since: string }>('select * from costdue limit 1')
+  if (due) db.transaction(() => {
+    db.run('delete from costdue where StoreID = ? and ProductID = ?', due.StoreID, due.ProductID)
+    renewSales({ db, StoreID: due.StoreID }, due.ProductID, due.Since)
+  })
 }
 
 /** Gives what was lost of goods since a moment the cost that they had. */
 export const renewLosses = ({ db, StoreID }: Books, ProductID: number, since: string) => {
-  const lost = db.all<{ ScrapOrderID: number, ScrapCount: number, LossMoney: number, UnitCost: number }>(`
-    select ScrapOrderID, ScrapCount, LossMoney, ${costAt('loss.StoreID', 'loss.ProductID', 'loss.OptionalDate')} as UnitCost
-    from scraporder as loss where StoreID = ? and ProductID = ? and OptionalDate >= ?`, StoreID, ProductID, since)
-  for (const { ScrapOrderID, ScrapCount, LossMoney: before, UnitCost } of lost) {
-    const LossMoney = cents(UnitCost * ScrapCount)
-    if (LossMoney !== before) db.update('scraporder', { LossMoney }, { StoreID, ScrapOrderID })
-  }
+  const LossMoney = `cents(${costAt('loss.StoreID', 'loss.ProductID', 'loss.OptionalDate')} * ScrapCount)`
+  db.run(`
+    update scraporder as loss set LossMoney = ${LossMoney}
+    where StoreID = ? and ProductID = ? and OptionalDate >= ? and LossMoney <> ${LossMoney}`, StoreID, ProductID, since)
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { renewDue } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
 import { customerDebt, stock } from '#server/ledger/movements.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
@@ -80,6 +81,21 @@ test('a cost that was typed while the clock was a year ahead gives way to the ne
   expect(cost()).toBe(3)
   buy(2, 3, 10, 5)
   expect(cost()).toBe(4)
+})
+
+test('a purchase that is dated back before years of sales gives all of them its cost, bit by bit', async () => {
+  const { api, db, goods } = await openTestBooks()
+  const sales = 12
+  for (let sale = 0; sale < sales; sale++) {
+    await api('POST', '/salesorderinfo', { SalesOrder: { OrderDate: '2026-05-01', TotalPriceFinal: 50, Pay: 50, SettleAccountID: 1 }, SaleOrderProducts: Array(500).fill(line(goods, 0.01, 10)) })
+  }
+  const costs = () => db.all('select Cost, Profit, (select round(total(Cost), 2) from saleorderproduct as line where line.OrderID = sold.OrderID) as Lines from salesorder as sold')
+  expect(costs()).toEqual(Array(sales).fill({ Cost: 20, Profit: 30, Lines: 20 }))
+  await api('POST', '/purchaseorder', { PurchaseOrder: { OrderDate: '2026-01-01', TotalPriceFinal: 800, Pay: 800, SettleAccountID: 1 }, PurchaseOrderProducts: [line(goods, 100, 8)] })
+  expect(costs()).toContainEqual({ Cost: 20, Profit: 30, Lines: 20 })
+  for (let time = 0; time < 2; time++) renewDue(db)
+  expect(costs()).toEqual(Array(sales).fill({ Cost: 30, Profit: 20, Lines: 30 }))
+  expect(db.all('select * from costdue')).toEqual([])
 })
 
 test('goods that were sold before they came in cost what was paid for them', () => {

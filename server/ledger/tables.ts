@@ -9,6 +9,15 @@ export const costTable = `
     primary key (StoreID, ItemID, OrderDate, AssembleID)
   ) without rowid;`
 
+/** Goods whose sales since a moment still have the cost from before a correction. */
+const dueTable = `
+  create table if not exists costdue (
+    StoreID integer not null,
+    ProductID integer not null,
+    Since text not null,
+    primary key (StoreID, ProductID)
+  ) without rowid;`
+
 /**
  * Every balance follows from the movements; `posting` says whose they are.
  * Amounts are kept as whole numbers of ten-thousandths, so that sums are exact.
@@ -47,6 +56,7 @@ export const ledgerTables = `
   create index if not exists movementMoney on movement (StoreID, OrderDate, Units, ItemID) where Account = 'account';
 
   ${costTable}
+  ${dueTable}
 
   create table if not exists balance (
     StoreID integer not null,
