@@ -72,7 +72,11 @@ it('reads the goods code held before the camera, not the one beside it', async (
 
   const eyes = await launch(['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', `--use-file-for-fake-video-capture=${film}`])
   const counter = await open(eyes)
-  expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
+  let readers = 0
+  counter.on('request', request => { if (request.url().includes('.wasm')) readers++ })
+  for (let scan = 0; scan < 2; scan++) expect(await counter.evaluate(() => device.scanner.scan())).toEqual({ result: '6901234567892', scanType: 'EAN_13' })
+  // Each reader that is set up takes 3 MB of the page's memory.
+  expect(readers).toBe(1)
   await eyes.close()
 })
 
