@@ -216,3 +216,31 @@ test.each(Object.entries(forms).filter(([name]) => name !== 'a recharge'))('%s t
   await hears(form.page, done)
   expect(balances()).not.toEqual(before)
 })
+
+const line = { ProductID: rice.ProductID, Amount: 1, Price: 8, TotalPrice: 8, TotalPriceFinal: 8 }
+const CustomerID = await store.ask<number>('POST', '/customer', { Name: '吴老板', Receivables: 50 })
+const far = `${new Date().getFullYear() + 3}-05-03`
+const paid = { Pay: 5, SettleAccountID: 1, OrderDate: `${far} 09:00:00` }
+
+test.each([
+  ['sale', '/salesorderinfo', { SalesOrder: { CustomerID: 1, ...paid, TotalPrice: 8, TotalPriceFinal: 8, Pay: 8 }, SaleOrderProducts: [line] }, 'detail/sales/saleOrder/saleOrder?orderID'],
+  ['purchase', '/purchaseorder', { PurchaseOrder: { SupplierID: 1, ...paid, TotalPrice: 8, TotalPriceFinal: 8, Pay: 8 }, PurchaseOrderProducts: [line] }, 'detail/purchases/purchaseOrder/purchaseOrder?orderID'],
+  ['receipt', '/collectionorder', { CustomerID, ...paid }, 'detail/sales/salePayment/salePayment?orderID'],
+  ['income', '/otherincome', paid, 'detail/funds/income/income?id'],
+  ['reservation', '/sales/reserveorder', { ReserveOrder: { CustomerID, ...paid, DeliveryDate: paid.OrderDate }, ReserveOrderProducts: [line] }, 'index/orderList/crud/edit?id'],
+  ['claim', '/expenses/invoice', { Price: 5, ExpensesInvoiceTypeID: 1, ClerkID: store.owner.userId, PayeeAccountTypeID: 1, Status: 2, ExpensesTime: Date.parse(far) / 1000 }, 'detail/baoxiao/weibaoxiao/weibaoxiao?info'],
+])('a saved %s that is dated far ahead asks about its day only if that was changed', async (kind, address, document, page) => {
+  await stockUp()
+  const ID = await store.ask<number>('POST', address, document)
+  const form = hands(await store.phone(`/pages/${page}=${kind === 'claim' ? encodeURIComponent(JSON.stringify({ ID })) : ID}`))
+  if (kind !== 'reservation' && kind !== 'claim') await form.tap('修改')
+  const save = () => form.tap(/^(确认)?保存/)
+  const day = await form.turnYear('ArrowUp')
+  await save()
+  await form.page.getByRole('dialog').getByText(`单据日期是${day}`).waitFor()
+  await form.answer('取消')
+  expect(await form.turnYear('ArrowDown')).toBe(far)
+  await form.field('备注').fill('已核对')
+  await save()
+  await hears(form.page, '成功')
+})

@@ -203,32 +203,19 @@ test('who paid nothing leaves the next one in the queue, and what comes back, wi
   await back.screen.getByRole('button', { name: /现金.*￥10.00/ }).waitFor()
 })
 
-test('a sale that is dated a year ahead is saved only if it is meant; a correction asks once its day is changed', async () => {
+test('a sale that is dated a year ahead is saved only if it is meant', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 6, Amount: 10, InitialStock: 10 })
-  const asks = async ({ page, tap, answer }: Awaited<ReturnType<typeof openBill>>, day: string, meant: string) => {
+  const { page, pick, tap, answer, turnYear } = await openBill()
+  await pick(soap.ProductName, '1')
+  const day = await turnYear('ArrowDown')
+  for (const meant of ['取消', '确定']) {
+    expect(await stockOf(soap)).toBe(10)
     await tap('确认保存')
     await page.getByRole('dialog').getByText(`单据日期是${day}`).waitFor()
     await answer(meant)
   }
-  const bill = await openBill()
-  await bill.pick(soap.ProductName, '1')
-  const day = await bill.turnYear('ArrowDown')
-  await asks(bill, day, '取消')
-  expect(await stockOf(soap)).toBe(10)
-  await asks(bill, day, '确定')
-  await hears(bill.page, '保存单据成功')
+  await hears(page, '保存单据成功')
   expect(await stockOf(soap)).toBe(9)
-
-  const { OrderID } = road.db.get<{ OrderID: number }>('select max(OrderID) as OrderID from salesorder') ?? {}
-  const saved = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
-  await saved.tap('修改')
-  await saved.field('备注').fill('明年送')
-  await saved.tap('确认保存')
-  await hears(saved.page, '保存单据成功')
-  const again = handsAtTill(await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${OrderID}`))
-  await again.tap('修改')
-  await asks(again, await again.turnYear('ArrowDown'), '确定')
-  await hears(again.page, '保存单据成功')
 })
 
 test('a scanner in the hand puts goods on a bill, whatever was tapped last', async () => {
