@@ -34,7 +34,8 @@ export const measureUpdates = async (folder: string, start: () => ChildProcess):
   const rows: Row[] = []
   for (const [version, limit] of [[1, 30_000], [15, 5000]] as const) {
     const db = new DatabaseSync(join(folder, 'store.db'))
-    db.exec(`pragma user_version = ${version}`)
+    // Which stores know one another wasn't kept yet.
+    db.exec(`delete from storelink; pragma user_version = ${version}`)
     db.close()
     const began = performance.now()
     const server = start()
