@@ -83,6 +83,10 @@ test('a link without a password opens at once, until the sale is deleted', async
   await page.waitForFunction(() => document.title.includes('checkOrder'))
   expect(await page.title()).toContain(road.plainUrl)
   const guest = await road.phone()
+  await guest.route('**/ordertransmit/view', async slow => {
+    await guest.getByRole('status', { name: '加载中' }).waitFor()
+    await slow.continue()
+  })
   await guest.goto(await page.title())
   await guest.getByText('折后应付').waitFor()
   await page.goBack()
