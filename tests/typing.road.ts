@@ -119,6 +119,8 @@ test('a bill gives way to the keyboard; where everything is enlarged it keeps it
   const resize = async (height: number, width = 375) => {
     await page.setViewportSize({ width, height })
     await page.waitForFunction(height => innerHeight === height, height)
+    // The page hears of it with the next frame.
+    await page.evaluate(() => new Promise(requestAnimationFrame))
   }
   await reads('金额')
   expect(await shown()).toEqual([true, true])
