@@ -131,11 +131,18 @@ test('numbers lose the 84 and 86 that phones leave out, unless another account h
   expect(db.get('select customer.Mobile, supplier.Mobile as Other, supplier.Tel from customer, supplier')).toEqual({ Mobile: '0912345678', Other: '84987654321', Tel: '0912345678' })
 })
 
-test('an employee who was called by his number is told by its ends; who registered keeps his name', () => {
+test('an employee whom his invitation called by his number is told by its ends; names that people have typed stay', () => {
   const { db, row } = withRows()
-  for (const [Maker, Mobile] of [[0, '13900000001'], [1, '13900000002'], [1, '0912345678']]) row('user', { Maker, Mobile, UserName: Mobile })
+  const people = [{}, { Maker: 1 }, { Maker: 1, IsProved: 0 }, { Maker: 1, Proved: '2026-12-29' }]
+  for (const [place, person] of people.entries()) row('user', { ...person, Mobile: `1390000000${place}`, UserName: `1390000000${place}` })
+  const names = () => db.all<{ UserName: string }>('select UserName from user order by UserID').map(user => user.UserName)
+  db.exec('pragma user_version = 26')
   bringUpToDate(db)
-  expect(db.all<{ UserName: string }>('select UserName from user order by UserID').map(user => user.UserName)).toEqual(['13900000001', '139****0002', '091****5678'])
+  expect(names()).toEqual(['13900000000', '139****0001', '13900000002', '13900000003'])
+  // His owner wants customers to call him.
+  db.run("update user set UserName = Mobile where UserName = '139****0001'")
+  bringUpToDate(db)
+  expect(names()).toContain('13900000001')
 })
 
 test('an older server leaves the data of a newer one alone', () => {

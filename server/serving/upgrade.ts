@@ -85,6 +85,13 @@ const linkStores = (db: Db) => {
   }
 }
 
+/** An invitation called people by their whole number, which customers read. Whoever was entered by his owner has the name that was typed. */
+const hideNumbers = (db: Db) => {
+  for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>("select UserID, Mobile from user where Maker > 0 and IsProved = 1 and Proved = '' and UserName = Mobile")) {
+    db.update('user', { UserName: unnamed(Mobile) }, { UserID })
+  }
+}
+
 /**
  * What a release changes in the data of stores that exist, beyond new tables and columns: those
  * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
@@ -193,6 +200,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   { before: db => db.exec('drop index if exists salesorderTaken; drop index if exists purchaseorderDate'), after: linkStores },
   // It is made anew with the store whose customers they are.
   { before: db => db.exec('drop index if exists customerLinked') },
+  { after: hideNumbers },
 ]
 
 interface Column {
@@ -221,13 +229,6 @@ const addColumns = (db: Db) => {
   declared.close()
 }
 
-/** An invitation called people by their whole number, which customers read. It is no step: the program before can go on with these names. */
-const hideNumbers = (db: Db) => {
-  for (const { UserID, Mobile } of db.all<{ UserID: number, Mobile: string }>('select UserID, Mobile from user where Maker > 0 and UserName = Mobile')) {
-    db.update('user', { UserName: unnamed(Mobile) }, { UserID })
-  }
-}
-
 /** Brings a data folder of any age to what this server keeps; an empty one is made ready. */
 export const bringUpToDate = (db: Db) => db.transaction(() => {
   const isNew = !tablesOf(db).length
@@ -242,6 +243,5 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
   renewRestored(db)
-  hideNumbers(db)
   for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, new Date())
 })
