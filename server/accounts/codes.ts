@@ -69,11 +69,11 @@ export const sendCode = async (call: Call, Mobile: string, purpose: Purpose, tic
   const { db, services, language } = call
   const account = accountOf(db, Mobile)
   const network = networkOf(call)
-  // Who moves his account to another number is known by his sign-in.
-  const known = account ? knownBy(call, account.UserID) : purpose === 'changeNumber' && call.UserID ? callerName(call) : undefined
-  const who = known ?? network
+  const known = account && knownBy(call, account.UserID)
+  // Who moves his account to another number is known by his sign-in. The number may be anybody's: its limits count all the same.
+  const who = known ?? (purpose === 'changeNumber' ? callerName(call) : network)
   const [codes, mostInDay] = withoutPicture.includes(purpose) ? [`${purpose} codes`, 500] : ['codes', 2000]
-  const many = known ? [] : [[`${codes} to ${Mobile}`, 30, day], [`${codes} from ${network}`, 60, day], [`${codes} from line ${providerOf(call)}`, 120, day], [codes, mostInDay, day]] as const
+  const many = known ? [] : [[`${codes} to ${Mobile}`, 30, day], [`${codes} from ${who}`, 60, day], [`${codes} from line ${providerOf(call)}`, 120, day], [codes, mostInDay, day]] as const
   const lately = `code to ${Mobile} ${who} of ${codes}`
   if (hadEnough(call, [lately, 1, 1])) return 'tooSoon'
   if (tooMany(call, [lately, 1, 1], [`${codes} to ${Mobile} ${who}`, 10, day], ...many)) return 'tooOften'

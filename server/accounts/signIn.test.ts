@@ -313,6 +313,12 @@ test('codes that no picture stands before have limits of their own: whoever shar
   expect((await register('13900000099', digest('A'))).ret).toBe(201)
 })
 
+test('however many accounts somebody has, they send no number more than 30 codes a day', async () => {
+  const { db, sms, signIn: signedIn } = startTestStore()
+  for (let count = 0; count < 35; count++) await signedIn(addUser(db, { UserName: '小李' }), 0)('POST', '/verifycode/sms', '13900000001')
+  expect(sms).toHaveLength(30)
+})
+
 test('whoever asks for codes without end, or checks one again and again, leaves no more on the disk', async () => {
   const { ask, sms, smsCode, db } = person()
   const rows = () => db.get('select (select count(*) from attempt) as attempts, (select count(*) from proof) as proofs')
