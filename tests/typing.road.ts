@@ -194,6 +194,20 @@ test('on an iPhone that lies on its side, the price of a line is in sight while 
   await expect.poll(isSeen).toBe(true)
 })
 
+// The older browser can't be told of a clock.
+test.skipIf(process.env.CHROMIUM === 'older')('in the app on an iPhone, whose page begins behind the clock, a tall sheet can be closed while somebody types', async () => {
+  await store.addGoods({ ProductName: '插座', RetailPrice: 5, InitialStock: 9, Amount: 9 })
+  const { page, pick, tap } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  const phone = await page.context().newCDPSession(page)
+  await phone.send('Emulation.setSafeAreaInsetsOverride', { insets: { top: 47 } })
+  await pick('插座', '1')
+  await tap(/^插座/)
+  const sheet = page.getByRole('dialog', { name: '插座' })
+  await sheet.getByRole('textbox', { name: '单价' }).focus()
+  await layKeyboard(page, { height: 300, offsetTop: 0 })
+  await expect.poll(async () => (await sheet.getByRole('button', { name: '关闭' }).boundingBox())?.y).toBeGreaterThanOrEqual(47)
+})
+
 test('a remark shows all of its lines', async () => {
   const { field } = await open('/pages/index/billing/billing?hover=0&saleButtonTag=1')
   await field('备注').fill('周二送货\n'.repeat(12))
