@@ -27,9 +27,11 @@ export const floods: readonly Flood[] = [
   },
   {
     what: 'purchases that are dated back before 100,000 sold lines', method: 'POST', path: ({ token }) => `/purchaseorder/${token}`, ret: 201,
-    body: ({ bestseller, SettleAccountID }) => ({
-      PurchaseOrder: { OrderDate: '2020-01-01', TotalPriceFinal: 1, Pay: 1, SettleAccountID }, PurchaseOrderProducts: [{ ProductID: bestseller, Amount: 100_000, Price: Math.random() * 100 }],
-    }),
+    body: ({ bestseller, SettleAccountID }) => {
+      // Less than a cent a piece would change no line.
+      const paid = Math.round(Math.random() * 10_000_000)
+      return { PurchaseOrder: { OrderDate: '2020-01-01', TotalPriceFinal: paid, Pay: paid, SettleAccountID }, PurchaseOrderProducts: [{ ProductID: bestseller, Amount: 100_000, Price: paid / 100_000 }] }
+    },
   },
   { what: 'pages of 5,000 of these lines', method: 'GET', path: ({ token, bestseller }) => `/stat/sales/product/flow/${bestseller}/20200101/20991231/5000/1/${token}`, ret: 200 },
   { what: 'customers by one label, named a thousand times', method: 'POST', path: ({ token }) => `/customer/search/list/${token}`, body: () => ({ Page: 1, PageSize: 20, LabelID: Array(1000).fill(1).join() }), ret: 200 },
