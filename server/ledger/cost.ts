@@ -47,9 +47,9 @@ export const renewSales = ({ db, StoreID }: Books, ProductID: number, since: str
   }
 }
 
-/** Goes on with the costs that are left. */
+/** Goes on with some of the costs that are left: whoever goes on correcting his own keeps no other shop's waiting. */
 export const renewDue = (db: Db) => {
-  const due = db.get<{ StoreID: number, ProductID: number, Since: string }>('select * from costdue limit 1')
+  const due = db.get<{ StoreID: number, ProductID: number, Since: string }>('select * from costdue order by random() limit 1')
   if (due) db.transaction(() => {
     db.run('delete from costdue where StoreID = ? and ProductID = ?', due.StoreID, due.ProductID)
     renewSales({ db, StoreID: due.StoreID }, due.ProductID, due.Since)

@@ -98,6 +98,17 @@ test('a purchase that is dated back before years of sales gives all of them its 
   expect(db.all('select * from costdue')).toEqual([])
 })
 
+test('a shop whose costs follow without end keeps no other shop waiting', async () => {
+  const { db } = await openTestBooks()
+  const wait = (StoreID: number) => db.run("insert or ignore into costdue values (?, 1, '')", StoreID)
+  wait(2)
+  for (let time = 0; time < 100; time++) {
+    wait(1)
+    renewDue(db)
+  }
+  expect(db.get('select 1 from costdue where StoreID = 2')).toBeUndefined()
+})
+
 test('goods that were sold before they came in cost what was paid for them', () => {
   const { cost, buy, sell } = setUp()
   buy(1, 1, 10, 2)
