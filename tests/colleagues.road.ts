@@ -134,7 +134,7 @@ test.each<[string, string, string, object, boolean]>([
   await save(second)
   await hears(second.page, '单据刚被其他人修改过')
   await second.tap(/^修改$/)
-  await save(second)
+  await second.tap('确认保存')
   await hears(second.page, '您的修改还没有保存')
   await second.tap('填入我的修改')
   await save(second)
