@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hands, handsAtTill } from './hands.ts'
-import { proveOwner, startRoad } from './road.ts'
+import { hears, loseAnswer, proveOwner, startRoad } from './road.ts'
 import { openStore } from './store.ts'
 
 const road = await startRoad()
@@ -54,6 +54,24 @@ test('a bill whose picture goes up can neither be given up nor get more goods', 
   await page.waitForTimeout(400)
   await at('index/billing/billing')
   await staysThoughBack(page, 'index/billing/billing')
+  goOn()
+  await expect.poll(sales).toBe(before + 1)
+})
+
+test('a bill that turns out to be another one is saved, whatever is tapped while its customer is read', async () => {
+  await store.ask<number>('POST', '/customer', { Name: '李秀英' })
+  const { page, pick, chooseParty, tap, button, at } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
+  await pick('香皂', '2')
+  await loseAnswer(page, '**/salesorderinfo/*')
+  await tap('确认保存')
+  await hears(page, '再次保存不会重复')
+  const before = sales()
+  await chooseParty('李秀英')
+  await tap('再记一笔')
+  const goOn = await pressOnSlowLine(page, '**/customer/**', () => page.getByRole('option', { name: '另记一张' }).tap())
+  await thumbOn(page, button('添加'))
+  await page.waitForTimeout(400)
+  await at('index/billing/billing')
   goOn()
   await expect.poll(sales).toBe(before + 1)
 })

@@ -17,7 +17,6 @@ import { troubleOf } from '#src/datas/http.ts'
 import { codesWait } from '#src/device/codes.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { showModal, whileSaving } from '#src/runtime/dialogs.ts'
-import { unlessLeft } from '#src/runtime/leaving.ts'
 import { isOnTop, navigateBack, navigateTo, redirectTo, usePage } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { copy } from '#src/utils/lists.ts'
@@ -57,7 +56,7 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
     if (meant === 'last') form.sent = sentNow(form)
     if (meant === 'next') {
       beginNext(form)
-      await unlessLeft(readParty(bill, kind))
+      await whileSaving(() => readParty(bill, kind))
     }
     return meant !== undefined
   }
