@@ -93,6 +93,26 @@ test('a delivery opens with what the order shows', async () => {
   await reads('90.00')
 })
 
+test('a delivery that is short of stock stays in sight until it is refused', async () => {
+  const { ProductID } = await store.addGoods({ ProductName: '毛巾', RetailPrice: 9, InitialStock: 10, Amount: 10 })
+  const order = await store.ask<number>('POST', '/sales/reserveorder', {
+    ReserveOrder: { CustomerID: await store.ask<number>('POST', '/customer', { Name: '孟师傅' }), SettleAccountID: 1, EarnestMoney: 90, OrderDate: '2026-05-01', DeliveryDate: '2026-05-02' },
+    ReserveOrderProducts: [{ ProductID, Amount: 10, Price: 9, TotalPrice: 90, TotalPriceFinal: 90 }],
+  })
+  const { page, tap, button, reads, at, answer } = hands(await store.phone(`/pages/index/orderList/crud/orderInfo?id=${order}`))
+  await reads('(10.00)')
+  await tap('发货')
+  await at('index/orderList/sendGoods/sendGoods')
+  await store.sell({ ProductID }, 5, 9)
+  await button('快递单').scrollIntoViewIfNeeded()
+  const goOn = await pressOnSlowLine(page, `**/sales/reserveorder/${order}/*`, () => tap('发货'))
+  await thumbOn(page, button('快递单'))
+  await page.waitForTimeout(400)
+  await at('index/orderList/sendGoods/sendGoods')
+  goOn()
+  await answer('知道了')
+})
+
 test('a correction whose stock is being read can not be given up any more', async () => {
   const SupplierID = await store.ask<number>('POST', '/supplier', { SupplierName: '茶厂' })
   const sums = { TotalPrice: 60, TotalPriceFinal: 60 }

@@ -13,7 +13,7 @@ import { troubleOf } from '#src/datas/http.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
-import { showModal, whileLoading } from '#src/runtime/dialogs.ts'
+import { showModal, whileLoading, whileSaving } from '#src/runtime/dialogs.ts'
 import { unlessLeft } from '#src/runtime/leaving.ts'
 import { navigateBack } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -41,7 +41,7 @@ export const useDelivering = (delivery: DeliveryForm, lists: StoreLists) => {
     const refusal = stockRefusal({ ...delivery.form, items: items.map(line => ({ ...line, Amount: goods.get(line.ProductID)?.Amount, IsZeroStock: goods.get(line.ProductID)?.IsZeroStock })) })
     if (!refusal) return true
     // Whoever delivered the same order just now has taken the goods: the server says so.
-    const { Data: order } = await unlessLeft(httpReserveOrder.getReserveOrderInfo(delivery.orderId))
+    const { Data: order } = await whileSaving(() => httpReserveOrder.getReserveOrderInfo(delivery.orderId))
     if (order && order.ReserveOrder.Version !== delivery.Version) return true
     await refuse(refusal)
     return false
