@@ -1,19 +1,26 @@
 import type { Db } from '#server/data/db.ts'
 
-/** The records that a store can't work without, kind by kind; each domain names its own. */
-export type StoreSeeds = Readonly<Record<string, (db: Db, StoreID: number, now: Date) => void>>
+/** What every store has from the start, record by record; each domain names its own. */
+export type StoreSeeds = Readonly<Record<string, (db: Db, StoreID: number) => void>>
 
-/** Which of them a store was given. */
-export const seedTable = `
-  create table if not exists storeseed (
-    StoreID integer not null,
-    Seed text not null,
-    primary key (StoreID, Seed)
-  ) without rowid;`
+/** Those that stores have been given. */
+export const seedTable = 'create table if not exists seed (Name text primary key) without rowid;'
 
-/** Gives a store what it lacks of them: all to a new one, and to an old one what was added since. */
-export const plant = (db: Db, StoreID: number, seeds: StoreSeeds, now: Date) => {
-  for (const [Seed, fill] of Object.entries(seeds)) {
-    if (db.run('insert or ignore into storeseed (StoreID, Seed) values (?, ?)', StoreID, Seed)) fill(db, StoreID, now)
+/** The records of a list that stores change as they like. Who has one of that name keeps his own. */
+export const seedsOf = <Row extends object>(table: string, name: keyof Row & string, rows: readonly Row[]): StoreSeeds =>
+  Object.fromEntries(rows.map(row => [`${table} ${row[name]}`, (db: Db, StoreID: number) => {
+    if (!db.get(`select 1 from ${table} where StoreID = ? and ${name} = ?`, StoreID, String(row[name]))) db.insert(table, { ...row, StoreID })
+  }]))
+
+/** Gives all of it to a store that has nothing yet. */
+export const plant = (db: Db, StoreID: number, seeds: StoreSeeds) => {
+  for (const give of Object.values(seeds)) give(db, StoreID)
+}
+
+/** Gives the stores that exist what was added since, once: what they delete or rename doesn't come back. */
+export const plantAdded = (db: Db, seeds: StoreSeeds) => {
+  const stores = db.all<{ StoreID: number }>('select StoreID from store')
+  for (const [name, give] of Object.entries(seeds)) {
+    if (db.run('insert or ignore into seed (Name) values (?)', name)) for (const { StoreID } of stores) give(db, StoreID)
   }
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { expenseItems, incomeItems } from '#model/firstNames.ts'
 import { longest } from '#model/textLimits.ts'
-import type { Db } from '#server/data/db.ts'
+import { seedsOf } from '#server/data/seeds.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
@@ -29,17 +30,14 @@ interface ItemType extends NamedItem {
   name: 'IncomeTypeName' | 'ExpenditureTypeName'
   /** The documents that name it. */
   orders: 'otherincome' | 'otherexpenditure'
-  usual: readonly (readonly [name: string, Icon: string])[]
 }
 
 const incomeType: ItemType = {
   table: 'incometype', ID: 'IncomeTypeID', name: 'IncomeTypeName', orders: 'otherincome',
-  usual: [['服务费', '20'], ['利息收入', '15'], ['租金收入', '3'], ['废品收入', '13'], ['佣金收入', '32'], ['其他收入', '1']],
 }
 
 const expenseType: ItemType = {
   table: 'expendituretype', ID: 'ExpenditureTypeID', name: 'ExpenditureTypeName', orders: 'otherexpenditure',
-  usual: [['房租', '3'], ['工资', '5'], ['水电费', '4'], ['运费', '2'], ['办公费', '10'], ['招待费', '6'], ['其他支出', '1']],
 }
 
 /** Reports keep the ids 1 and 2 for goods and for debts. */
@@ -56,10 +54,9 @@ const tables = ({ table, ID, name }: ItemType) => `
 
 export const itemTypeTables = tables(incomeType) + tables(expenseType)
 
-export const seedItemTypes = (db: Db, StoreID: number) => {
-  for (const { table, name, usual } of [incomeType, expenseType]) {
-    for (const [text, Icon] of usual) db.insert(table, { StoreID, [name]: text, Icon })
-  }
+export const itemTypeSeeds = {
+  ...seedsOf('incometype', 'IncomeTypeName', incomeItems.map(([IncomeTypeName, Icon]) => ({ IncomeTypeName, Icon }))),
+  ...seedsOf('expendituretype', 'ExpenditureTypeName', expenseItems.map(([ExpenditureTypeName, Icon]) => ({ ExpenditureTypeName, Icon }))),
 }
 
 const sent = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })

@@ -1,8 +1,9 @@
 import { z } from 'zod'
-import type { AccountType, SettleAccount } from '#model/finance.ts'
+import type { SettleAccount } from '#model/finance.ts'
+import { cash, firstAccounts } from '#model/firstNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import type { Db } from '#server/data/db.ts'
+import { seedsOf } from '#server/data/seeds.ts'
 import { addOpening, openingBalance, reopen } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/ledger/references.ts'
 import { everyone, may } from '#server/requests/access.ts'
@@ -28,17 +29,6 @@ const tables = `
     IsDefault integer not null default 0,
     unique (StoreID, SettleAccountName)
   );`
-
-/** Every store keeps this account. */
-const cash = '现金'
-
-const usual: [SettleAccountName: string, AccountTypeID: AccountType][] = [[cash, 1], ['微信', 4], ['支付宝', 5], ['银行卡', 2]]
-
-const seed = (db: Db, StoreID: number) => {
-  for (const [SettleAccountName, AccountTypeID] of usual) {
-    db.insert('settleaccount', { StoreID, SettleAccountName, AccountTypeID, IsDefault: AccountTypeID === 1 })
-  }
-}
 
 const select = `
   select settleaccount.*, coalesce(balance.Units, 0) / 10000.0 as Balance
@@ -76,7 +66,7 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
 
 export const settleAccounts: Domain = {
   tables,
-  seeds: { settleAccounts: seed },
+  seeds: seedsOf('settleaccount', 'SettleAccountName', firstAccounts),
   routes: [
     get('/settleaccounts', call =>
       done(call.db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, call.StoreID).map(shownTo(call))), everyone),

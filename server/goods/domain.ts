@@ -4,11 +4,11 @@ import { componentRoutes } from '#server/goods/components.ts'
 import { goodsLists } from '#server/goods/lists.ts'
 import { productRoutes } from '#server/goods/products.ts'
 import { goodsTables } from '#server/goods/tables.ts'
-import { seedUnits, unitRoutes } from '#server/goods/units.ts'
+import { unitRoutes, unitSeeds } from '#server/goods/units.ts'
 import type { Domain } from '#server/requests/domain.ts'
 
 export const goods: Domain = {
   tables: goodsTables,
-  seeds: { units: seedUnits },
+  seeds: unitSeeds,
   routes: [...productRoutes, ...goodsLists, ...categoryRoutes, ...unitRoutes, ...brandRoutes, ...componentRoutes],
 }

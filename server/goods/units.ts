@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { firstUnits } from '#model/firstNames.ts'
 import type { Unit } from '#model/goods.ts'
-import type { Db } from '#server/data/db.ts'
+import { seedsOf } from '#server/data/seeds.ts'
 import { referencesTo } from '#server/ledger/references.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
@@ -8,11 +9,7 @@ import { checkName, keepRecord, madeBefore, takeBack } from '#server/requests/en
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 
-const usual = ['个', '件', '箱', '盒', '包', '瓶', '袋', '条', '支', '台', '套', '双', '张', '米', '斤', '公斤']
-
-export const seedUnits = (db: Db, StoreID: number) => {
-  for (const UnitName of usual) db.insert('unit', { StoreID, UnitName })
-}
+export const unitSeeds = seedsOf('unit', 'UnitName', Object.keys(firstUnits).map(UnitName => ({ UnitName })))
 
 /** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
 export const unitNamed = (call: Pick<Call, 'db' | 'StoreID' | 'entry'>, UnitName: string) =>

@@ -13,7 +13,6 @@ import { delWith, get, post, put, type Call } from '#server/requests/http.ts'
 import { openingReservations } from '#server/reserve/deliveries.ts'
 import { expressRoutes, expressTables } from '#server/sales/express.ts'
 import { feeColumns, sentSale, type SaleRow } from '#server/sales/fields.ts'
-import { labelRoutes, labelTables, seedLabels } from '#server/sales/labels.ts'
 import { saleLists } from '#server/sales/lists.ts'
 import { looseTerms } from '#server/sales/looseReturns.ts'
 import { removeSale, removeSalesReturn, saveSale, saveSalesReturn } from '#server/sales/saving.ts'
@@ -45,8 +44,7 @@ const stored = (call: Call, trade: Trade) => {
 const deletion = z.object({ SalesOrder: z.object({ OrderID: int, Version: int }) })
 
 export const sales: Domain = {
-  tables: feeTables + expressTables + labelTables + shareTables,
-  seeds: { salesLabels: seedLabels },
+  tables: feeTables + expressTables + shareTables,
   routes: [
     get('/salesorderid', call => done(nextNumber(call, sale.Kind)), everyone),
     get('/salesorderinfo/:order', call => stored(call, sale), { right: sale.read }),
@@ -97,7 +95,6 @@ export const sales: Domain = {
     }, { right: Right.deleteSales }),
 
     ...saleLists,
-    ...labelRoutes,
     ...expressRoutes,
     ...shareRoutes,
   ],

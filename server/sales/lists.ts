@@ -1,10 +1,12 @@
 import { z } from 'zod'
+import { salesLabels } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
-import type { DebtSalesOrder, SalesOrderPage } from '#model/sales.ts'
+import type { DebtSalesOrder, SalesLabel, SalesOrderPage } from '#model/sales.ts'
 import { holds } from '#server/data/search.ts'
 import { versionOf } from '#server/ledger/numbers.ts'
 import { balanceOf } from '#server/ledger/opening.ts'
+import { everyone } from '#server/requests/access.ts'
 import { done } from '#server/requests/answers.ts'
 import { ids, int, moment, paging } from '#server/requests/fields.ts'
 import { get, post, type Call } from '#server/requests/http.ts'
@@ -29,9 +31,9 @@ const places: Record<number, (text: string, call: Call, stored: readonly string[
 const shownLabels = `iif(SettledBy > 0, replace(',' || LabelID || ',', ',6,', ',2,'), ',' || LabelID || ',')`
 
 /** Each sale that has labels is compared with each one asked for: only with those that there are. */
-const bearing = ({ db, StoreID }: Call, labels: readonly number[]): Condition => [
+const bearing = (labels: readonly number[]): Condition => [
   `LabelID <> '' and exists (select 1 from json_each(?) where instr(${shownLabels}, ',' || value || ','))`,
-  JSON.stringify(db.all<{ ID: number }>('select ID from saleslabel where StoreID = ?', StoreID).map(({ ID }) => ID).filter(ID => labels.includes(ID))),
+  JSON.stringify(salesLabels.map(({ ID }) => ID).filter(ID => labels.includes(ID))),
 ]
 
 /** What a receipt needs to know of a sale. The deposit that a delivery used, and what returns took off the debt, were paid like its money. */
@@ -39,12 +41,14 @@ const debtColumns = `OrderID, OrderDate, CustomerID, CustomerName, TotalPriceFin
   round(${due} - OpenAmount, 2) as Pay`
 
 export const saleLists = [
+  post('/saleslabelgetbypage', z.object(paging), ({ StoreID }) => done<SalesLabel[]>(salesLabels.map(label => ({ ...label, StoreID }))), everyone),
+
   post('/salesorder/statis/list/check', orderQuery.extend({ LabelID: ids, selectTypeID: int }), (call, asked) => {
     const place = places[asked.selectTypeID]
     const where = [
       ...orderFilter(call, sale, { ...asked, Name: place ? '' : asked.Name }, asked.OperatorID),
       place !== undefined && asked.Name !== '' && place(folded(asked.Name), call, asked.StoredNames),
-      asked.LabelID.length > 0 && bearing(call, asked.LabelID),
+      asked.LabelID.length > 0 && bearing(asked.LabelID),
     ] satisfies (Condition | false)[]
     const columns = `*, SettledBy > 0 as IsRepayment, ${accountName('salesorder')}, ${versionOf('salesorder', sale.Kind)}`
     const { Data: SalesOrders, Sum: TotalPriceFinal, ...page } = pageByDay<SaleRow>(call, { columns, from: 'salesorder', where }, 'TotalPriceFinal + SalesOtherIncome', asked)

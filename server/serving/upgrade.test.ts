@@ -3,7 +3,6 @@ import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { knownBy } from '#server/accounts/phones.ts'
 import { openDb, type Db } from '#server/data/db.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 
 const tablesOf = (db: Db) => db.all<{ name: string }>("select name from sqlite_master where type = 'table' and name not like 'sqlite_%' order by name").map(({ name }) => name)
@@ -19,7 +18,7 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   // The sale has delivered all that was reserved.
   old.exec('update reserveorder set Status = 2')
   // Codes, attempts and the like live for minutes.
-  const replaced = ['smsusage']
+  const replaced = ['smsusage', 'saleslabel']
   const kept = tables.filter(table => table === 'user' || columnsOf(old, table).includes('StoreID INTEGER') && !replaced.includes(table))
   expect(kept.length).toBeGreaterThan(40)
   const gone = ['OutStatus', 'InStatus']
@@ -32,7 +31,25 @@ test('the oldest data folder opens with all that it holds, and lacks nothing tha
   const fresh = openDb(':memory:')
   bringUpToDate(fresh)
   expect(schemaOf(old)).toEqual(schemaOf(fresh))
-  expect(old.all<{ Seed: string }>('select Seed from storeseed').map(({ Seed }) => Seed).sort()).toEqual(Object.keys(storeSeeds).sort())
+})
+
+test('what is added to the first names reaches stores that exist, once; what they have deleted stays away', () => {
+  const { db, row } = withRows()
+  for (const StoreNo of [1, 2]) row('store', { StoreNo })
+  row('unit', { StoreID: 2, UnitName: '公斤' })
+  const units = () => db.all<object>('select StoreID, UnitName from unit order by StoreID').map(unit => Object.values(unit))
+  const own = units()
+  // Both stores come from before what they had been given was noted by name.
+  db.exec('delete from seed; pragma user_version = 27')
+  bringUpToDate(db)
+  expect(units()).toEqual(own)
+
+  db.exec("delete from seed where Name = 'unit 公斤'")
+  bringUpToDate(db)
+  expect(units()).toEqual([[1, '公斤'], [2, '公斤']])
+  db.exec('delete from unit')
+  bringUpToDate(db)
+  expect(units()).toEqual([])
 })
 
 test('codes of goods lose the blanks around them, unless other goods have the same', () => {

@@ -3,7 +3,7 @@ import { atHome } from '#model/mobile.ts'
 import type { Flag } from '#model/reply.ts'
 import { unnamed } from '#server/accounts/users.ts'
 import { openDb, type Db } from '#server/data/db.ts'
-import { plant, seedTable } from '#server/data/seeds.ts'
+import { plantAdded } from '#server/data/seeds.ts'
 import { renewCosts } from '#server/ledger/averages.ts'
 import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
@@ -98,12 +98,8 @@ const hideNumbers = (db: Db) => {
  * once, before the tables are brought up to date or after that.
  */
 const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = [
-  // What every store was given before that was written down.
-  { before: db => {
-    db.exec(seedTable)
-    const given = ['units', 'memberSetting', 'settleAccounts', 'warehouse', 'salesLabels', 'itemTypes', 'lossReasons']
-    db.run('insert or ignore into storeseed (StoreID, Seed) select StoreID, value from store, json_each(?)', JSON.stringify(given))
-  } },
+  // Noted what stores had been given, list by list: see the step that notes it by name.
+  {},
   { after: costSales },
   // Who made the accounts of staff: they came into being with their place in the store.
   { after: db => db.exec(`
@@ -201,6 +197,17 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
   // It is made anew with the store whose customers they are.
   { before: db => db.exec('drop index if exists customerLinked') },
   { after: hideNumbers },
+  // What every store was given before that was noted by name.
+  { after: db => {
+    const given = {
+      unit: '个 件 箱 盒 包 瓶 袋 条 支 台 套 双 张 米 斤 公斤', scraptype: '过期 破损 变质 丢失 自用 其他',
+      incometype: '服务费 利息收入 租金收入 废品收入 佣金收入 其他收入', expendituretype: '房租 工资 水电费 运费 办公费 招待费 其他支出',
+      settleaccount: '现金 微信 支付宝 银行卡', warehouse: '主仓库',
+    }
+    const names = Object.entries(given).flatMap(([table, list]) => list.split(' ').map(name => `${table} ${name}`))
+    db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
+    db.exec('drop table if exists storeseed; drop table if exists saleslabel')
+  } },
 ]
 
 interface Column {
@@ -243,5 +250,5 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
   renewRestored(db)
-  for (const { StoreID } of db.all<{ StoreID: number }>('select StoreID from store')) plant(db, StoreID, storeSeeds, new Date())
+  plantAdded(db, storeSeeds)
 })

@@ -1,10 +1,11 @@
 import { z } from 'zod'
+import { lossReasons } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
-import type { Db } from '#server/data/db.ts'
 import { holds } from '#server/data/search.ts'
+import { seedsOf } from '#server/data/seeds.ts'
 import { describe, specOf } from '#server/goods/describe.ts'
 import { unitCost } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
@@ -48,9 +49,7 @@ export const lossTables = `
   create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);
   create index if not exists scraporderProduct on scraporder (StoreID, ProductID, OptionalDate);`
 
-export const seedLossReasons = (db: Db, StoreID: number) => {
-  for (const ScrapTypeName of ['过期', '破损', '变质', '丢失', '自用', '其他']) db.insert('scraptype', { StoreID, ScrapTypeName })
-}
+export const lossSeeds = seedsOf('scraptype', 'ScrapTypeName', lossReasons.map(ScrapTypeName => ({ ScrapTypeName })))
 
 const sent = z.object({ ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int, OptionalDate: moment, WarehouseID: int, RequestID: text })
 

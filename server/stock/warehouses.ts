@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { mainWarehouseName } from '#model/firstNames.ts'
 import { isKeptBy, keepersOf } from '#model/keepers.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import type { Db } from '#server/data/db.ts'
+import { seedsOf } from '#server/data/seeds.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { referencesTo, isStocked } from '#server/ledger/references.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
@@ -26,10 +27,6 @@ const tables = `
   );
   create index if not exists warehouseStore on warehouse (StoreID, IsMain);`
 
-const seed = (db: Db, StoreID: number) => {
-  db.insert('warehouse', { StoreID, WarehouseName: '主仓库', Rank: 1, IsMain: 1 })
-}
-
 const columns = `*, coalesce((
   select UserName from storeuser join user using (UserID) where storeuser.StoreID = warehouse.StoreID and UserID = warehouse.UserID and IsValid = 1), '') as KeeperName`
 
@@ -47,7 +44,7 @@ const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, St
 
 export const warehouses: Domain = {
   tables,
-  seeds: { warehouse: seed },
+  seeds: seedsOf('warehouse', 'WarehouseName', [{ WarehouseName: mainWarehouseName, Rank: 1, IsMain: 1 }]),
   routes: [
     get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
 

@@ -19,6 +19,6 @@ export const createStore = (db: Db, Creator: number, fields: StoreFields, seeds:
   const { GroupID } = db.get<{ GroupID: number | null }>('select max(GroupID) as GroupID from store where Creator = ?', Creator) ?? {}
   const StoreID = db.insert('store', { ...fields, StoreNo, GroupID: GroupID ?? 0, Creator, Created: stamp(now) })
   db.insert('storeuser', { StoreID, UserID: Creator, RoleID: masterRole, Created: stamp(now) })
-  plant(db, StoreID, seeds, now)
+  plant(db, StoreID, seeds)
   return StoreID
 })

@@ -128,7 +128,7 @@ export const storeRoutes = [
   del('/store/data/clear/:store', call => {
     const StoreID = mayTakeDown(call)
     eraseStore(call, StoreID, { goesOn: true })
-    plant(call.db, StoreID, call.seeds, call.now)
+    plant(call.db, StoreID, call.seeds)
     call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
     // Other phones still hold goods and accounts that are gone: they begin anew as well.
     endSessionsOf(call.db, StoreID, call.token)

@@ -1,13 +1,14 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
+import { counterNames, firstAccounts, firstUnits, mainWarehouseName } from '#model/firstNames.ts'
 import { folded, isUyghur, withoutMarks } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
 import { languageMap as sentences } from '#src/static/lang/zh_CN.ts'
 import { figureOf, tellLargeIn, type LargeFigures } from '#src/utils/numbers.ts'
-import { asWritten, txt } from '#src/utils/written.ts'
+import { asWritten } from '#src/utils/written.ts'
 
 declare module '#src/runtime/storageKeys.ts' {
   interface StorageKeys {
@@ -84,8 +85,8 @@ export const colonTxt = (chinese = '：') => {
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
-/** What every store has from the start, as it is stored. */
-export const firstNames = txt(['零售客户', '批发客户', '零散供应商', '主仓库', '现金', '微信', '支付宝', '银行卡'])
+/** Names that every store has from the start, as they are stored. */
+export const firstNames: readonly string[] = [...Object.values(counterNames), mainWarehouseName, ...firstAccounts.map(account => account.SettleAccountName)]
 
 /** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` Chinese characters. */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)
@@ -110,14 +111,11 @@ export const shownWith = (search: string, names: readonly string[] = firstNames,
   }) : []
 }
 
-const firstUnits = new Map(Object.entries(txt({
-  个: 'siml_单位个', 件: 'siml_单位件', 箱: 'siml_单位箱', 盒: 'siml_单位盒', 包: 'siml_单位包', 瓶: 'siml_单位瓶', 袋: 'siml_单位袋', 条: 'siml_单位条',
-  支: 'siml_单位支', 台: 'siml_单位台', 套: 'siml_单位套', 双: 'siml_单位双', 张: 'siml_单位张', 米: 'siml_单位米', 斤: 'siml_单位斤', 公斤: 'siml_单位公斤',
-})))
+const unitWords = new Map(Object.entries(firstUnits))
 
-/** A unit of goods: those that every store has from the start are translated. Elsewhere some of their words count other things. */
+/** A unit of goods: those that every store has from the start are translated. */
 export const unitTxt = (name = '') => {
-  const unit = firstUnits.get(name)
+  const unit = unitWords.get(name)
   return unit ? translateTxt(unit) : name
 }
 
