@@ -34,27 +34,24 @@ export const showToast = (message: string, { duration = 1500, mask = false, succ
 /** Takes the notice away before its time, where it doesn't hold any more. */
 export const hideToast = () => notice?.close()
 
-let loading: ToastWrapperInstance | undefined
-/** The indicator that holds back taps. */
-let holding: ToastWrapperInstance | undefined
+/** The indicator, until it is out of sight, and what it holds back: taps while something is loaded, keys as well while it is saved. */
+let indicator: { toast: ToastWrapperInstance, holdsTaps: boolean, holdsKeys?: boolean } | undefined
 
 /** One indicator for the whole app: a second call changes its text, any `hideLoading` closes it at once, out of the way of the notice that follows. */
 export const showLoading = (message: string, { mask = true } = {}) => {
   hideLoading()
-  loading = showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' })
-  if (mask) holding = loading
+  indicator = { toast: showLoadingToast({ message, duration: 0, forbidClick: mask, transition: 'none' }), holdsTaps: mask }
 }
 
 /** The indicator, as far as it stands, says what the work turns out to be. */
-export const renameLoading = (message: string) => { if (loading) loading.message = message }
+export const renameLoading = (message: string) => { if (indicator) indicator.toast.message = message }
 
 /** It goes with the frame that shows the page to which the work led: that takes taps at once, and none before it is seen. */
 export const hideLoading = () => {
-  const ended = loading
-  loading = undefined
+  const ended = indicator
   if (ended) requestAnimationFrame(() => {
-    ended.close()
-    if (holding === ended) holding = undefined
+    ended.toast.close()
+    if (indicator === ended) indicator = undefined
   })
 }
 
@@ -67,7 +64,7 @@ export const openLoaded = (open: () => void) => {
   pane.style.cssText = 'position: fixed; inset: 0'
   document.body.append(pane)
   requestAnimationFrame(() => pane.remove())
-  loading?.close()
+  indicator?.toast.close()
   open()
 }
 
@@ -81,14 +78,11 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
   }
 }
 
-/** The indicator that holds back keys as well. */
-let saving: ToastWrapperInstance | undefined
-
 /** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
 export const whileSaving = <T>(work: () => Promise<T>) => {
   const release = holdPage()
   const saved = whileLoading(say(txt('保存中')), work)
-  saving = holding
+  if (indicator) indicator.holdsKeys = true
   return saved.finally(release)
 }
 
@@ -98,7 +92,7 @@ export const whileSaving = <T>(work: () => Promise<T>) => {
  */
 export const holdKeys = () => {
   const hold = (event: Event) => {
-    if (!saving || saving !== holding) return
+    if (!indicator?.holdsKeys) return
     event.preventDefault()
     event.stopPropagation()
     const { target } = event
@@ -128,7 +122,7 @@ export const pressOnce = () => addEventListener('keydown', press => {
 }, { capture: true })
 
 /** The app holds back taps while it saves or loads. */
-export const isBusy = () => holding !== undefined
+export const isBusy = () => indicator?.holdsTaps === true
 
 interface ModalOptions {
   content: string
