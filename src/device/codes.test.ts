@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createSSRApp } from 'vue'
 import { renderToString } from 'vue/server-renderer'
 import { onCode, takeCode, type TakeCode } from '#src/device/codes.ts'
+import { coverPage } from '#src/runtime/covers.ts'
 import { arrive, openPage, pageKey, stack, type Page } from '#src/runtime/pages.ts'
 import { takePress } from '#src/runtime/presses.ts'
 
@@ -33,5 +34,19 @@ test('a code waits for a page that is still to come, but holds back no press tha
   const page = open()
   const taken = takeCode('6901')
   await takePress(() => draw(page, async () => {}))
+  expect(await taken).toBe(true)
+})
+
+test('a code that is read while a question is open waits for the one to which its answer leads', async () => {
+  const take = vi.fn<TakeCode>().mockResolvedValue()
+  await draw(open(), take)
+  const closeFirst = coverPage(() => {}, 'question')
+  const taken = takeCode('6901')
+  closeFirst()
+  await Promise.resolve()
+  const closeNext = coverPage(() => {}, 'question')
+  await new Promise(done => setTimeout(done, 200))
+  expect(take).not.toHaveBeenCalled()
+  closeNext()
   expect(await taken).toBe(true)
 })

@@ -95,6 +95,7 @@ const follow = async () => {
   while (line.length) {
     const next = line.find(({ page }) => isOnTop(page))
     if (next?.page.isThere && !working.includes(next.page) && !isBusy() && !isAsked()) void workOn(next.page, () => workOff(next))
+    // Where an answer leads to the next question, that stands open by then.
     await pause()
     nameLeft()
   }
