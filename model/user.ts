@@ -32,7 +32,7 @@ export interface User {
   IsDemo?: Flag
   /** 0 = an owner made the account for his staff: no first store is opened in it. */
   MayOpenStore?: Flag
-  /** 1 = every store that he worked in has marked him as having left: his number stays his. */
+  /** 1 = it is such an account, and every store that its holder worked in has marked him as having left: the number stays his. */
   HasLeft?: Flag
 }
 

@@ -1,7 +1,7 @@
 import { callerName } from '#server/accounts/attempts.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { matches } from '#server/accounts/passwords.ts'
-import { accountsByMobile, type Account } from '#server/accounts/users.ts'
+import { accountState, accountsByMobile, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -9,32 +9,29 @@ import type { Call } from '#server/requests/http.ts'
  * Whose a number is. A shop's SIM goes from one employee to the next, so whoever has a number now may be another person than the one
  * whose account stands under it:
  *
- * | the account                                   | who proves the number by a code | the owner who made it enters the number for staff | its password                 |
- * | --------------------------------------------- | ------------------------------- | ------------------------------------------------- | ---------------------------- |
- * | its holder registered, works or has a shop    | is its holder                   | takes on its holder, if he may                    | signs in                     |
- * | made by an owner, only marked as having left  | is its holder                   | takes him back, or deletes him first              | signs in after such a proof  |
- * | made by an owner, on no shop's staff list     | is somebody new                 | means its holder by his name, else somebody new   | signs in                     |
+ * | `accountState`                                       | who proves the number by a code | the owner who made it enters the number for staff | its password                |
+ * | ---------------------------------------------------- | ------------------------------- | ------------------------------------------------- | --------------------------- |
+ * | `held`: its holder registered, works or has a shop   | is its holder                   | takes on its holder, if he may                    | signs in                    |
+ * | `left`: made by an owner, only marked as having left | is its holder                   | takes him back, or deletes him first              | signs in after such a proof |
+ * | `free`: made by an owner, on no shop's staff list    | is somebody new                 | means its holder by his name, else somebody new   | signs in                    |
  *
- * The last one is free. It ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a
- * code, a forgotten password finds no such account, and an invitation of the owner who made it finds its holder again.
+ * A free one ends once somebody new has the number; its name stays in the books. Nobody else takes the number without a code, a forgotten
+ * password finds no such account, and an invitation of the owner who made it finds its holder again.
  *
  * Phones remember numbers and passwords. So whoever comes next gets a password that the one before him doesn't know, and no first store is
- * opened in an account that an owner made (`mayOpenStore`).
+ * opened in an account that an owner made, unless its holder `left` and has proved the number since (`mayOpenStore`).
  */
-
-/** Whether an account leaves its number to whoever takes it. */
-export const isFree = (db: Db, { UserID, Maker }: Account) => Maker > 0 && !db.get('select 1 from storeuser where UserID = ?', UserID)
 
 /** The account for which a number stands; a free one only where `isBack` knows its holder again. */
 export const accountOf = (db: Db, Mobile: string, isBack: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
-  return accounts.find(account => !isFree(db, account)) ?? accounts.find(isBack)
+  return accounts.find(account => accountState(db, account) !== 'free') ?? accounts.find(isBack)
 }
 
 /** Clears a number for somebody new, if it is free; `Maker` is the owner who takes it without a code. Answers whether it can be had. */
 export const takeNumber = (call: Call, Mobile: string, Maker?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
-  if (accounts.some(account => !isFree(call.db, account) || Maker !== undefined && account.Maker !== Maker)) return false
+  if (accounts.some(account => accountState(call.db, account) !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)
   return true
 }
@@ -45,8 +42,7 @@ const isUsed = (db: Db, { UserID }: Account) =>
 
 /** Whether this is the password of somebody whose number is free: with it he would go on as whoever has the number next. */
 export const isRemembered = async (call: Call, Mobile: string, digest: string) => {
-  for (const account of accountsByMobile(call.db, Mobile)) {
-    if (isFree(call.db, account) && isUsed(call.db, account) && await matches(callerName(call), digest, account.PasswordHash)) return true
-  }
+  const former = accountsByMobile(call.db, Mobile).filter(account => accountState(call.db, account) === 'free' && isUsed(call.db, account))
+  for (const { PasswordHash } of former) if (await matches(callerName(call), digest, PasswordHash)) return true
   return false
 }

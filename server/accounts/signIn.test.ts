@@ -5,6 +5,7 @@ import { hashPassword, passwordFits } from '#server/accounts/passwords.ts'
 import { accountsByMobile, addUser } from '#server/accounts/users.ts'
 import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 const digest = (sign: string) => sign.repeat(32)
@@ -45,6 +46,18 @@ test('registers, signs in and opens a first store, which is the current one at o
   expect(await call(token, 'GET', '/storesetting')).toMatchObject({ ret: 200, Data: { StoreID: made?.ReturnResult } })
   expect((await call<{ StoreRoleID: number }[]>(token, 'GET', '/store/user/storeauth/list')).Data?.[0]).toMatchObject({ StoreRoleID: 1 })
   expect((await call(token, 'POST', '/store', { ShopName: '小店' })).ret).not.toBe(201)
+})
+
+test.each([
+  ['his owner had given him', true],
+  ['he had chosen when he registered', false],
+])('who is marked as having left, and registers once more, is told to choose a new password if the one that %s is of no use', async (_name, isMade) => {
+  const { db, owner, StoreID, askForSms } = person()
+  const UserID = addUser(db, { UserName: '小钱', Mobile: '13900000001', Maker: isMade ? owner : 0 })
+  joinStore(db, StoreID, UserID, 4, new Date())
+  db.update('storeuser', { IsValid: 0 }, { UserID })
+  const { reply } = await askForSms('13900000001', 1)
+  expect(reply).toEqual({ ret: 200, Data: -201, ...isMade && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } })
 })
 
 test('whoever registered with the 84 of his country signs in without it, and has one account', async () => {

@@ -81,8 +81,13 @@ export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('u
 /** What an employee is called until somebody names him: customers read it on their sales, and his number is none of theirs. */
 export const unnamed = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
-/** Whether somebody whom an owner had taken on works nowhere any more: the number may have gone to another person, who proves it now. */
-export const isIdle = (db: Db, { UserID, Maker }: Account) => Maker > 0 && !db.get('select 1 from storeuser where UserID = ? and IsValid = 1', UserID)
+/** What an account is at the moment: the table in `numbers.ts` tells what follows from it. */
+export const accountState = (db: Db, { UserID, Maker }: Account): 'held' | 'left' | 'free' => {
+  if (!Maker) return 'held'
+  const place = db.get<{ IsValid: number }>('select IsValid from storeuser where UserID = ? order by IsValid desc', UserID)
+  if (!place) return 'free'
+  return place.IsValid ? 'held' : 'left'
+}
 
 /**
  * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
@@ -90,7 +95,8 @@ export const isIdle = (db: Db, { UserID, Maker }: Account) => Maker > 0 && !db.g
  */
 export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account, change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string }) => {
   const { UserID, IsProved } = account
-  const isAnother = !IsProved || isIdle(db, account)
+  // The number of somebody who works nowhere any more may be another person's by now.
+  const isAnother = !IsProved || accountState(db, account) !== 'held'
   db.update('user', { ...change, IsProved: 1, ...isAnother && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
@@ -104,23 +110,20 @@ export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
   const chosen = db.get(`
     select 1 from user join storeuser on storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1
     where user.UserID = ?`, UserID)
+  const account = userOf(db, UserID)
   return {
     ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', Book: store?.Book ?? '', IsDefault: chosen ? 1 : 0,
-    MayOpenStore: mayOpenStore(db, userOf(db, UserID)) ? 1 : 0, HasLeft: hasLeft(db, UserID) ? 1 : 0,
+    MayOpenStore: mayOpenStore(db, account) ? 1 : 0, HasLeft: accountState(db, account) === 'left' ? 1 : 0,
   }
 }
 
-/** Staff who have left every store that they worked in; whoever was removed from its list is free again. */
-export const hasLeft = (db: Db, UserID: number) =>
-  db.get<{ left: number | null }>('select max(IsValid) = 0 as left from storeuser where UserID = ?', UserID)?.left === 1
-
 /** Whether somebody may open his first store in an account. What an owner made stands under a number that the next employee gets. */
-export const mayOpenStore = (db: Db, { UserID, Maker, IsRegained }: Account) => !Maker || IsRegained === 1 && hasLeft(db, UserID)
+export const mayOpenStore = (db: Db, account: Account) => !account.Maker || account.IsRegained === 1 && accountState(db, account) === 'left'
 
 const stopped: LoginResult = { Token: '', User: null }
 
 /** What an owner made for somebody who has left stays shut until that one proves his number. An account of one's own stays open. */
-const mayEnter = (db: Db, { UserID, Status, Maker, IsProved }: Account) => Status !== 0 && !(Maker && !IsProved && hasLeft(db, UserID))
+const mayEnter = (db: Db, account: Account) => account.Status !== 0 && (account.IsProved === 1 || accountState(db, account) !== 'left')
 
 /**
  * The store in which somebody begins: the one that his phone had open last, where it signs in by itself, else the one that he chose,
