@@ -81,6 +81,8 @@ export interface OrderLine {
   /** The quantity. */
   Amount: number
   Price: number
+  /** Somebody typed the price, and may have agreed on it with the customer. Only phones say so, it isn't stored. */
+  IsTyped?: boolean
   TotalPrice: number
   TotalPriceFinal: number
 }

@@ -57,6 +57,8 @@ export interface ReserveOrderProduct {
   /** What was asked for those that are delivered, of `TotalPrice`. */
   SendedTotalPrice?: number
   Price: number
+  /** As in the lines of a sale. */
+  IsTyped?: boolean
   PreferentialPrice: number
   TotalPrice: number
   TotalPriceFinal: number

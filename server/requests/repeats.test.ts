@@ -58,8 +58,8 @@ const wait = () => {
 test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few minutes, and nobody else does', async RequestID => {
   const { Data: ProductID } = await api<number>('POST', '/product', { ProductName: '茶叶', Amount: 9 })
   const [mine, other] = [employ('小李', 4), employ('小王', 4)]
-  const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00') => send('', 'POST', '/salesorderinfo', {
-    RequestID: name, SalesOrder: { CustomerID: 1, OrderDate: `2024-05-01 ${time}`, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay }],
+  const sell = (Pay: number, as: string, name: string | number = RequestID, time = '10:00:00', line = {}) => send('', 'POST', '/salesorderinfo', {
+    RequestID: name, SalesOrder: { CustomerID: 1, OrderDate: `2024-05-01 ${time}`, TotalPriceFinal: Pay, Pay, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID, Amount: 1, TotalPriceFinal: Pay, ...line }],
   }, as)
   const first = await sell(1000, mine)
   expect(first).toMatchObject({ ret: 201 })
@@ -69,8 +69,8 @@ test.each(['sale', 5])('whoever may not edit corrects the entry %o for a few min
   // Something else that was entered just now under the same name opens nothing.
   expect((await send(String(RequestID), 'PUT', '/user/usrename', { UserName: '小李' }, mine)).ret).toBe(204)
   expect([(await sell(10, mine)).ret, (await sell(10, mine, String(RequestID))).ret]).toEqual([-1, -1])
-  // Nothing was changed but the time of day, which the phone adds.
-  expect(await sell(900, mine, RequestID, '10:20:00')).toEqual(first)
+  // Nothing was changed but the time of day, which the phone adds, and what an app that was updated meanwhile says besides.
+  expect(await sell(900, mine, RequestID, '10:20:00', { IsTyped: true })).toEqual(first)
   expect(db.all('select Pay from salesorder where OrderID = ?', first.Data)).toEqual([{ Pay: 900 }])
 })
 

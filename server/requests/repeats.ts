@@ -73,11 +73,15 @@ const date = /^\d{4}-\d\d-\d\d(T\d\d:\d\d:\d\d)?$/
 
 /**
  * What a person entered, in short: once with all dates, and once without today's, which goes on with the day on most pages. The
- * time of day is the phone's, and another one each time.
+ * time of day is the phone's, and another one each time. Whether a price was typed changes nothing in it: an app that was updated
+ * meanwhile says so, and the one before didn't.
  */
 const contentOf = ({ body: schema }: Route, body: unknown, now: Date) => {
   const entered = schema ? schema.parse(body) : body
-  return ['', dayOf(now)].map(today => digest(today !== '', JSON.stringify(entered, (_name, value) => date.test(value) ? value.slice(0, 10).replace(today, '') : value)))
+  return ['', dayOf(now)].map(today => digest(today !== '', JSON.stringify(entered, (name, value) => {
+    if (name === 'IsTyped') return undefined
+    return date.test(value) ? value.slice(0, 10).replace(today, '') : value
+  })))
 }
 
 /** The database holds no token that could be used. */

@@ -17,7 +17,7 @@ import { namedCustomer } from '#server/trade/parties.ts'
 
 const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
-  Amount: num, SendedAmount: num, Price: num, TotalPrice: money, Desc: text,
+  Amount: num, SendedAmount: num, Price: num, IsTyped: z.coerce.boolean().optional(), TotalPrice: money, Desc: text,
 })
 
 export const sentReservation = z.object({
@@ -62,7 +62,7 @@ const linesToStore = (call: Call, OrderID: number, sent: readonly SentLine[], be
   }).filter(({ Amount }) => Amount !== 0)
 }
 
-const priced = ({ OrderID, CustomerID, Created }: Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly Pick<ReserveOrderProduct, 'ProductID' | 'Price'>[]) =>
+const priced = ({ OrderID, CustomerID, Created }: Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly Pick<ReserveOrderProduct, 'ProductID' | 'Price' | 'IsTyped'>[]) =>
   ({ Kind: 'XSDD', OrderID, CustomerID, Created, lines }) as const
 
 const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
@@ -119,7 +119,7 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   if (!before) noteLinks(call, 'CustomerID', customer.CustomerID)
   if (!db.update('reserveorder', row, key)) db.insert('reserveorder', { ...row, ...key })
   db.run('delete from reserveorderproduct where StoreID = ? and OrderID = ?', StoreID, OrderID)
-  for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key })
+  for (const line of lines) db.insert('reserveorderproduct', { ...line, ...key, IsTyped: undefined })
   const { OrderDate, OperatorID, CustomerID, CustomerName } = row
   book(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
   renewReservation(call, OrderID)

@@ -11,7 +11,7 @@ export const trackingNumber = text.transform(number => number === '0' ? '' : num
 /** A line with goods, as phones send it. */
 export const sentLine = z.object({
   OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, BarCode: text, UnitID: int, Spec: text,
-  Amount: num, Price: num, TotalPrice: money, TotalPriceFinal: num, Desc: text,
+  Amount: num, Price: num, IsTyped: z.coerce.boolean().optional(), TotalPrice: money, TotalPriceFinal: num, Desc: text,
 })
 
 export type SentLine = z.infer<typeof sentLine>

@@ -74,7 +74,7 @@ export const storeOrder = (call: Call, { orders, lines: table }: Trade, OrderID:
   const key = { StoreID, OrderID }
   if (db.update(orders, order, key)) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   else db.insert(orders, { ...order, ...key })
-  for (const line of lines) db.insert(table, { ...line, ...key })
+  for (const line of lines) db.insert(table, { ...line, ...key, IsTyped: undefined })
 }
 
 export const removeOrder = (call: Call, { Kind, orders, lines }: Trade, OrderID: number) => {

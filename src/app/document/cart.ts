@@ -25,8 +25,10 @@ export interface CartLine extends Goods, Partial<GoodsPrices>, Partial<GoodsStoc
   isQuoted?: true
   /** What they cost him else, where goods that were quoted have moved them to wholesale. */
   unmovedPrice?: number
-  /** Where the price came from: 1 typed, 2 retail, 3 wholesale, 4 agent. */
+  /** Where the price came from: 1 typed on this page, 2 retail, 3 wholesale, 4 agent. */
   PriceType?: 1 | 2 | 3 | 4
+  /** It came with a saved document, and is none of the goods' own: it stays, as a typed one does. */
+  isAgreed?: boolean
   /** The line's number in a saved document, and how many it held there. */
   OrderProductID?: number
   OldAmount?: number

@@ -42,7 +42,9 @@ export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): B
 /** What goods are bought for, as far as it is known. */
 export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
 
-const isTyped = ({ PriceType }: CartLine) => PriceType === 1
+/** Whether its price was typed on this page. Such a one stays when the bill is priced anew, and so does one that was agreed before. */
+export const isTyped = ({ PriceType }: CartLine) => PriceType === 1
+const isFixed = (line: CartLine) => isTyped(line) || line.isAgreed
 
 /** What a customer was promised for one goods. */
 export type Quote = Pick<CustomerOffer, 'ProductID' | 'RetailPrice' | 'WholesalePrice' | 'Desc'>
@@ -65,7 +67,7 @@ const offersByGoods = (offers: readonly Quote[]) => new Map(offers.map(offer => 
 
 /**
  * Prices a bill for its customer: by the customer's type or, once one of the goods was quoted, all at wholesale.
- * A price that is typed on the line stays. Goods without a price of the kind cost him what they cost everybody.
+ * A price that was typed or agreed stays. Goods without a price of the kind cost him what they cost everybody.
  */
 export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly BillLine[], offers: readonly Quote[] = []) => {
   const byGoods = offersByGoods(offers)
@@ -73,7 +75,7 @@ export const pricedFor = ({ CustomerType }: ChosenCustomer, lines: readonly Bill
   const field = isQuoted ? 'WholesalePrice' : listPrices[CustomerType]
   return lines.map(line => {
     const quoted = withQuote(line, byGoods.get(line.ProductID))
-    if (isTyped(line)) return quoted
+    if (isFixed(line)) return quoted
     const priceIn = (list: typeof field) => quoted[list] || quoted.RetailPrice || line.price
     return withMoney({ ...quoted, price: priceIn(field), unmovedPrice: isQuoted ? priceIn(listPrices[CustomerType]) : undefined })
   })
@@ -84,7 +86,7 @@ const hasQuoted = (lines: readonly BillLine[]) => lines.some(({ isQuoted }) => i
 /** What is left of the lines `before`. With the last goods that were quoted goes what they did to the others, but for prices that were typed or saved. */
 export const movedBack = (before: readonly BillLine[], left: BillLine[]) => {
   if (!hasQuoted(before) || hasQuoted(left)) return left
-  return left.map(line => line.unmovedPrice === undefined || isTyped(line) || line.saved?.price === line.price ? line : withMoney({ ...line, price: line.unmovedPrice }))
+  return left.map(line => line.unmovedPrice === undefined || isFixed(line) || line.saved?.price === line.price ? line : withMoney({ ...line, price: line.unmovedPrice }))
 }
 
 /** A customer as reservations price their goods: at wholesale until it is known whose they are. */
@@ -101,7 +103,7 @@ export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[])
 
 /** What a new customer begins with: neither remarks that came with the last one's quotes nor, unless they were `agreed` with him, typed prices. */
 export const unpriced = (lines: readonly BillLine[], agreed = false) =>
-  lines.map((line): BillLine => ({ ...line, PriceType: agreed ? line.PriceType : 2, Description: line.copyDesc }))
+  lines.map((line): BillLine => ({ ...line, PriceType: agreed ? line.PriceType : 2, isAgreed: agreed && line.isAgreed, Description: line.copyDesc }))
 
 /** How many of each goods the lines hold, whatever they cost there. */
 export const countsOf = (lines: readonly SourceLine[]) => {

@@ -3,6 +3,7 @@ import type { Flag } from '#model/reply.ts'
 import { transDate } from '#src/utils/dates.ts'
 import { twoDecimal } from '#src/utils/numbers.ts'
 import type { BillLine, GoodsForm } from './forms.ts'
+import { isTyped } from './lines.ts'
 
 /** What the person chose from the store's lists. */
 export interface Choices {
@@ -22,7 +23,7 @@ export const sentLine = (line: BillLine, rate: number) => {
   const { BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, count, price, goodsMoney, Description = '', OrderProductID = 0, OldAmount = 0 } = line
   return {
     ...ownNumbers, OrderProductID, OldAmount, BarCode, UnitID, ProductID, ProductName, ProductPic, Spec, Amount: count,
-    Price: twoDecimal(price, 4), TotalPrice: goodsMoney, TotalPriceFinal: goodsMoney * rate / 100, Desc: Description,
+    Price: twoDecimal(price, 4), IsTyped: isTyped(line), TotalPrice: goodsMoney, TotalPriceFinal: goodsMoney * rate / 100, Desc: Description,
   }
 }
 

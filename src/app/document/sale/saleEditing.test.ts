@@ -6,7 +6,7 @@ import { fakeStorage } from '#src/runtime/storage.fake.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setItems, takeSaleHandbacks } from './saleEditing.ts'
 import { savedSale } from './saleView.fake.ts'
-import { saleTerms, type SaleView } from './saleView.ts'
+import { mergedSale, saleTerms, sentSale, type SaleView } from './saleView.ts'
 
 vi.mock('#src/runtime/dialogs.ts', () => ({ showToast: vi.fn() }))
 // Everybody was quoted 19 for a pot.
@@ -23,13 +23,14 @@ const sold = () => savedSale(own, { TotalPrice: 40, TotalPriceFinal: 36, Pay: 30
   { ProductID: 1, Amount: 2, Price: 20, TotalPrice: 40, Desc: '蓝色' }, { ProductID: 2, Price: 0, TotalPrice: 0 },
 ], [goods(1), goods(2)])
 
-const choose = (customer: ChosenCustomer) => async (sale: SaleView) => {
-  storage.set('billingSource', 'customer')
+const choose = (customer: ChosenCustomer, source: 'customer' | 'goods' = 'customer') => async (sale: SaleView) => {
+  storage.set('billingSource', source)
   storage.set('guestInfo', customer)
   takeSaleHandbacks(sale, true)
   await new Promise(setImmediate)
 }
 const recount = (sale: SaleView) => setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { count: 3 })))
+const reprice = (sale: SaleView) => setItems(sale, sale.saleShipment.items.map((line, place) => place ? line : retyped(line, { price: 20 })))
 const add = (sale: SaleView) => {
   storage.set('shoppingArr', [...sale.saleShipment.items, ...taken([{ ...goods(3), BarCode: '', Spec: '', count: 1, price: 25 }])])
   takeSaleHandbacks(sale, true)
@@ -48,4 +49,21 @@ test.each<[string, ((sale: SaleView) => unknown)[], { prices: number[], due: num
   const { items, amountReceivable: due, realIncome: paid } = sale.saleShipment
   expect({ prices: items.map(line => line.price), due, paid }).toEqual(expected)
   if (expected.prices[0] === 20) expect(items[0]?.Description).toBe('蓝色')
+})
+
+test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
+  ['nobody typed a price', [recount, add], false],
+  ['its price was typed', [reprice], true],
+  ['another customer was chosen', [reprice, choose(another)], false],
+  ['he gets the same price', [choose(another), reprice], true],
+  ['he was only just entered', [reprice, choose(another, 'goods')], true],
+  ['he was, and the price is that of the saved sale', [choose(another, 'goods')], false],
+  ['it is its own customer\'s again', [choose(another), reprice, choose(own)], false],
+])('of a saved sale the server hears whether a price was typed: %s', async (_, steps, isTyped) => {
+  const sale = sold()
+  for (const step of steps) await step(sale)
+  expect(sentSale(sale).SaleOrderProducts.map(line => line.IsTyped)).toEqual([isTyped, ...sale.saleShipment.items.slice(1).map(() => false)])
+  // A colleague has corrected the sale meanwhile.
+  const merged = mergedSale(savedSale(own, {}, [{ ProductID: 1, Price: 25 }]), { loaded: sold(), typed: sale })
+  expect(sentSale(merged).SaleOrderProducts[0]?.IsTyped).toBe(isTyped)
 })

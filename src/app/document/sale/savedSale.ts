@@ -24,7 +24,7 @@ const soldLine = (line: SaleOrderProduct, goods: ProductPriceRow | undefined, un
     oldRetailPrice: goods?.RetailPrice,
     oldWholesalePrice: goods?.WholesalePrice,
     // A price that was agreed upon outlives a scan, and so does a gift.
-    PriceType: isListPrice ? undefined : 1,
+    isAgreed: !isListPrice,
   }
 }
 

@@ -43,8 +43,8 @@ export const lineToday = (line: CartLine, goods: GoodsToday, mode: Pick<Mode, 'p
 /** Goods as the cart holds them. */
 export const asHeld = (goods: CartLine, held: CartLine | undefined): CartLine => {
   if (!held) return goods
-  const { price, unmovedPrice, PriceType, Spec, Description, copyDesc } = held
-  return { ...goods, price, unmovedPrice, PriceType, Spec, Description, copyDesc }
+  const { price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc } = held
+  return { ...goods, price, unmovedPrice, PriceType, isAgreed, Spec, Description, copyDesc }
 }
 
 /** Whether more of the goods is in the cart than the stock gives, with what an edited document took before. */

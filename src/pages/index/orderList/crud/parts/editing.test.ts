@@ -5,7 +5,7 @@ import { withLines } from '#src/app/document/amounts.ts'
 import { retyped } from '#src/app/document/lines.ts'
 import { reservationTerms } from '#src/app/document/terms.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
-import { editedForm, withCustomer, type EditedReservation } from './editing.ts'
+import { changedReservation, editedForm, withCustomer, type EditedReservation } from './editing.ts'
 
 const line = (OrderProductID: number, Price: number): ReserveOrderProduct => ({
   OrderProductID, OrderID: 5, GroupID: 0, StoreID: 1, ProductID: OrderProductID, ProductName: '啤酒', ProductPic: '', Spec: '', UnitID: 1,
@@ -34,7 +34,9 @@ test.each<[string, ChosenCustomer[], number[]]>([
   ['an agent brings his own', [agent], [85, 0]],
   ['back at its own customer it costs what it did', [wholesale, agent, customer], [80, 0]],
 ])('a customer of an order: %s', (_, chosen, prices) => {
-  const { pageItem } = chosen.reduce((order, each) => withCustomer(order, each), typed())
+  const order = chosen.reduce((before, each) => withCustomer(before, each), typed())
+  const { pageItem } = order
   expect(pageItem.items.map(({ price }) => price)).toEqual(prices)
   expect(pageItem).toMatchObject({ totalAmount: 3 * (prices[0] ?? 0), items: [{ count: 3, Description: '冷藏' }, { count: 2 }] })
+  expect(changedReservation(order).ReserveOrderProducts.map(({ IsTyped }) => IsTyped)).toEqual([prices[0] === 70, false])
 })

@@ -3,7 +3,7 @@ import type { Reply } from '#model/reply.ts'
 import { orderedAfter, type ReserveOrderInfo, type ReserveOrderProduct } from '#model/reserve.ts'
 import { withLines } from '#src/app/document/amounts.ts'
 import { newGoodsForm, type BillLine, type GoodsForm } from '#src/app/document/forms.ts'
-import { taken } from '#src/app/document/lines.ts'
+import { isTyped, taken } from '#src/app/document/lines.ts'
 import { customerOf } from '#src/app/document/parties.ts'
 import { pendingOf, reservedLine } from '#src/app/document/reserve/delivery.ts'
 import { newLines } from '#src/app/document/reserve/reserveRecords.ts'
@@ -38,7 +38,7 @@ export const isBegun = ({ stored }: EditedReservation) => stored.ReserveOrderPro
 /** Reserved lines as they are edited. Somebody has said so where one costs nothing. */
 const editedLines = (lines: readonly ReserveOrderProduct[], units: Unit[]) => taken(lines.map((line): BillLine => ({
   ...reservedLine(line, shownCount(line), units),
-  PriceType: line.Price ? undefined : 1,
+  isAgreed: !line.Price,
   saved: { count: line.Amount, price: line.Price, goodsMoney: line.TotalPrice },
 })))
 
@@ -75,7 +75,7 @@ export const changedReservation = ({ stored, pageItem: form, customer, SettleAcc
   const { ReserveOrder, ReserveOrderProducts } = stored
   const kept = ReserveOrderProducts.map(line => {
     const typed = form.items.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
-    return typed ? { ...line, Amount: typed.count, Price: typed.price, TotalPrice: typed.goodsMoney, Spec: typed.Spec, Desc: typed.Description ?? '' } : { ...line, Amount: 0 }
+    return typed ? { ...line, Amount: typed.count, Price: typed.price, IsTyped: isTyped(typed), TotalPrice: typed.goodsMoney, Spec: typed.Spec, Desc: typed.Description ?? '' } : { ...line, Amount: 0 }
   })
   const lines = [...kept, ...newLines(form.items.filter(({ OrderProductID }) => !OrderProductID))]
   return {
