@@ -5,6 +5,12 @@ import { line, openTestBooks } from '#server/testing/books.ts'
 beforeEach(() => { vi.useFakeTimers({ toFake: ['Date'] }) })
 afterEach(() => { vi.useRealTimers() })
 
+/** What a document says besides, and whether its price was typed: phones of release 9 leave that open. */
+interface More {
+  IsTyped?: boolean
+  [field: string]: unknown
+}
+
 /** A shop that follows prices, where the goods cost everybody 10; each request comes a minute after the last. */
 const shop = async () => {
   const { api, customer, goods } = await openTestBooks()
@@ -16,16 +22,18 @@ const shop = async () => {
     expect([200, 201, 204], JSON.stringify(Data)).toContain(ret)
     return Number(Data)
   }
-  const sale = (Price: number, more = {}) => ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, ...more }, SaleOrderProducts: [line(goods, 1, Price)] })
-  const order = (Price: number, more = {}) => ({ ReserveOrder: { CustomerID: customer, ...more }, ReserveOrderProducts: [{ ...line(goods, 1, Price), OrderProductID: 0 }] })
+  const sale = (Price: number, { IsTyped, ...more }: More = {}) =>
+    ({ SalesOrder: { CustomerID: customer, TotalPriceFinal: Price, ...more }, SaleOrderProducts: [line(goods, 1, Price, { IsTyped })] })
+  const order = (Price: number, { IsTyped, ...more }: More = {}) =>
+    ({ ReserveOrder: { CustomerID: customer, ...more }, ReserveOrderProducts: [line(goods, 1, Price, { IsTyped, OrderProductID: 0 })] })
   return {
     quote: (WholesalePrice: number) => send('POST', '/customer/offer', { ProductID: goods, TargetID: customer, WholesalePrice }),
     list: (RetailPrice: number, AgentPrice = 0) => send('PUT', '/product', { ProductID: goods, ProductName: '茶杯', RetailPrice, AgentPrice, Status: 1 }),
     makeAgent: () => send('PUT', '/customer', { CustomerID: customer, CustomerType: 2, Before: { CustomerType: 0 } }),
-    sell: (Price: number, more = {}) => send('POST', '/salesorderinfo', sale(Price, more)),
-    correct: (OrderID: number, Price: number, more = {}) => send('PUT', '/salesorderinfo', sale(Price, { OrderID, ...more })),
+    sell: (Price: number, more?: More) => send('POST', '/salesorderinfo', sale(Price, more)),
+    correct: (OrderID: number, Price: number, more?: More) => send('PUT', '/salesorderinfo', sale(Price, { OrderID, ...more })),
     remove: (OrderID: number) => send('DELETE', '/salesorder', { SalesOrder: { OrderID } }),
-    reserve: (Price: number, OrderID = 0, more = {}) =>
+    reserve: (Price: number, OrderID = 0, more?: More) =>
       send('POST', '/sales/reserveorder/v2', order(Price, { ...OrderID && { OrderID, IsUpdate: 1 }, ...more })),
     other,
     quoted: async (ID = customer) => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${ID}`)).Data?.[0]?.WholesalePrice,
@@ -47,7 +55,10 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => { await quote(8); await list(8); await sell(8); await list(12) }, 8],
   ['the list price is no promise', async ({ quote, sell }) => { await quote(8); await sell(10) }, undefined],
   ['nor is that of agents, on an order', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(8) }, undefined],
-  ['the wholesale price on an agent\'s order is one', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10) }, 10],
+  ['the wholesale price on an agent\'s order is one', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10, 0, { IsTyped: true }) }, 10],
+  ['unless an older phone asked for it by itself', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10) }, 9],
+  ['what nobody typed is no price of his: the list has changed while the bill was open', async ({ list, sell }) => { await list(11); await sell(10, { IsTyped: false }) }, undefined],
+  ['nor does it end a quote that he was given meanwhile', async ({ quote, sell }) => { await quote(8); await sell(10, { IsTyped: false }) }, 8],
   ['a delivery brings no price of yesterday: the list has changed', async ({ reserve, list, sell }) => { const ReserveOrderID = await reserve(10); await list(11); await sell(10, { ReserveOrderID }) }, undefined],
   ['nor does it undo what was quoted since', async ({ quote, reserve, sell }) => { await quote(8); const ReserveOrderID = await reserve(8); await quote(9); await sell(8, { ReserveOrderID }) }, 9],
   ['a price that is changed on the delivery counts', async ({ reserve, sell }) => sell(7, { ReserveOrderID: await reserve(10) }), 7],
@@ -55,7 +66,7 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   ['but not each time that this is saved', async ({ quote, reserve }) => { const order = await reserve(7); await quote(9); await reserve(7, order) }, 9],
   ['an order that he takes over from somebody else ends no quote', async ({ quote, reserve, other }) => {
     await quote(8)
-    await reserve(10, await reserve(10, 0, { CustomerID: other }))
+    await reserve(10, await reserve(10, 0, { CustomerID: other }), { IsTyped: false })
   }, 8],
   ['only when it changes', async ({ quote, reserve }) => { const order = await reserve(7); await quote(9); await reserve(6, order) }, 6],
 ])('%s', async (_, act, quoted) => {

@@ -1,4 +1,5 @@
 import { atCounter, listPrices, type CustomerType } from '#model/customer.ts'
+import type { OrderLine } from '#model/document.ts'
 import type { Product } from '#model/goods.ts'
 import { round } from '#model/rounding.ts'
 import type { Books } from '#server/ledger/movements.ts'
@@ -13,14 +14,13 @@ interface Priced {
   OrderID: number
   CustomerID: number
   Created: string
-  lines: readonly { ProductID: number, Price: number }[]
+  lines: readonly Pick<OrderLine, 'ProductID' | 'Price' | 'IsTyped'>[]
 }
 
 const nameOf = ({ Kind, OrderID }: Priced) => Kind + OrderID
 
-/** What stands there for nothing is a gift. */
-const pricesOf = ({ lines }: Priced) =>
-  new Map(lines.filter(({ Price }) => Price > 0).map(({ ProductID, Price }) => [ProductID, round(Price, 4)]))
+/** The lines that count for the goods: the last one of each. What stands there for nothing is a gift. */
+const pricesOf = ({ lines }: Priced) => new Map(lines.filter(({ Price }) => Price > 0).map(line => [line.ProductID, { ...line, Price: round(line.Price, 4) }]))
 
 /** Whether the customer was quoted the goods, or billed for them, since a sale was entered: then its correction comes too late for his price. */
 const isOutdated = ({ db, StoreID }: Books, order: Priced, ProductID: number) => order.Kind === 'XSD' && db.get(`
@@ -33,14 +33,14 @@ StoreID, order.CustomerID, ProductID, nameOf(order), order.Created, order.OrderI
 /** The goods whose price is another one, or another customer's, in the `other` version of a document. */
 const changedIn = (books: Books, order: Priced, other?: Priced) => {
   const prices = other?.CustomerID === order.CustomerID ? pricesOf(other) : undefined
-  return [...pricesOf(order)].filter(([ProductID, Price]) => prices?.get(ProductID) !== Price && !isOutdated(books, order, ProductID))
+  return [...pricesOf(order).values()].filter(({ ProductID, Price }) => prices?.get(ProductID)?.Price !== Price && !isOutdated(books, order, ProductID))
 }
 
 /** Takes back what a document did to the quotes of its customer, but for the prices that it still has `now`: those before it count again. */
 export const forgetPrices = (books: Books, before: Priced, now?: Priced) => {
   const { db, StoreID } = books
   if (atCounter(before.CustomerID)) return
-  for (const [ProductID] of changedIn(books, before, now)) {
+  for (const { ProductID } of changedIn(books, before, now)) {
     const quote = [StoreID, before.CustomerID, ProductID, nameOf(before)]
     db.run('delete from customeroffer where StoreID = ? and TargetID = ? and ProductID = ? and Source = ?', ...quote)
     db.run(`update customeroffer set EndedBy = '' where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ?`, ...quote)
@@ -55,25 +55,24 @@ const listPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType)
 }
 
 /**
- * Takes over new prices of a document as its customer's quotes, where the store wants that. The list price is no promise: whoever
- * pays it goes on paying what everybody of his kind does. Prices that were `reserved` were agreed on another day, and are no news.
+ * Takes over the prices that were typed on a document as its customer's quotes, where the store wants that. The list price is no promise:
+ * whoever pays it goes on paying what everybody of his kind does. Prices that were `reserved` were agreed on another day, and are no news.
  */
-export const followPrices = (call: Call, now: Priced, before?: Priced, reserved?: Priced['lines']) => {
+export const followPrices = (call: Call, now: Priced, before?: Priced, reserved: Priced['lines'] = []) => {
   const { db, StoreID, UserID } = call
   if (before) forgetPrices(call, before, now)
-  const { CustomerID: TargetID, lines } = now
+  const { CustomerID: TargetID } = now
   if (atCounter(TargetID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
   const { CustomerType } = customerOf(call, TargetID)
   const Source = nameOf(now)
-  // Who gets the order of somebody else was billed nothing yet: his quotes go on.
-  const isTakenOver = now.Kind === 'XSDD' && before && before.CustomerID !== TargetID
-  const known = new Map(db.all<OfferRow>(currentQuotes('TargetID = ?2 and Source <> ?3'), StoreID, TargetID, Source).map(quote => [quote.ProductID, quote.WholesalePrice]))
-  for (const [ProductID, WholesalePrice] of changedIn(call, now, before)) {
-    if (known.get(ProductID) === WholesalePrice || reserved?.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)) continue
-    // Once others on a bill were quoted, it stands at wholesale.
-    const isMoved = lines.some(line => line.ProductID !== ProductID && known.get(line.ProductID))
-    const isListed = [CustomerType, ...isMoved ? [1] as const : []].some(type => WholesalePrice === listPrice(call, ProductID, type))
-    if (!isListed) db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
-    else if (!isTakenOver) db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
+  for (const { ProductID, Price: WholesalePrice, IsTyped } of changedIn(call, now, before)) {
+    const isListed = WholesalePrice === listPrice(call, ProductID, CustomerType)
+    // Phones of release 9 don't say what was typed, and put goods at wholesale by themselves.
+    const isTyped = IsTyped ?? (isListed || WholesalePrice !== listPrice(call, ProductID, 1))
+    const isReserved = reserved.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)
+    const quote = db.get<OfferRow>(currentQuotes('TargetID = ?2 and ProductID = ?3 and Source <> ?4'), StoreID, TargetID, ProductID, Source)
+    if (!isTyped || isReserved || quote?.WholesalePrice === WholesalePrice) continue
+    if (isListed) db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
+    else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
   }
 }
