@@ -68,33 +68,37 @@ test('the last goods that were paid for bring what is left over, whether or not 
   expect(worthOf(left, [tile])).toBe(33_334)
 })
 
-const given = (TotalPriceFinal: number, paid: { Pay?: number, CardPay?: number } = {}, ...Lines: ReturnType<typeof goods>[]) =>
-  ({ Lines: Lines.length ? Lines : [goods(1, 10, 10)], TotalPriceFinal, Pay: 0, CardPay: 0, PointTransPrice: 0, ...paid })
+const given = (TotalPriceFinal: number, paid: { Pay?: number, CardPay?: number, Point?: number } = {}, ...Lines: ReturnType<typeof goods>[]) =>
+  ({ Lines: Lines.length ? Lines : [goods(1, 10, 10)], TotalPriceFinal, Pay: 0, CardPay: 0, PointTransPrice: 0, Point: 0, ...paid })
 
 test.each<[string, Partial<Returnable>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
-  ['what the card paid', { CardPay: 100 }, given(100, { Pay: 100 }), 'money'],
-  ['what points paid', { PointPay: 40, PointTransPrice: 20, Pay: 80 }, given(100, { Pay: 80.01 }), 'money'],
+  ['what the card paid', { CardPay: 100 }, given(100, { Pay: 100 }), '会员卡和积分支付的部分不能退现金'],
+  ['what points paid', { PointPay: 40, PointTransPrice: 20, Pay: 80 }, given(100, { Pay: 80.01 }), '会员卡和积分支付的部分不能退现金'],
   ['what came in money beside them', { CardPay: 60, Pay: 40 }, given(100, { Pay: 40, CardPay: 60 }), undefined],
   ['what a receipt without its sale may have paid', { CardPay: 60 }, given(100, { Pay: 40, CardPay: 60 }), undefined],
   ['what was paid for fees', { CardPay: 100, Fees: 10, Pay: 10 }, given(100, { Pay: 10, CardPay: 90 }), undefined],
+  ['with all points that it had earned', { Point: 7 }, given(100, { Point: 7 }), undefined],
+  ['with more points than it had earned', { Point: 7 }, given(100, { Point: 8 }), '扣回积分不能大于该单获得的积分'],
+  ['with as many points as before', { Point: 7 }, given(100, { Point: 8 }), undefined, given(100, { Point: 8 })],
+  ['without points, once more were taken back than it earns by now', { Point: -2 }, given(100), undefined],
   ['as much as was given back before', { CardPay: 100 }, given(100, { Pay: 70 }), undefined, given(100, { Pay: 80 })],
-])('in money comes back, or not: %s', (_, paid, now, excess, before) => expect(excessOf(sale(100, paid), now, before)).toBe(excess))
+])('comes back, or not: %s', (_, paid, now, excess, before) => expect(excessOf(sale(100, paid), now, before)).toBe(excess))
 
 const [cup, nail] = [goods(1, 1, 6.8), goods(2, 1, 0)]
 const terms = (Price: number, ByCard: 0 | 1 = 0, IsZeroStock: 0 | 1 = 0) => [{ ProductID: 1, Price, ByCard, IsZeroStock }]
 
 test.each<[string, ReturnType<typeof terms>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
   ['at the price on the list', terms(6.8), given(6.8, { Pay: 6.8 }, cup), undefined],
-  ['for more', terms(6.8), given(6.81, {}, cup), 'worth'],
-  ['goods without a price', terms(6.8), given(0.01, {}, nail), 'worth'],
-  ['with more money than they are worth', terms(6.8), given(5, { Pay: 5.01 }, cup), 'paid'],
-  ['though a card had paid for some', terms(6.8, 1), given(6.8, { Pay: 0.01 }, cup), 'money'],
+  ['for more', terms(6.8), given(6.81, {}, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
+  ['goods without a price', terms(6.8), given(0.01, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货'],
+  ['with more money than they are worth', terms(6.8), given(5, { Pay: 5.01 }, cup), '退回的金额不能大于退货金额'],
+  ['though a card had paid for some', terms(6.8, 1), given(6.8, { Pay: 0.01 }, cup), '客户用会员卡或积分买过这些货品，请从原销售单退货'],
   ['though a card had paid, to be owed', terms(6.8, 1), given(6.8, {}, cup), undefined],
-  ['though no stock tells that they did', terms(6.8, 0, 1), given(6.8, { Pay: 0.01 }, nail, cup), 'unstocked'],
+  ['though no stock tells that they did', terms(6.8, 0, 1), given(6.8, { Pay: 0.01 }, nail, cup), '含零库存货品，不能直接退款，请从原销售单退货'],
   ['though no stock tells, to be owed', terms(6.8, 0, 1), given(6.8, {}, cup), undefined],
   ['though no stock tells, as they did before', terms(6.8, 0, 1), given(6.8, { Pay: 6 }, cup), undefined, given(6.8, { Pay: 6.8 }, cup)],
   ['where a phone rounds 35,000.50 up', terms(35_000.5), given(35_001, {}, cup), undefined],
   ['as they did before their price fell', terms(6.8), given(9, { Pay: 9 }, cup), undefined, given(9, { Pay: 9 }, cup)],
-  ['for more than before', terms(6.8), given(9.01, { Pay: 9 }, cup), 'worth', given(9, { Pay: 9 }, cup)],
-  ['others in place of dear ones', terms(6.8), given(9, {}, nail), 'worth', given(9, {}, cup)],
+  ['for more than before', terms(6.8), given(9.01, { Pay: 9 }, cup), '退货金额超过了货品标价和客户报价，请从原销售单退货', given(9, { Pay: 9 }, cup)],
+  ['others in place of dear ones', terms(6.8), given(9, {}, nail), '退货金额超过了货品标价和客户报价，请从原销售单退货', given(9, {}, cup)],
 ])('goods come back without their sale: %s', (_, priced, now, excess, before) => expect(looseExcessOf(priced, now, before)).toBe(excess))

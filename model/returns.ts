@@ -114,16 +114,28 @@ export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Ro
   return Math.max(0, Math.min(left.TotalPriceFinal, cents(brought(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
 }
 
-/** A return that is looked at: what it takes, is worth and gives back. */
+/** A return that is looked at: what it takes, is worth and gives back, and the points that it takes back. */
 interface GivenBack extends Omit<Payment, 'PointPay'> {
   Lines: readonly PricedGoods[]
   TotalPriceFinal: number
+  Point: number
 }
 
 const beyondWorth = ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }: GivenBack) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal)
 
-/** The first of what a return has too much of. What was too much `before` it was edited may stay. */
-const firstExcess = <What extends string>(beyond: (back: GivenBack) => [What, number][], now: GivenBack, before?: GivenBack) => {
+/** What speaks against a return, of a document and without one. */
+const reasons = {
+  paid: '退回的金额不能大于退货金额',
+  worth: '退货金额不能大于这些货品原来的成交金额',
+  money: '会员卡和积分支付的部分不能退现金',
+  points: '扣回积分不能大于该单获得的积分',
+  price: '退货金额超过了货品标价和客户报价，请从原销售单退货',
+  byCard: '客户用会员卡或积分买过这些货品，请从原销售单退货',
+  unstocked: '含零库存货品，不能直接退款，请从原销售单退货',
+}
+
+/** The reason for the first that a return has too much of. What was too much `before` it was edited may stay. */
+const firstExcess = (beyond: (back: GivenBack) => [reason: string, more: number][], now: GivenBack, before?: GivenBack) => {
   const had = before && beyond(before)
   return beyond(now).find(([, more], place) => more > Math.max(0, had?.[place]?.[1] ?? 0))?.[0]
 }
@@ -131,9 +143,12 @@ const firstExcess = <What extends string>(beyond: (back: GivenBack) => [What, nu
 /** What neither card nor points have paid: a receipt that names no sale may have, so all of it can come back in money. */
 export const notByCard = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) => cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
-/** What a return of a document has too much of: more than its goods had brought there, than it is worth itself, or than was paid in money. */
+/** Why a return of a document is too much: more than its goods had brought there, than it is worth itself, than was paid in money, or than they had earned. */
 export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => firstExcess(back => [
-  ['worth', cents(back.TotalPriceFinal - worthOf(left, back.Lines))], ['paid', beyondWorth(back)], ['money', cents(back.Pay - Math.max(0, notByCard(left)))],
+  [reasons.worth, cents(back.TotalPriceFinal - worthOf(left, back.Lines))],
+  [reasons.paid, beyondWorth(back)],
+  [reasons.money, cents(back.Pay - Math.max(0, notByCard(left)))],
+  [reasons.points, back.Point - Math.max(0, left.Point)],
 ], now, before)
 
 /** On what terms goods come back to the store without their sale. */
@@ -155,7 +170,10 @@ export const looseExcessOf = (terms: readonly LooseTerms[], now: GivenBack, befo
   const mostOf = (lines: readonly PricedGoods[]) => upToWhole(cents(lines.reduce((all, line) => all + upToWhole(cents(line.Amount * (termsOf(line)?.Price ?? 0))), 0)))
   const moneyFor = (back: GivenBack, field: 'ByCard' | 'IsZeroStock') => back.Lines.some(line => termsOf(line)?.[field]) ? back.Pay : 0
   return firstExcess(back => [
-    ['worth', cents(back.TotalPriceFinal - mostOf(back.Lines))], ['paid', beyondWorth(back)], ['money', moneyFor(back, 'ByCard')], ['unstocked', moneyFor(back, 'IsZeroStock')],
+    [reasons.price, cents(back.TotalPriceFinal - mostOf(back.Lines))],
+    [reasons.paid, beyondWorth(back)],
+    [reasons.byCard, moneyFor(back, 'ByCard')],
+    [reasons.unstocked, moneyFor(back, 'IsZeroStock')],
   ], now, before)
 }
 

@@ -25,6 +25,7 @@ const name = row?.Name ?? refuse('请输入名称', 202)
 if (taken) refuse('编号已被“{}”使用', -1, taken)
 if (taken) refuse(\`编号已被“\${taken}”使用\`)
 const reply = { ret: 203, Msg: '密码错误' }
+if (excess) refuse(excess)
 db.insert('account', { Name: '现金' })
 `
 

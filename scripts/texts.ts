@@ -88,7 +88,8 @@ const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter((
 const refusalTexts = (script: string) => {
   const found: ReturnType<typeof scriptTexts> = []
   const take = (reason: ts.Node | undefined) => {
-    if (!reason || ts.isSpreadElement(reason)) return
+    // Reasons that both programs know stand in `model`.
+    if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason)) return
     const offset = reason.getStart()
     found.push(ts.isStringLiteral(reason) ? { offset, text: reason.text } : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
   }

@@ -30,15 +30,12 @@ export const looseTerms = ({ db, StoreID, UserID }: Call, CustomerID: number, go
   return priced ? [{ ...priced, ByCard: !atCounter(CustomerID) && db.get(byCard, StoreID, ProductID, CustomerID) ? 1 : 0 }] : []
 })
 
-type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice'>
+type Returned = Pick<SaleRow, 'CustomerID' | 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'Point'>
 
 /** Refuses that somebody who may not spend the store's money pays it out for goods that nobody has bought at that price. */
 export const checkLoose = (call: Call, order: Returned, before: Returned | undefined, lines: readonly SentLine[], linesBefore: readonly SentLine[]) => {
   if (may(call, Right.otherExpense)) return
   const terms = looseTerms(call, order.CustomerID, [...lines, ...linesBefore].map(({ ProductID }) => ProductID))
   const excess = looseExcessOf(terms, { ...order, Lines: lines }, before && { ...before, Lines: linesBefore })
-  if (excess === 'worth') refuse('退货金额超过了货品标价和客户报价，请从原销售单退货')
-  if (excess === 'paid') refuse('退回的金额不能大于退货金额')
-  if (excess === 'money') refuse('客户用会员卡或积分买过这些货品，请从原销售单退货')
-  if (excess === 'unstocked') refuse('含零库存货品，不能直接退款，请从原销售单退货')
+  if (excess) refuse(excess)
 }

@@ -113,13 +113,10 @@ export const checkReturn = (call: Call, way: WayBack, from: TradedRow, before: T
     if (now > Math.max(rest, had?.get(ProductID) ?? 0)) refuse('【{}】最多还能退:{}', -1, ProductName, rest)
   }
   const [now, then] = [{ ...nothing, ...order, Lines: lines }, { ...nothing, TotalPriceFinal: 0, Pay: 0, ...before, Lines: linesBefore }]
-  const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice' | 'Point', limit = left[field]) => now[field] > Math.max(limit, then[field])
+  const isMore = (field: 'CardPay' | 'PointPay' | 'PointTransPrice', limit = left[field]) => now[field] > Math.max(limit, then[field])
   if (isMore('CardPay') || isMore('PointTransPrice') || isMore('PointPay', pointsFor(left, now.PointTransPrice))) refuse('退回会员卡和积分的金额不能大于其支付的金额')
-  if (isMore('Point')) refuse('扣回积分不能大于该单获得的积分')
   const excess = excessOf(left, now, then)
-  if (excess === 'worth') refuse('退货金额不能大于这些货品原来的成交金额')
-  if (excess === 'paid') refuse('退回的金额不能大于退货金额')
-  if (excess === 'money') refuse('会员卡和积分支付的部分不能退现金')
+  if (excess) refuse(excess)
   checkPaid(call, way, from, before, takenOffDebt(order))
 }
 

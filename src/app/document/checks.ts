@@ -84,26 +84,22 @@ export const saleBalanceRefusal = (form: GoodsForm, terms: Terms): Refusal | und
   return form.realIncome > due(form) ? { text: txt('本单实收不能大于折后应收'), field: 'paid' } : undefined
 }
 
-/** Points that goods had earned go with them; without their sale, a customer can lose no more than he has. */
-export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined => {
-  if (returnable) return Point > returnable.Point ? { text: txt('扣回积分不能大于该单获得的积分'), mayPass: true } : undefined
-  return Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayPass: true } : undefined
-}
-
-const excess = txt({ worth: '退货金额不能大于这些货品原来的成交金额', paid: '退回的金额不能大于退货金额', money: '会员卡和积分支付的部分不能退现金' })
+/** Without their sale, goods take no more points with them than the customer has. */
+export const returnedPointsRefusal = ({ Point, returnable }: GoodsForm, customer?: ChosenCustomer): Refusal | undefined =>
+  !returnable && Point > Math.max(0, customer?.MemberPoints ?? Point) ? { text: txt('扣回积分不能大于剩余积分'), mayPass: true } : undefined
 
 /** A return as it is looked at, and as it was saved `before`. */
 export const givenBack = ({ saved, items, ...form }: GoodsForm, before: readonly OrderLine[] = []) => {
-  const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount }: Amounts) =>
-    ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount })
+  const back = ({ amountReceivable, realIncome, memberDebit, deductibleAmount, Point }: Amounts) =>
+    ({ TotalPriceFinal: amountReceivable, Pay: realIncome, CardPay: memberDebit, PointTransPrice: deductibleAmount, Point })
   return [{ ...back(form), Lines: goodsOf(items) }, saved && { ...back(saved), Lines: before }] as const
 }
 
 /** Goods come back for no more than they had brought, and no more is given back than they are worth. An edited return keeps what it had beyond that. */
 export const excessRefusal = (form: GoodsForm, before?: readonly OrderLine[]): Refusal | undefined => {
   if (!form.returnable) return undefined
-  const found = excessOf(form.returnable, ...givenBack(form, before))
-  return found && { text: excess[found], mayPass: true }
+  const text = excessOf(form.returnable, ...givenBack(form, before))
+  return text ? { text, mayPass: true } : undefined
 }
 
 export const returnRefusal = (form: GoodsForm, terms: Terms): Refusal | undefined => {

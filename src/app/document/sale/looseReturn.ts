@@ -7,19 +7,11 @@ import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { may } from '#src/app/rights.ts'
 import { httpSalesOrder } from '#src/datas/sales.ts'
 import { whileSaving } from '#src/runtime/dialogs.ts'
-import { txt } from '#src/utils/written.ts'
-
-const excess = txt({
-  worth: '退货金额超过了货品标价和客户报价，请从原销售单退货',
-  paid: '退回的金额不能大于退货金额',
-  money: '客户用会员卡或积分买过这些货品，请从原销售单退货',
-  unstocked: '含零库存货品，不能直接退款，请从原销售单退货',
-})
 
 /** Why goods don't come back like this without their sale, unless the person may spend the store's money. Only the store server knows all that the customer was quoted. */
 export const looseRefusal = async (form: GoodsForm, { CustomerID }: ChosenCustomer, before: readonly OrderLine[] = []): Promise<Refusal | undefined> => {
   if (form.returnable || form.isUnanswered || !form.items.length || may(Right.otherExpense)) return undefined
   const { Data: terms } = await whileSaving(() => httpSalesOrder.postReturnTerms(CustomerID, [...form.items, ...before].map(({ ProductID }) => ProductID)))
-  const found = terms && looseExcessOf(terms, ...givenBack(form, before))
-  return found && { text: excess[found] }
+  const text = terms && looseExcessOf(terms, ...givenBack(form, before))
+  return text ? { text } : undefined
 }
