@@ -2,7 +2,7 @@ import type { SettleAccount } from './finance.ts'
 
 // What every store has from the start, as it is stored: phones show it in their own language.
 
-export const counterNames = { retail: '零售客户', wholesale: '批发客户', supplier: '零散供应商' } as const
+export const walkInNames = { retail: '零售客户', wholesale: '批发客户', supplier: '零散供应商' } as const
 
 /** The same in every store, in the order in which phones show them: they tick the third one by themselves when a sale isn't fully paid. */
 export const salesLabels = [
@@ -26,7 +26,7 @@ export const firstUnits = {
   支: 'siml_单位支', 台: 'siml_单位台', 套: 'siml_单位套', 双: 'siml_单位双', 张: 'siml_单位张', 米: 'siml_单位米', 斤: 'siml_单位斤', 公斤: 'siml_单位公斤',
 }
 
-export const lossReasons = ['过期', '破损', '变质', '丢失', '自用', '其他']
+export const firstLossReasons = ['过期', '破损', '变质', '丢失', '自用', '其他']
 
 /** What other incomes and other expenses are booked under, with their icons. */
 export const incomeItems = [['服务费', '20'], ['利息收入', '15'], ['租金收入', '3'], ['废品收入', '13'], ['佣金收入', '32'], ['其他收入', '1']] as const

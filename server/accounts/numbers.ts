@@ -29,7 +29,7 @@ export const accountOf = (db: Db, Mobile: string, isBack: (former: Account) => b
 }
 
 /** Clears a number for somebody new, if it is free; `Maker` is the owner who takes it without a code. Answers whether it can be had. */
-export const takeNumber = (call: Call, Mobile: string, Maker?: number) => {
+export const clearNumber = (call: Call, Mobile: string, Maker?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
   if (accounts.some(account => accountState(call.db, account) !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)

@@ -4,7 +4,7 @@ import type { Reply } from '#model/reply.ts'
 import { callerName, networkOf, providerOf, tooMany } from '#server/accounts/attempts.ts'
 import { checkProof, codeFits, newImageCode, passImageCode, prove, sendCode, spendImageCode, spendProof, type Purpose } from '#server/accounts/codes.ts'
 import { pictureCode } from '#server/accounts/imageCode.ts'
-import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
+import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
@@ -63,7 +63,7 @@ export const signInRoutes = [
     checkProof(call, body.GUID, 'newNumber', Mobile)
     const PasswordHash = await hashPassword(readDigest(body.Password), call)
     return call.db.transaction(() => {
-      if (!takeNumber(call, Mobile)) refuse('账号已注册', 202)
+      if (!clearNumber(call, Mobile)) refuse('账号已注册', 202)
       spendProof(call, body.GUID, 'newNumber', Mobile)
       const { Referrer, ReferrerStoreID, From } = body
       addUser(call.db, { UserName: Mobile, Mobile, PasswordHash, Referrer, ReferrerStoreID, Source: From.slice(0, 20) }, call.now)

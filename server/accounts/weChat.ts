@@ -3,7 +3,7 @@ import { longest } from '#model/textLimits.ts'
 import type { LoginResult } from '#model/user.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { checkProof, prove, spendProof } from '#server/accounts/codes.ts'
-import { takeNumber } from '#server/accounts/numbers.ts'
+import { clearNumber } from '#server/accounts/numbers.ts'
 import { hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { isFromItsPhone } from '#server/accounts/sessions.ts'
 import { authenticate, checkKey, readMobile } from '#server/accounts/signIn.ts'
@@ -53,7 +53,7 @@ const signInOrRegister = (call: Call, OpenID: string, name: string, onPhone?: nu
 export const giveNumber = (call: Call, UserID: number, { Mobile, Guid, PasswordHash }: { Mobile: string, Guid: string, PasswordHash: string }) => {
   if (call.UserID) mayAddWayIn(call)
   if (userOf(call.db, UserID).Mobile) refuse('账号已绑定手机号', 203)
-  if (!takeNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
+  if (!clearNumber(call, Mobile)) refuse('该手机号码已被绑定', 203)
   spendProof(call, Guid, 'newNumber', Mobile)
   call.db.update('user', { Mobile, PasswordHash }, { UserID })
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID, withLabels, type Customer } from '#model/customer.ts'
-import { counterNames } from '#model/firstNames.ts'
+import { walkInNames } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -25,7 +25,7 @@ const columns = `customer.*, ${balance('customer', 'customer')} as Receivables, 
 
 /** The customers of the counter: the same in every store, and never stored. */
 const walkIn = (CustomerID: number, StoreID: number): Customer => ({
-  CustomerID, StoreID, GroupID: 0, CustomerNumber: '', Name: CustomerID === WalkInRetailCustomerID ? counterNames.retail : counterNames.wholesale, Code: '',
+  CustomerID, StoreID, GroupID: 0, CustomerNumber: '', Name: CustomerID === WalkInRetailCustomerID ? walkInNames.retail : walkInNames.wholesale, Code: '',
   Linkman: '', Mobile: '', Tel: '', Address: '', LabelID: '', Description: '', Created: '', Receivables: 0, InitalReceivables: 0,
   CustomerType: CustomerID === WalkInRetailCustomerID ? 0 : 1, MemberLevel: 0, MemberLevelName: '', MemberNumber: '', CardBalance: 0, MemberPoints: 0,
   OperatorID: 0, OpenQuorvel: 0, CustomerStoreID: 0, CustomerStoreNo: 0,

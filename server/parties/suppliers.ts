@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { counterNames } from '#model/firstNames.ts'
+import { walkInNames } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
@@ -21,7 +21,7 @@ const columns = `supplier.*, ${balance('supplier', 'supplier')} as Payables`
 
 /** The supplier of the counter: the same in every store, and never stored. */
 const walkIn = (StoreID: number): Supplier => ({
-  SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: counterNames.supplier, Code: '', Linkman: '', Tel: '', Mobile: '', Address: '',
+  SupplierID: WalkInSupplierID, StoreID, GroupID: 0, SupplierName: walkInNames.supplier, Code: '', Linkman: '', Tel: '', Mobile: '', Address: '',
   Description: '', Created: '', Payables: 0, InitalPayables: 0,
 })
 

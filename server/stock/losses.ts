@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { lossReasons } from '#model/firstNames.ts'
+import { firstLossReasons } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
@@ -49,7 +49,7 @@ export const lossTables = `
   create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);
   create index if not exists scraporderProduct on scraporder (StoreID, ProductID, OptionalDate);`
 
-export const lossSeeds = seedsOf('scraptype', 'ScrapTypeName', lossReasons.map(ScrapTypeName => ({ ScrapTypeName })))
+export const lossSeeds = seedsOf('scraptype', 'ScrapTypeName', firstLossReasons.map(ScrapTypeName => ({ ScrapTypeName })))
 
 const sent = z.object({ ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int, OptionalDate: moment, WarehouseID: int, RequestID: text })
 

@@ -1,7 +1,7 @@
 import { nameInMessage } from '#model/express.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
 import { codeFits, sendCode } from '#server/accounts/codes.ts'
-import { accountOf, takeNumber } from '#server/accounts/numbers.ts'
+import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
 import { accountState, addUser, handOver, unnamed, type Account } from '#server/accounts/users.ts'
@@ -66,7 +66,7 @@ export const invitationRoutes = [
       // Joining twice with one code is joining once.
       if (ret === -2011) return 'before'
       if (ret) refuse('当前用户已经加入其他门店', ret)
-      if (!known) takeNumber(call, mobile)
+      if (!known) clearNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: unnamed(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // An owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
       const needsPassword = known && (accountState(db, known) !== 'held' || !known.IsProved && !worksFor(db, known, inviter))

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { atHome } from '#model/mobile.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { spendProof } from '#server/accounts/codes.ts'
-import { takeNumber } from '#server/accounts/numbers.ts'
+import { clearNumber } from '#server/accounts/numbers.ts'
 import { ownPassword } from '#server/accounts/profile.ts'
 import { endOtherSessions } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
@@ -20,7 +20,7 @@ export const ownAccountRoutes = [
     await ownPassword(call, Password)
     return call.db.transaction(() => {
       const { Mobile, UserName, IsProved } = userOf(call.db, call.UserID)
-      if (atHome(Mobile) === atHome(NewMobile) || !takeNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
+      if (atHome(Mobile) === atHome(NewMobile) || !clearNumber(call, NewMobile)) refuse('该号码已经注册过', 203)
       spendProof(call, Guid, 'changeNumber', NewMobile)
       if (IsProved) keepKnown(call)
       // Whoever has typed no name is called by his number.

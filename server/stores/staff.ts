@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { StoreUser } from '#model/store.ts'
 import type { StoreAuth } from '#model/user.ts'
 import { networkOf, tooMany } from '#server/accounts/attempts.ts'
-import { accountOf, isRemembered, takeNumber } from '#server/accounts/numbers.ts'
+import { accountOf, isRemembered, clearNumber } from '#server/accounts/numbers.ts'
 import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
@@ -112,7 +112,7 @@ export const staffRoutes = [
     if (hasNewMobile) {
       const known = meant(call, readMobile(Mobile), person.UserName)
       if (known && accountState(db, known) === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
-      if (known || !takeNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
+      if (known || !clearNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
     if (isChanged) db.update('user', { ...person, Mobile, ...hasNewMobile && { IsProved: 0 } }, { UserID })
@@ -151,7 +151,7 @@ export const staffRoutes = [
       if (body.Password.length < 6) refuse('密码最少为6位，最多为16位', 203)
       if (!UserName) refuse('请输入要添加人的姓名', 203)
       // Whoever has an account joins by a code of his own: a number could be anybody's.
-      if (known ? !mayTakeBack(call, known) : !takeNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
+      if (known ? !mayTakeBack(call, known) : !clearNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isKnownBefore) refuse('以前的员工知道这个密码，请换一个', 203)
       // He goes on signing in as he does for the owner's other shops.
       const isAtWork = known !== undefined && accountState(db, known) === 'held'

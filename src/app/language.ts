@@ -1,7 +1,7 @@
 import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
-import { counterNames, firstAccounts, firstUnits, mainWarehouseName } from '#model/firstNames.ts'
+import { walkInNames, firstAccounts, firstUnits, mainWarehouseName } from '#model/firstNames.ts'
 import { folded, isUyghur, withoutMarks } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -86,7 +86,7 @@ export const colonTxt = (chinese = '：') => {
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
 /** Names that every store has from the start, as they are stored. */
-export const firstNames: readonly string[] = [...Object.values(counterNames), mainWarehouseName, ...firstAccounts.map(account => account.SettleAccountName)]
+export const firstNames: readonly string[] = [...Object.values(walkInNames), mainWarehouseName, ...firstAccounts.map(account => account.SettleAccountName)]
 
 /** A name from a record: those that every store has from the start are translated. Those that people typed never are, and are cut after `length` Chinese characters. */
 export const nameTxt = (name = '', length = Infinity) => firstNames.includes(name) ? translateTxt(name) : textOverflow(name, length)

@@ -1,13 +1,13 @@
 import { atCounter, WalkInRetailCustomerID, WalkInWholesaleCustomerID } from '#model/customer.ts'
-import { counterNames } from '#model/firstNames.ts'
+import { walkInNames } from '#model/firstNames.ts'
 import { WalkInSupplierID } from '#model/supplier.ts'
 import { nameTxt } from '#src/app/language.ts'
 import type { ChosenCustomer, ChosenSupplier } from '#src/app/parties/chosen.ts'
 
 /** The parties of the counter: known by name only, never stored, and without debts, card or points. */
-export const WalkInRetailCustomer: ChosenCustomer = { CustomerID: WalkInRetailCustomerID, Name: counterNames.retail, CustomerType: 0 }
-export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWholesaleCustomerID, Name: counterNames.wholesale, CustomerType: 1 }
-export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: counterNames.supplier }
+export const WalkInRetailCustomer: ChosenCustomer = { CustomerID: WalkInRetailCustomerID, Name: walkInNames.retail, CustomerType: 0 }
+export const WalkInWholesaleCustomer: ChosenCustomer = { CustomerID: WalkInWholesaleCustomerID, Name: walkInNames.wholesale, CustomerType: 1 }
+export const WalkInSupplier: ChosenSupplier = { SupplierID: WalkInSupplierID, SupplierName: walkInNames.supplier }
 
 export const isStoredCustomer = (customer?: ChosenCustomer) => !atCounter(customer?.CustomerID ?? 0)
 

@@ -4,7 +4,7 @@ import { httpBaoXiao, httpExpenses } from '#src/datas/claim.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, drawn, type Asked, type DocumentList } from '../documentList.ts'
+import { drawing, listedPage, type Asked, type DocumentList } from '../documentList.ts'
 
 const fields = txt([{ text: '员工', hint: '请输入员工名称' }, { text: '备注', hint: '请输入备注' }] as const)
 
@@ -55,7 +55,7 @@ const claimList = (text: string, Status: 0 | ExpensesInvoiceStatus): DocumentLis
   add: { text: txt('开单'), open: () => navigateTo('/pages/index/billing/myExpenses/myExpenses'), stays: true },
   read: async asked => {
     const [ClerkUserName = '', Desc = ''] = fields.map((_, place) => place === asked.field ? asked.text : '')
-    return drawn(await httpBaoXiao.checkExpensesInvoiceList({
+    return listedPage(await httpBaoXiao.checkExpensesInvoiceList({
       ID: 0, Status, ExpensesInvoiceSearchType: asked.labels.join(','), InvoiceNo: '', ClerkID: 0, ClerkUserName, Desc, PayeeAccountTypeID: 0,
       ...claimRange(asked), Page: asked.Page, PageSize: asked.PageSize,
     }), rowIn(Status === 0))

@@ -6,7 +6,7 @@ import { firstNames, nameTxt, shownWith, translateTxt } from '#src/app/language.
 import { itemIcon } from '#src/components/icons.ts'
 import { httpOtherExpense, httpOtherIncome } from '#src/datas/finance.ts'
 import { txt } from '#src/utils/written.ts'
-import { bill, drawing, drawn, type DocumentList } from '../documentList.ts'
+import { bill, drawing, listedPage, type DocumentList } from '../documentList.ts'
 import { numberIn, orderQuery } from './queries.ts'
 
 const fields = txt([
@@ -52,7 +52,7 @@ const funds = (OrderType: 1 | 2, text: string, add: DocumentList['add']): Docume
     const { Data, ...answer } = await httpOtherIncome.getInComeOrExpensPageList({
       ...orderQuery(asked, Right.seeAllFunds), OrderType, CounterpartyName, OrderID: numberIn(number), SearchType, StoredNames,
     })
-    return drawn({ ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: titled(order.Name) })), Sum: Data?.StatisMoney }, row)
+    return listedPage({ ...answer, Data: Data?.Datas.map(order => ({ ...order, Name: titled(order.Name) })), Sum: Data?.StatisMoney }, row)
   },
 })
 

@@ -12,7 +12,7 @@ import { formatDatetime } from '#src/utils/dates.ts'
 import { sum } from '#src/utils/compute.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { bill, drawing, drawn, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
+import { bill, drawing, listedPage, paidWith, type Asked, type DocumentList, type Listed } from '../documentList.ts'
 import { counterNames, documentNumber, orderQuery } from './queries.ts'
 
 interface Order extends ListedDocument {
@@ -93,7 +93,7 @@ const orderList = <Row extends Order>({ code, view, other, of, moves, sign = 1, 
       const timed = { StartDate: asked.startDate && `${asked.startDate}T00:00:00`, EndDate: asked.endDate && `${asked.endDate}T23:59:59` }
       // Later pages leave the sum as it is.
       const [reply, Sum] = await Promise.all([read(isGoods ? query : { ...query, ...timed }), asked.Page === 1 && readSum(query)])
-      return drawn(Sum === false ? reply : { ...reply, Sum }, row, sign)
+      return listedPage(Sum === false ? reply : { ...reply, Sum }, row, sign)
     },
   }
 }

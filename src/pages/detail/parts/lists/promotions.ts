@@ -7,7 +7,7 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { formatSpecial, formatTime } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, drawn, type DocumentList } from '../documentList.ts'
+import { drawing, listedPage, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
 
 type Promotion = Pick<GeneralizeOffer, 'ID' | 'Created'>
@@ -32,7 +32,7 @@ const promotionList = ({ key, read, title, view, ...list }: PromotionKind): Docu
     ...list,
     search: { key, fields: [{ text: '', hint: txt('单据号'), isDocument: text => numberIn(text) > 0 }] },
     read: async ({ Page, PageSize, text, startDate, endDate }) =>
-      drawn(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), row),
+      listedPage(await read({ Page, PageSize, OrderID: text, Start: formatSpecial(startDate), End: formatSpecial(endDate) }), row),
   }
 }
 

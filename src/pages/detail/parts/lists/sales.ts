@@ -8,7 +8,7 @@ import { sum } from '#src/utils/compute.ts'
 import { filterSaleLabelBGColor } from '#src/utils/names.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { bill, drawing, drawn, paidWith, type Asked, type DocumentList } from '../documentList.ts'
+import { bill, drawing, listedPage, paidWith, type Asked, type DocumentList } from '../documentList.ts'
 import { counterNames, documentNumber, orderQuery } from './queries.ts'
 
 /** Where a sale is looked for. An empty `selectTypeID` stands for its number. */
@@ -59,6 +59,6 @@ export const sales: DocumentList = {
     const { Data, ...answer } = await httpSalesOrder.getSaleOrderPageListNew({
       ...orderQuery(asked, Right.seeAllSales), ...soughtSale(asked), OrderFieldsName: 'OrderDate', OrderByMethod: 1, LabelID: asked.labels.join(','),
     })
-    return drawn({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, row)
+    return listedPage({ ...answer, Data: Data?.SalesOrders, Sum: Data?.TotalPriceFinal }, row)
   },
 }

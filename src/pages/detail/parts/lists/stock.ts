@@ -12,7 +12,7 @@ import { formatTime } from '#src/utils/dates.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
-import { drawing, drawn, type DocumentList } from '../documentList.ts'
+import { drawing, listedPage, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
 
 /** Half a kilo is no 0. */
@@ -38,7 +38,7 @@ export const checks: DocumentList = {
   isGrouped: true,
   sumLabel: () => txt('盈亏总计'),
   add: { text: txt('盘点'), right: Right.checkStock, open: () => navigateTo('/pages/detail/inventory/inventory') },
-  read: async ({ Page, PageSize, startDate, endDate, text }) => drawn(await httpProduct.postProductCheckStockPageList({
+  read: async ({ Page, PageSize, startDate, endDate, text }) => listedPage(await httpProduct.postProductCheckStockPageList({
     Page, PageSize, OrderID: numberIn(text), StartDate: startDate && `${startDate} 00:00:00`, EndDate: endDate && `${endDate} 23:59:59`,
     OperatorID: 0, StoreID: storage.get('loginInfo')?.StoreID ?? 0, LabelID: '', SupplierName: '', CustomerName: '',
   }), checkRow),
@@ -67,6 +67,6 @@ export const losses: DocumentList = {
     })
     const reasons = Data?.ScrapStatScrapTypeList ?? []
     const sums = { Count: sum(reasons.map(({ ScrapCount }) => ScrapCount)), Sum: worth(sum(reasons.map(({ LossMoney }) => LossMoney))) }
-    return drawn({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, lossRow)
+    return listedPage({ ...answer, ...sums, Data: Data?.ScrapOrderStatList }, lossRow)
   },
 }
