@@ -101,9 +101,12 @@ export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[])
   })
 }
 
-/** What a new customer begins with: neither remarks that came with the last one's quotes nor, unless they were `agreed` with him, typed prices. */
+/**
+ * What a new customer begins with: neither remarks that came with the last one's quotes nor, unless they were `agreed` with him, typed prices.
+ * Those of a saved document are as good as typed for him then.
+ */
 export const unpriced = (lines: readonly BillLine[], agreed = false) =>
-  lines.map((line): BillLine => ({ ...line, PriceType: agreed ? line.PriceType : 2, isAgreed: agreed && line.isAgreed, Description: line.copyDesc }))
+  lines.map((line): BillLine => ({ ...line, PriceType: !agreed ? 2 : line.isAgreed && line.price ? 1 : line.PriceType, isAgreed: agreed && line.isAgreed, Description: line.copyDesc }))
 
 /** How many of each goods the lines hold, whatever they cost there. */
 export const countsOf = (lines: readonly SourceLine[]) => {

@@ -57,7 +57,7 @@ test.each<[string, ((sale: SaleView) => unknown)[], boolean]>([
   ['another customer was chosen', [reprice, choose(another)], false],
   ['he gets the same price', [choose(another), reprice], true],
   ['he was only just entered', [reprice, choose(another, 'goods')], true],
-  ['he was, and the price is that of the saved sale', [choose(another, 'goods')], false],
+  ['he was, and gets the price that was agreed before', [choose(another, 'goods')], true],
   ['it is its own customer\'s again', [choose(another), reprice, choose(own)], false],
 ])('of a saved sale the server hears whether a price was typed: %s', async (_, steps, isTyped) => {
   const sale = sold()
