@@ -17,6 +17,9 @@ const unjoined = (text: string) => text.replace(/[\ufb50-\ufdff\ufe70-\ufefc]/g,
 
 export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 
+/** Whether a text runs from right to left: a Uyghur one, also behind a figure or a Latin brand. Behind Chinese words, Uyghur ones are a part of a Chinese text. */
+export const runsFromRight = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
+
 /** A text with its Uyghur words in Latin letters, since receipt printers have no others: "نان" gives "nan". */
 export const inLatin = (text: string) => unjoined(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latin[letter] ?? letter)
 

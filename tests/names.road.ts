@@ -82,6 +82,7 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     ['zh_UEY', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/billing/billing', 'ئالىم', 'Tom'],
+    ['zh_CN', '/pages/goods/goods', 'Nescafé', 'قەھۋە'],
     ['zh_CN', `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, 'چوڭ', '5L'],
   ] as const) {
     const phone = await store.phone(path, { ...store.owner, Language, guestInfo })
@@ -102,6 +103,10 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     if (!isRight) faults.push(`${path} in ${Language}`)
   }
   expect(faults).toEqual([])
+
+  const rows = (await store.phone('/pages/detail/detail', { ...store.owner, Language: 'en_US' })).locator(top)
+  const [number, names] = [await rows.getByText(`XSD${orderID}`, { exact: true }).boundingBox(), await rows.getByText('ئىستاكان').last().boundingBox()]
+  expect(number?.x, 'the number of a document stands before its goods').toBeLessThan(names?.x ?? 0)
 }, 120_000)
 
 test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {

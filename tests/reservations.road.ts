@@ -34,7 +34,7 @@ test('the list shows what is wanted when, and how many goods are missing for it'
 
   const { screen, tap, reads } = await open('/pages/index/orderList/orderList')
   const rows = () => screen.locator('.list-row').allTextContents()
-  for (const name of ['周建华', '林小姐', '陈老板', /筛选.2020-05-03 ~ /]) await reads(name)
+  for (const name of ['周建华', '林小姐', '陈老板', '筛选2020-05-03 ~ ']) await reads(name)
   await tap('筛选')
   await screen.getByRole('radio', { name: '本日' }).tap()
   await screen.getByRole('tab', { name: '下单日期' }).tap()

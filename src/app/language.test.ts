@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { formatNumToUnit, tellLargeIn } from '#src/utils/numbers.ts'
 import { changeLanguage } from './changeLanguage.ts'
-import { bracketTxt, fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, ofNamesTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
+import { bracketTxt, directionOf, fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, ofNamesTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
@@ -38,6 +38,13 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   await initLanguage()
   expect([translateTxt('修改成功'), page.lang]).toEqual(['Changed', 'en'])
 })
+
+test.each([
+  ['نان 5kg', 'rtl'],
+  ['Nescafé قەھۋە 100g', 'rtl'],
+  ['可乐 كولا', 'ltr'],
+  ['Keeper: \u2067ئالىم\u2069', 'ltr'],
+])('%s runs as it is read', (text, direction) => expect(directionOf(text)).toBe(direction))
 
 test('a pack that cannot be loaded changes nothing', async () => {
   await changeLanguage('vi_VN')

@@ -2,7 +2,7 @@ import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
 import { walkInNames, firstAccounts, firstUnits, mainWarehouseName } from '#model/firstNames.ts'
-import { folded, isUyghur, withoutMarks } from '#model/folding.ts'
+import { folded, isUyghur, runsFromRight, withoutMarks } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -85,6 +85,9 @@ export const colonTxt = (chinese = '：') => {
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
+/** A value with its name before it, such as 规格：5L. */
+export const detailTxt = (name: string, value?: string | number, colon?: string) => labelTxt(name, colon) + apartTxt(value)
+
 /** Names that every store has from the start, as they are stored. */
 export const firstNames: readonly string[] = [...Object.values(walkInNames), mainWarehouseName, ...firstAccounts.map(account => account.SettleAccountName)]
 
@@ -148,13 +151,22 @@ export const textOverflow = <T extends string | undefined>(text: T, characters: 
   return text
 }
 
-/** A name whose lines don't break behind such a hyphen as that of 1-دەرىجىلىك: it would look like minus one. */
-export const heldTxt = (name = '') => name.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')
+/** How a piece of text runs: what stands apart in it has a direction of its own. On a phone that speaks Uyghur, Chinese names are a part of a Uyghur list too. */
+export const directionOf = (text: string) => {
+  const own = text.replace(/[\u2067\u2068].*?\u2069/gsu, '')
+  return runsFromRight(own) || getLanguage().rightToLeft && isUyghur(own) ? 'rtl' : 'ltr'
+}
 
-/** Names and figures keep their own direction within a sentence: on every phone Uyghur names would take those beside them, and be torn at their own. */
-export const apartTxt = (piece: string | number) => {
+const signs = { rtl: '\u2067', ltr: '\u2068' }
+
+/**
+ * A name, a figure or another piece in its own direction, wherever it stands: on every phone Uyghur names would take along what stands beside them, and be torn
+ * at their figures. No line breaks behind such a hyphen as that of 1-دەرىجىلىك: it would look like minus one.
+ */
+export const apartTxt = (piece: string | number = '') => {
   const text = typeof piece === 'number' ? figureOf(piece) : piece
-  return getLanguage().rightToLeft || isUyghur(text) ? `\u2068${text}\u2069` : text
+  const isApart = text !== '' && getLanguage().rightToLeft || isUyghur(text)
+  return isApart ? `${signs[directionOf(text)]}${text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')}\u2069` : text
 }
 
 /** Short facts in one line, each in its own direction; what is missing is left out. */

@@ -1,4 +1,5 @@
 import { toDataURL } from 'qrcode'
+import { runsFromRight } from '#model/folding.ts'
 import { beginning } from '#model/words.ts'
 import { device } from '#src/device/device.ts'
 import { txt } from '#src/utils/written.ts'
@@ -10,8 +11,8 @@ export const setFont = (pen: Pen, size: number, weight: 400 | 600 = 400) => {
   pen.font = `${weight} ${size}px ${getComputedStyle(document.body).fontFamily}`
 }
 
-/** What begins in Uyghur is read from right to left, as are all its lines: else its figures would be torn from their units. */
-export const inItsDirection = (line: string, text = line) => /^\P{L}*\p{Script=Arabic}/u.test(text) ? `\u2067${line}\u2069` : line
+/** A Uyghur text is read from right to left, as are all its lines: else its figures would be torn from their units. */
+export const inItsDirection = (line: string, text = line) => runsFromRight(text) ? `\u2067${line}\u2069` : line
 
 /** The lines over which a text runs; they break between any two Chinese characters, and between words. Its caption stands before the first. */
 export const wrapText = (pen: Pen, text: string, width: number, caption = '') => {

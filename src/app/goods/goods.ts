@@ -1,8 +1,7 @@
-import { isUyghur } from '#model/folding.ts'
 import type { Brand, Product, ProductComponent, ProductType, Unit } from '#model/goods.ts'
 import type { ScrapOrder, StockInOutItem } from '#model/stock.ts'
 import type { CartLine } from '#src/app/document/cart.ts'
-import { factsTxt, heldTxt, textOverflow } from '#src/app/language.ts'
+import { apartTxt, factsTxt, textOverflow } from '#src/app/language.ts'
 import { figureOf } from '#src/utils/numbers.ts'
 
 /** Goods as their pages hand them on. */
@@ -22,9 +21,8 @@ export interface CountedLine extends CartLine {
   profitLossPrice: string
 }
 
-/** Goods by name and size: some are sold in several. Amid Uyghur letters the size keeps its own direction, or 500ml would be torn. */
-export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) =>
-  heldTxt(ProductName) + (Spec ? ` ${isUyghur(ProductName + Spec) ? `\u2068${Spec}\u2069` : Spec}` : '')
+/** Goods by name and size: some are sold in several. */
+export const goodsName = ({ ProductName = '', Spec }: { ProductName?: string, Spec?: string }) => apartTxt(Spec ? `${ProductName} ${apartTxt(Spec)}` : ProductName)
 
 /** The same where there is little room: the name is cut, never the size. */
 export const shortGoodsName = ({ ProductName, Spec }: { ProductName: string, Spec?: string }, characters: number) =>

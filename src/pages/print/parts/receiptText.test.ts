@@ -201,12 +201,12 @@ test('printers have no Uyghur letters: the paper speaks Chinese, and writes Uygh
   const shop = { ShopName: 'ئالىم ناۋايخانىسى', Tel: '13800000001', Address: 'قەشقەر شەھىرى ئازادلىق يولى 12-نومۇر' }
   const products = [{ ...water, ProductName: 'گۆشلۈك نان', UnitName: 'دانە' }, { ...water, ProductName: 'قارا چاي 红茶 25kg خالتا' }]
   const order = { ...sale.order, CustomerName: 'ئابدۇراھمان قادىر ئاشخانىسى (قەشقەر)', Desc: 'ئەتە ئەتىگەن ئەكىلىپ بېرىڭ، 老板 张伟 ئېلىپ كېتىدۇ' }
-  const print = () => text({ ...sale, order, products, storeInfo: shop })
-  const onChinesePhone = print()
+  const print = () => [text({ ...sale, order, products, storeInfo: shop }), text({ ...sale, products: [{ ...water, Desc: '礼盒' }] })] as const
+  const [onChinesePhone, withRemark] = print()
   await speak('zh_UEY')
   const onUyghurPhone = print()
   await speak('zh_CN')
-  expect(onUyghurPhone).toBe(onChinesePhone)
+  expect(onUyghurPhone).toEqual([onChinesePhone, withRemark])
   const lines = onChinesePhone.replace(/[\t\r]/g, '').split('\n')
   expect(lines.slice(0, 4)).toEqual(['        alim nawayxanisi', '             销售单', '客户：abdurahman qadir ashxanisi', '(qeshqer)'])
   const table = lines.indexOf('商品       数量   单价   金额')

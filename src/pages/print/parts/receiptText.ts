@@ -102,7 +102,7 @@ export const receiptText = (receipt: Receipt, template: ReceiptTemplate, printer
   }
 
   const remarks = products.filter(({ Desc }) => Desc).map(({ Spec, Desc, ...line }) =>
-    ` \t${goodsName({ ProductName: cut(line.ProductName).start, Spec: printable(Spec ?? '') })}(${Desc})\n`)
+    ` \t${printable(goodsName({ ProductName: cut(line.ProductName).start, Spec }))}(${Desc})\n`)
   const values: Partial<Record<Place, string>> = {
     ...valuesOf(receipt),
     [Place.account]: named(receipt.accountName),

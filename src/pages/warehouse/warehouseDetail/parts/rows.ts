@@ -1,6 +1,6 @@
 import type { StockInOut, StockTransfer, WaitingStock } from '#model/stock.ts'
 import { sourceNames } from '#src/app/goods/stockWays.ts'
-import { factsTxt, fromToTxt, translateTxt } from '#src/app/language.ts'
+import { fromToTxt, translateTxt } from '#src/app/language.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import type { Url } from '#src/runtime/routes.ts'
 import { sum } from '#src/utils/compute.ts'
@@ -18,11 +18,11 @@ export const idOf = (row: StockRow) => 'Source' in row
   : `DBD${row.OrderID}`
 
 /** A row as it is drawn, and where a tap on it leads. */
-export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses): { title: string, note: string, count?: number, isPart?: boolean, url: Url } => {
+export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses): { title: string, note: string | string[], count?: number, isPart?: boolean, url: Url } => {
   if (!('Source' in row)) {
     return {
       title: fromToTxt(nameOf(row.OutWarehouseID), nameOf(row.InWarehouseID)),
-      note: factsTxt(`DBD${row.OrderID}`, row.ProductNames),
+      note: [`DBD${row.OrderID}`, row.ProductNames],
       url: pageUrl('/pages/warehouse/allocationDetail/allocationDetail', { orderID: row.OrderID }),
     }
   }
@@ -31,7 +31,7 @@ export const shownRow = (row: StockRow, { nameOf, keepingRefusal }: Warehouses):
   if (!('StockInOuItems' in row)) {
     return {
       title: `${orderType}${row.OrderID}`,
-      note: factsTxt(source, row.ProductNames),
+      note: [source, row.ProductNames],
       url: pageUrl('/pages/warehouse/doneOutInStockDetail/doneOutInStockDetail', { orderType, orderID: row.OrderID }),
     }
   }
