@@ -205,9 +205,14 @@ test('the remark of counted goods begins behind its label, however long it is', 
   const phone = await store.phone('/pages/detail/inventory/inventory', { ...store.owner, shoppingArr })
   const remark = phone.locator(top).getByText('左边货架')
   await remark.waitFor()
-  expect(await remark.evaluate(text => {
-    const label = document.createRange()
-    label.selectNode(text.previousSibling ?? text)
-    return Math.abs((text.getClientRects()[0]?.left ?? 0) - label.getBoundingClientRect().right)
+  expect(await remark.evaluate(({ firstChild, textContent }) => {
+    const [colon, first] = [':', '左'].map(letter => {
+      const at = textContent.indexOf(letter)
+      const range = document.createRange()
+      range.setStart(firstChild ?? document, at)
+      range.setEnd(firstChild ?? document, at + 1)
+      return range.getBoundingClientRect()
+    })
+    return Math.hypot((first?.left ?? 0) - (colon?.right ?? 0), (first?.top ?? 0) - (colon?.top ?? 0))
   })).toBeLessThan(2)
 })

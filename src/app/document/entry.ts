@@ -2,12 +2,11 @@ import type { Reply } from '#model/reply.ts'
 import { saveExpress } from '#src/app/document/sale/expressNote.ts'
 import { useEntry } from '#src/app/entry.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
-import { labelTxt, translateTxt } from '#src/app/language.ts'
+import { detailTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { showModal } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { wholeLists } from '#src/runtime/storageKeys.ts'
-import { figureOf } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
 import type { GoodsForm } from './forms.ts'
@@ -28,7 +27,7 @@ export const forgetBalances = () => {
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const entry = useEntry(options)
   const refuse = ({ text, short }: Refusal) => short
-    ? showModal({ content: short.map(line => `【${goodsName(line)}】${labelTxt(text, ':')}${figureOf(line.Amount)}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
+    ? showModal({ content: short.map(line => `【${goodsName(line)}】${detailTxt(text, line.Amount, ':')}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
     : entry.tell(text)
 
   /** Saves the express note of a saved sale, tells what became of both, and goes on. */

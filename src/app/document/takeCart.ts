@@ -1,5 +1,5 @@
 import type { CustomerOffer } from '#model/customer.ts'
-import { labelTxt } from '#src/app/language.ts'
+import { detailTxt } from '#src/app/language.ts'
 import type { ChosenCustomer } from '#src/app/parties/chosen.ts'
 import { showToast } from '#src/runtime/dialogs.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -14,7 +14,7 @@ import type { Terms } from './terms.ts'
 export const tellRate = (before: GoodsForm, after: GoodsForm) => {
   const [rate, last] = [after, before].map(({ discountRate }) => twoDecimal(discountRate))
   const isTold = rate !== last && (before.items.length > 0 || last !== 100)
-  if (isTold) showToast(`${labelTxt('折扣率')}${rate}%`)
+  if (isTold) showToast(detailTxt('折扣率', `${rate}%`))
   return after
 }
 

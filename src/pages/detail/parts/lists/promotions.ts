@@ -1,6 +1,6 @@
 import type { GeneralizeOffer, GeneralizeOfferOrder, GeneralizeQuery } from '#model/promotion.ts'
 import type { Reply } from '#model/reply.ts'
-import { labelTxt } from '#src/app/language.ts'
+import { detailTxt } from '#src/app/language.ts'
 import { httpGeneralize } from '#src/datas/promotion.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -53,6 +53,6 @@ export const ownOrders = promotionList({
 })
 
 export const customerOrders = promotionList({
-  text: txt('客户下单'), key: 'otherOfferOrder', read: httpGeneralize.postOthersOrderList, title: ({ StoreName = '' }) => labelTxt('下单人') + StoreName,
+  text: txt('客户下单'), key: 'otherOfferOrder', read: httpGeneralize.postOthersOrderList, title: ({ StoreName = '' }) => detailTxt('下单人', StoreName),
   view: ({ ID, GeneralizeOfferID }) => pageUrl('/pages/detail/offerOrder/otherOfferOrder/otherOfferOrder', { ID, GeneralizeOfferID }),
 })

@@ -1,7 +1,7 @@
 import { Right } from '#model/rights.ts'
 import type { ProductCheckStock, ScrapOrder } from '#model/stock.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
-import { labelTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { detailTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -9,14 +9,13 @@ import { navigateTo } from '#src/runtime/pages.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { sum } from '#src/utils/compute.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { figureOf } from '#src/utils/numbers.ts'
 import { removeComma } from '#src/utils/texts.ts'
 import { txt } from '#src/utils/written.ts'
 import { drawing, listedPage, type DocumentList } from '../documentList.ts'
 import { numberIn } from './queries.ts'
 
 /** Half a kilo is no 0. */
-const quantity = (count: number) => labelTxt('数量') + figureOf(count)
+const quantity = (count: number) => detailTxt('数量', count)
 
 /** What was lost or missing is worth what it has cost: whoever isn't shown costs reads quantities alone. */
 const worth = (money: number) => may(Right.seeStockCost) ? money : undefined
@@ -60,7 +59,7 @@ export const losses: DocumentList = {
   text: txt('报损单'),
   search: byNumber('BS'),
   isGrouped: true,
-  sumLabel: ({ Count = 0, Sum }) => `${labelTxt('总计数量')}${figureOf(Count)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
+  sumLabel: ({ Count = 0, Sum }) => `${detailTxt('总计数量', Count)}${Sum === undefined ? '' : ` ${translateTxt('金额')}`}`,
   read: async ({ Page, PageSize, startDate, endDate, text }) => {
     const { Data, ...answer } = await httpProduct.postProductScrapPageList({
       Page, PageSize, Start: startDate, End: endDate, OrderID: numberIn(text), OperaterID: 0, ProductName: '', ScrapTypeID: 0,

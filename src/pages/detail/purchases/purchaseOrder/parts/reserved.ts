@@ -4,7 +4,7 @@ import type { GoodsForm } from '#src/app/document/forms.ts'
 import { feesOf, freightOf } from '#src/app/document/purchase/purchaseView.ts'
 import { enteredForm, enteredLine } from '#src/app/document/savedForm.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
-import { factsTxt, labelTxt, translateTxt, unitTxt } from '#src/app/language.ts'
+import { detailTxt, factsTxt, translateTxt, unitTxt } from '#src/app/language.ts'
 import { reasonOf, refused } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -36,8 +36,8 @@ export const refusalTxt = (reply: Reply, lines: readonly ReserveOrderProduct[]) 
 
 /** The goods of this store that are in the way, a line each. */
 export const ownGoodsTxt = ({ Goods }: Reply) => {
-  const own = Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), `${labelTxt('单位')}${unitTxt(UnitName) || '-'}`))
-  return own && `${labelTxt('本店货品')}${own.join('\n')}`
+  const own = Goods?.map(({ UnitName, ...goods }) => factsTxt(goodsName(goods), detailTxt('单位', unitTxt(UnitName) || '-')))
+  return own && detailTxt('本店货品', own.join('\n'))
 }
 
 export const readReserved = async (orderID: number, storeID: number): Promise<Reply<Reserved>> => {

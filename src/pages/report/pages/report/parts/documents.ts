@@ -14,9 +14,7 @@ export interface DocumentLine {
   row: MoneyRow
 }
 
-/** A figure amid words reads from left to right in every language. */
-export const inText = (figure: string) => `\u2066${figure}\u2069`
-export const moneyInText = (sum: number) => inText(`￥${formatNumToUnit(sum)}`)
+export const moneyInText = (sum: number) => `￥${formatNumToUnit(sum)}`
 
 /** A list that comes all at once: no page follows the first one. */
 export const whole = <Row>({ Amount: _, ...reply }: Reply<Row[]>): Reply<Row[]> => reply

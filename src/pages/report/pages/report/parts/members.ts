@@ -2,7 +2,7 @@ import type { MemberLog } from '#model/member.ts'
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { MemberSaleRow } from '#model/stat.ts'
 import { numberOf } from '#src/app/document/funds/moneyRows.ts'
-import { factsTxt, labelTxt, nameTxt, translateTxt } from '#src/app/language.ts'
+import { detailTxt, factsTxt, nameTxt, translateTxt } from '#src/app/language.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
 import { timeToYYYYMMDD } from '#src/utils/dates.ts'
 import { txt } from '#src/utils/written.ts'
@@ -26,7 +26,7 @@ const spent: ReadMembers = async (start, end, { Page, PageSize }) => {
   const { Data, ...reply } = await httpCustomer.cutomerExpendStatByPage(start, end, PageSize, Page)
   return {
     ...reply,
-    Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) => ({ id, name, sum, end: labelTxt('余额') + moneyInText(CardBalance) })),
+    Data: Data?.map(({ CustomerID: id, UserName: name, TotalPriceFinal: sum, CardBalance }) => ({ id, name, sum, end: detailTxt('余额', moneyInText(CardBalance)) })),
   }
 }
 
@@ -49,7 +49,7 @@ const rechargeLine = (name: string, { LogID, Pay, GrantMoney = 0, GrantPoints, P
   id: `CZD${LogID}`,
   date: timeToYYYYMMDD(Created),
   title: translateTxt(Pay < 0 ? '退款' : '充值'),
-  note: factsTxt(nameTxt(SettleAccountName), GrantMoney ? labelTxt('赠送金额') + moneyInText(GrantMoney) : '', OperatorName),
+  note: factsTxt(nameTxt(SettleAccountName), GrantMoney ? detailTxt('赠送金额', moneyInText(GrantMoney)) : '', OperatorName),
   amount: Pay,
   // Its page shows what the row says.
   row: { OrderType: 'CZD', OrderID: LogID, name, Counterparty: PayType, SettleAccountName, Pay, GrantMoney, GrantPoints },

@@ -1,7 +1,7 @@
 import type { PageQuery, Reply } from '#model/reply.ts'
 import type { CustomerProfitRow, ProductProfitRow, ProfitRow } from '#model/stat.ts'
 import { goodsName } from '#src/app/goods/goods.ts'
-import { labelTxt, nameTxt } from '#src/app/language.ts'
+import { detailTxt, nameTxt } from '#src/app/language.ts'
 import { httpStat } from '#src/datas/stat.ts'
 import { pageUrl } from '#src/runtime/address.ts'
 import { navigateTo } from '#src/runtime/pages.ts'
@@ -9,7 +9,7 @@ import { storage } from '#src/runtime/storage.ts'
 import type { DateRange } from '#src/utils/dates.ts'
 import { inThrees } from '#src/utils/numbers.ts'
 import { txt } from '#src/utils/written.ts'
-import { inText, moneyInText, whole } from './documents.ts'
+import { moneyInText, whole } from './documents.ts'
 
 /** What a customer, or some goods, earned. */
 export interface Earned {
@@ -42,7 +42,7 @@ export type ProfitOf = keyof typeof profits
 export const marginOf = ({ TotalPrice, Profit }: Pick<ProfitRow, 'TotalPrice' | 'Profit'>) => TotalPrice > 0 ? `${inThrees((Profit / TotalPrice * 100).toFixed(1))}%` : '-'
 
 export const rankedOf = ({ name, row }: Earned) => ({
-  name, sum: row.Profit, note: labelTxt('销售额') + moneyInText(row.TotalPrice), end: labelTxt('毛利率') + inText(marginOf(row)),
+  name, sum: row.Profit, note: detailTxt('销售额', moneyInText(row.TotalPrice)), end: detailTxt('毛利率', marginOf(row)),
 })
 
 /** Opens the documents of a customer, or of some goods. */
