@@ -210,7 +210,7 @@ test.each(Object.entries(forms).filter(([name]) => name !== 'a recharge'))('%s t
   for (const meant of ['取消', '确定']) {
     expect(balances()).toEqual(before)
     await form.tap(save)
-    await form.page.getByRole('dialog').getByText(`单据日期是${day}`).waitFor()
+    await form.isAskedAbout(day)
     await form.answer(meant)
   }
   await hears(form.page, done)
@@ -237,7 +237,7 @@ test.each([
   const save = () => form.tap(/^(确认)?保存/)
   const day = await form.turnYear('ArrowUp')
   await save()
-  await form.page.getByRole('dialog').getByText(`单据日期是${day}`).waitFor()
+  await form.isAskedAbout(day)
   await form.answer('取消')
   expect(await form.turnYear('ArrowDown')).toBe(far)
   await form.field('备注').fill('已核对')

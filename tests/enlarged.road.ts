@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hands } from './hands.ts'
 import { press, startRoad } from './road.ts'
@@ -95,20 +95,35 @@ test('three taps at one spot are three pieces on documents', async () => {
   expect(await count(leaving.page).inputValue()).toBe('11')
 }, 90_000)
 
+/** On how many lines each word of a text stands. */
+const linesOfWords = (text: Locator) => text.evaluate(({ firstChild: text }) => {
+  const range = document.createRange()
+  return [...text?.textContent?.matchAll(/\S+/g) ?? []].map(({ 0: word, index }) => {
+    range.setStart(text ?? document, index)
+    range.setEnd(text ?? document, index + word.length)
+    return range.getClientRects().length
+  })
+})
+
 test('a notice tears no word while something is loaded', async () => {
   const { page } = await open('/pages/index/index', { ...store.owner, Language: 'vi_VN' })
   await page.route('**/areabase**', () => {})
   await page.evaluate(() => { location.hash = '#/pages/personal/pages/personal/address/settingAddress' })
   const notice = page.getByText('Đang tải danh sách khu vực Trung Quốc')
   await notice.waitFor()
-  expect(await notice.evaluate(({ firstChild: text }) => {
-    const range = document.createRange()
-    return [...text?.textContent?.matchAll(/\S+/g) ?? []].map(({ 0: word, index }) => {
-      range.setStart(text ?? document, index)
-      range.setEnd(text ?? document, index + word.length)
-      return range.getClientRects().length
-    })
-  })).toEqual(Array(8).fill(1))
+  expect(await linesOfWords(notice)).toEqual(Array(8).fill(1))
+})
+
+test('the day that a document is asked about is seen whole', async () => {
+  const { page, tap } = await open('/pages/index/billing/billing?hover=2', { ...store.owner, Language: 'vi_VN' })
+  await page.locator('.page:visible input').first().fill('5')
+  await tap(/^Ngày/)
+  await page.getByRole('dialog').getByRole('button', { pressed: true }).first().press('ArrowDown')
+  await page.getByRole('dialog').getByRole('button', { name: 'Xác định' }).tap()
+  await tap(/^Lưu$/)
+  const question = page.getByRole('dialog').getByText('Ngày trên phiếu là')
+  await question.waitFor()
+  expect(new Set(await linesOfWords(question))).toEqual(new Set([1]))
 })
 
 test('the name on a saved sale has the width of its card, whatever stands below', async () => {

@@ -29,6 +29,8 @@ export const hands = (page: Page) => {
       await sheet.waitFor({ state: 'hidden' })
       return /\d{4}-\d\d-\d\d/.exec(await date.textContent() ?? '')?.[0] ?? ''
     },
+    /** The question whether a document is meant for a day far ahead. */
+    isAskedAbout: (day: string) => page.getByRole('dialog').getByText(`单据日期是${day.replaceAll('-', '-\u2060')}`).waitFor(),
     /** A row of a list, by what it says. */
     row: (text: string) => screen.locator('.entry', { hasText: text }),
     reads: (text: string | RegExp) => screen.getByText(text).first().waitFor(),

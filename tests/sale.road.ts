@@ -205,13 +205,13 @@ test('who paid nothing leaves the next one in the queue, and what comes back, wi
 
 test('a sale that is dated a year ahead is saved only if it is meant', async () => {
   const soap = await store.addGoods({ ProductName: '肥皂', RetailPrice: 6, Amount: 10, InitialStock: 10 })
-  const { page, pick, tap, answer, turnYear } = await openBill()
+  const { page, pick, tap, answer, turnYear, isAskedAbout } = await openBill()
   await pick(soap.ProductName, '1')
   const day = await turnYear('ArrowDown')
   for (const meant of ['取消', '确定']) {
     expect(await stockOf(soap)).toBe(10)
     await tap('确认保存')
-    await page.getByRole('dialog').getByText(`单据日期是${day}`).waitFor()
+    await isAskedAbout(day)
     await answer(meant)
   }
   await hears(page, '保存单据成功')

@@ -13,7 +13,9 @@ const mostDays = 7
 export const isDayMeant = async (sent: Sent, date: string, before = '') => {
   const day = date.slice(0, 10)
   if (day <= fromToday(mostDays) || day === before.slice(0, 10) || day === sent.meantDay || mayBeSaved(sent)) return true
-  const isMeant = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', day) })
+  // No line ends within it: the year is what people have to see.
+  const whole = day.replaceAll('-', '-\u2060')
+  const isMeant = await showModal({ content: fillTxt('单据日期是{}，晚于今天，是否继续？', whole) })
   if (isMeant) confirmDay(sent, day)
   return isMeant
 }
