@@ -39,20 +39,34 @@ const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleI
 const isTransferred = `Kind in ('CKD', 'RKD') and exists (
   select 1 from stockinout as moved where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
 
-const begin = (books: Books, ItemID: number, from: string): Walk => {
-  const order = 'OrderDate, Kind, OrderID, Line'
-  // What there was when goods came in is what there is now, less all that moved since.
-  const arrivals = books.db.all<Arrival>(`
-    select OrderDate, iif(Kind = 'ZC', OrderID, 0) as AssembleID, Units, Price, (
+const place = 'OrderDate, Kind, OrderID, Line'
+
+/** Where a movement stands among those of its goods. */
+interface Place { OrderDate: string, Kind: string, OrderID: number, Line: number }
+
+const placeOf = ({ OrderDate, Kind, OrderID, Line }: Place) => [OrderDate, Kind, OrderID, Line]
+
+const begin = ({ db, StoreID }: Books, ItemID: number, from: string): Walk => {
+  const arrivals = db.all<Arrival & Place>(`
+    select ${place}, iif(Kind = 'ZC', OrderID, 0) as AssembleID, Units, Price
+    from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate >= ? and Price is not null order by ${place}`, StoreID, ItemID, from)
+  // What there was when goods came in is what there is now, less all that moved since: it is summed up from one arrival to the next, the last one first.
+  let Held = db.get<{ Held: number }>(`
+    select (
       select total(Units) from balance where StoreID = ?1 and Account = 'stock' and ItemID = ?2
     ) + (
       select total(Rest) from waitinggoods where StoreID = ?1 and Source = 'DBD' and ProductID = ?2 and Rest <> 0 and Rest > 0
-    ) - Since as Held
-    from (
-      select *, sum(iif(${isTransferred}, 0, Units)) over (order by ${order} rows between current row and unbounded following) as Since
-      from movement where StoreID = ?1 and Account = 'stock' and ItemID = ?2 and OrderDate >= ?3
-    ) where Price is not null order by ${order}`, books.StoreID, ItemID, from)
-  return { from, before: lastStep(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
+    ) as Held`, StoreID, ItemID)?.Held ?? 0
+  let next: Place = { OrderDate: '~', Kind: '', OrderID: 0, Line: 0 }
+  for (const arrival of arrivals.toReversed()) {
+    Held -= db.get<{ Moved: number }>(`
+      select total(iif(${isTransferred}, 0, Units)) as Moved
+      from movement where StoreID = ? and Account = 'stock' and ItemID = ? and (${place}) >= (?, ?, ?, ?) and (${place}) < (?, ?, ?, ?)`,
+    StoreID, ItemID, ...placeOf(arrival), ...placeOf(next))?.Moved ?? 0
+    arrival.Held = Held
+    next = arrival
+  }
+  return { from, before: lastStep({ db, StoreID }, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
 }
 
 /** Mixes in what came before a moment, or all of it. Answers the average by then; the first price counts for goods that lay there without one. */

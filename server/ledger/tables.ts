@@ -53,6 +53,7 @@ export const ledgerTables = `
     primary key (StoreID, Kind, OrderID, Line)
   ) without rowid;
   create index if not exists movementItem on movement (StoreID, Account, ItemID, OrderDate);
+  create index if not exists movementPriced on movement (StoreID, Account, ItemID, OrderDate) where Price is not null;
   create index if not exists movementMoney on movement (StoreID, OrderDate, Units, ItemID) where Account = 'account';
 
   ${costTable}
