@@ -39,34 +39,34 @@ const lastStep = ({ db, StoreID }: Books, ItemID: number, { OrderDate, AssembleI
 const isTransferred = `Kind in ('CKD', 'RKD') and exists (
   select 1 from stockinout as moved where moved.StoreID = movement.StoreID and moved.Kind = movement.Kind and moved.OrderID = movement.OrderID and Source = 'DBD')`
 
+/** Movements of goods follow one another by these. */
 const place = 'OrderDate, Kind, OrderID, Line'
 
-/** Where a movement stands among those of its goods. */
-interface Place { OrderDate: string, Kind: string, OrderID: number, Line: number }
+interface Placed { Kind: string, OrderID: number, Line: number }
 
-const placeOf = ({ OrderDate, Kind, OrderID, Line }: Place) => [OrderDate, Kind, OrderID, Line]
-
-const begin = ({ db, StoreID }: Books, ItemID: number, from: string): Walk => {
-  const arrivals = db.all<Arrival & Place>(`
-    select ${place}, iif(Kind = 'ZC', OrderID, 0) as AssembleID, Units, Price
+const begin = (books: Books, ItemID: number, from: string): Walk => {
+  const { db, StoreID } = books
+  const arrivals = db.all<Arrival & Placed>(`
+    select ${place}, iif(Kind = 'ZC', OrderID, 0) as AssembleID, 0 as Held, Units, Price
     from movement where StoreID = ? and Account = 'stock' and ItemID = ? and OrderDate >= ? and Price is not null order by ${place}`, StoreID, ItemID, from)
-  // What there was when goods came in is what there is now, less all that moved since: it is summed up from one arrival to the next, the last one first.
   let Held = db.get<{ Held: number }>(`
     select (
       select total(Units) from balance where StoreID = ?1 and Account = 'stock' and ItemID = ?2
     ) + (
       select total(Rest) from waitinggoods where StoreID = ?1 and Source = 'DBD' and ProductID = ?2 and Rest <> 0 and Rest > 0
     ) as Held`, StoreID, ItemID)?.Held ?? 0
-  let next: Place = { OrderDate: '~', Kind: '', OrderID: 0, Line: 0 }
+  // What there was when goods came in is what there is now, less all that moved since. Back from one arrival to the one before, each movement is read once.
+  let next = ['~', '', 0, 0]
   for (const arrival of arrivals.toReversed()) {
+    const here = [arrival.OrderDate, arrival.Kind, arrival.OrderID, arrival.Line]
     Held -= db.get<{ Moved: number }>(`
       select total(iif(${isTransferred}, 0, Units)) as Moved
       from movement where StoreID = ? and Account = 'stock' and ItemID = ? and (${place}) >= (?, ?, ?, ?) and (${place}) < (?, ?, ?, ?)`,
-    StoreID, ItemID, ...placeOf(arrival), ...placeOf(next))?.Moved ?? 0
+    StoreID, ItemID, ...here, ...next)?.Moved ?? 0
     arrival.Held = Held
-    next = arrival
+    next = here
   }
-  return { from, before: lastStep({ db, StoreID }, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
+  return { from, before: lastStep(books, ItemID, { OrderDate: from, AssembleID: 0 }), steps: [], arrivals, next: 0 }
 }
 
 /** Mixes in what came before a moment, or all of it. Answers the average by then; the first price counts for goods that lay there without one. */
