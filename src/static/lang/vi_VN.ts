@@ -1663,7 +1663,7 @@ export const languageMap: Record<string, string> = {
   '财务': 'Kế toán',
   '财务报表': 'Báo cáo tài chính',
   '账号': 'Tài khoản',
-  '账号已注册': 'Tài khoản đã được đăng ký',
+  '账号已注册': 'Tài khoản này đã được đăng ký trước đó',
   '账号已注册，请用“忘记密码”重设密码后登录': 'Tài khoản này đã được đăng ký trước đó. Hãy đặt lại mật khẩu bằng “Quên mật khẩu” rồi đăng nhập',
   '账号已绑定手机号': 'Tài khoản đã liên kết số điện thoại',
   '账号或密码错误，请重新输入': 'Tài khoản hoặc mật khẩu không chính xác, vui lòng nhập lại',
