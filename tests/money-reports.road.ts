@@ -56,10 +56,10 @@ test('a month of five documents reads the same on every report, down to the docu
   await page.locator('[data-route="pages/detail/sales/returnOrder/returnOrder"]:visible').waitFor()
 
   const members = await open(`${reports}/memberConsumptionStat/memberConsumptionStat`)
-  await members.reads('￥380.00', /余额：.￥130\.00/)
+  await members.reads('￥380.00', '余额：￥130.00')
   await members.tab('会员充值')
   await members.tap(/张三/)
-  await members.reads('张三会员充值', '￥300.00', /赠送金额：.￥30\.00/)
+  await members.reads('张三会员充值', '￥300.00', '赠送金额：￥30.00')
 })
 
 test('a loss stands in its report with its reason, also over the end of a year, and what is missing in the warnings', async () => {
