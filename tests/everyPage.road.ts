@@ -132,6 +132,8 @@ test.concurrent.each(languages)('every page opens and can be read in %s', async 
   const phone = await store.phone('/pages/index/index', { ...store.owner, Language }, { reducedMotion: 'reduce', viewport: { width: 360, height: 740 } })
   await phone.locator(top).waitFor()
   await becomeIPhone(phone)
+  // Letters that still grow, each after the one around it, would be measured between two sizes.
+  await phone.addStyleTag({ content: '* { transition: none !important }' })
   const faults: string[] = []
   for (const path of [...pages, ...records]) {
     await phone.evaluate(path => { location.hash = `#/${path}` }, path)
