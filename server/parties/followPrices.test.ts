@@ -13,7 +13,7 @@ interface More {
 
 /** A shop that follows prices, where the goods cost everybody 10; each request comes a minute after the last. */
 const shop = async () => {
-  const { api, customer, goods, service } = await openTestBooks()
+  const { api, customer, goods } = await openTestBooks()
   await api('GET', '/storesetting/autoupoffer/1')
   const other = Number((await api('POST', '/customer', { Name: '李四' })).Data)
   const send = async (method: 'POST' | 'PUT' | 'DELETE', path: string, body?: object) => {
@@ -31,17 +31,12 @@ const shop = async () => {
     list: (RetailPrice: number, AgentPrice = 0) => send('PUT', '/product', { ProductID: goods, ProductName: '茶杯', RetailPrice, AgentPrice, Status: 1 }),
     makeAgent: () => send('PUT', '/customer', { CustomerID: customer, CustomerType: 2, Before: { CustomerType: 0 } }),
     sell: (Price: number, more?: More) => send('POST', '/salesorderinfo', sale(Price, more)),
-    /** The same beside other goods that he was quoted. */
-    sellBesideQuoted: async (Price: number, IsTyped?: boolean) => {
-      await send('POST', '/customer/offer', { ProductID: service, TargetID: customer, WholesalePrice: 15 })
-      return send('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, TotalPriceFinal: Price + 15 }, SaleOrderProducts: [line(goods, 1, Price, { IsTyped }), line(service, 1, 15)] })
-    },
     correct: (OrderID: number, Price: number, more?: More) => send('PUT', '/salesorderinfo', sale(Price, { OrderID, ...more })),
     remove: (OrderID: number) => send('DELETE', '/salesorder', { SalesOrder: { OrderID } }),
     reserve: (Price: number, OrderID = 0, more?: More) =>
       send('POST', '/sales/reserveorder/v2', order(Price, { ...OrderID && { OrderID, IsUpdate: 1 }, ...more })),
     other,
-    quoted: async (ID = customer) => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${ID}`)).Data?.find(({ ProductID }) => ProductID === goods)?.WholesalePrice,
+    quoted: async (ID = customer) => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${ID}`)).Data?.[0]?.WholesalePrice,
   }
 }
 
@@ -52,17 +47,17 @@ test.each<[string, (shop: Shop) => Promise<unknown>, number | undefined]>([
   ['the right price is tracked in its place', async ({ sell, correct }) => correct(await sell(80), 8), 8],
   ['the price before a slip counts again', async ({ quote, sell, correct }) => { await quote(9); await correct(await sell(80), 9) }, 9],
   ['the price before a deleted sale counts again', async ({ quote, sell, remove }) => { await quote(9); await remove(await sell(80)) }, 9],
-  ['also where the sale was at the list price', async ({ quote, sell, remove }) => { await quote(9); await remove(await sell(10)) }, 9],
+  ['also where the sale was at the list price', async ({ quote, sell, remove }) => { await quote(9); await remove(await sell(10, { IsTyped: true })) }, 9],
   ['and where it was another customer\'s', async ({ quote, sell, correct, other }) => { await quote(9); await correct(await sell(80), 80, { CustomerID: other }) }, 9],
   ['a remark changes nothing', async ({ sell, correct, list }) => { const order = await sell(8); await list(8); await correct(order, 8, { Desc: '已送货' }) }, 8],
   ['what was quoted since the sale stays', async ({ quote, sell, correct }) => { const order = await sell(80); await quote(9); await correct(order, 7) }, 9],
   ['what was billed since the sale stays', async ({ sell, correct }) => { const order = await sell(8); await sell(8); await correct(order, 7) }, 8],
-  ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => { await quote(8); await list(8); await sell(8); await list(12) }, 8],
-  ['the list price is no promise', async ({ quote, sell }) => { await quote(8); await sell(10) }, undefined],
-  ['nor is that of agents, on an order', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(8) }, undefined],
-  ['the wholesale price on an agent\'s order is one', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10) }, 10],
-  ['unless an older phone has asked for it by itself, beside quoted goods', async ({ list, makeAgent, sellBesideQuoted }) => { await list(10, 8); await makeAgent(); await sellBesideQuoted(10) }, undefined],
-  ['where today\'s say whether it was typed', async ({ list, makeAgent, sellBesideQuoted }) => { await list(10, 8); await makeAgent(); await sellBesideQuoted(10, true) }, 10],
+  ['a quote outlives the day on which the list equals it', async ({ quote, list, sell }) => { await quote(8); await list(8); await sell(8, { IsTyped: true }); await list(12) }, 8],
+  ['the list price is no promise', async ({ quote, sell }) => { await quote(8); await sell(10, { IsTyped: true }) }, undefined],
+  ['nor is that of agents, on an order', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(8, 0, { IsTyped: true }) }, undefined],
+  ['the wholesale price on an agent\'s order is one', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10, 0, { IsTyped: true }) }, 10],
+  ['unless a phone of release 9 may have asked for it by itself', async ({ quote, list, makeAgent, reserve }) => { await quote(9); await list(10, 8); await makeAgent(); await reserve(10) }, 9],
+  ['as it may have for the list price', async ({ quote, sell }) => { await quote(8); await sell(10) }, 8],
   ['what nobody typed is no price of his: the list has changed while the bill was open', async ({ list, sell }) => { await list(11); await sell(10, { IsTyped: false }) }, undefined],
   ['nor does it end a quote that he was given meanwhile', async ({ quote, sell }) => { await quote(8); await sell(10, { IsTyped: false }) }, 8],
   ['a delivery brings no price of yesterday: the list has changed', async ({ reserve, list, sell }) => { const ReserveOrderID = await reserve(10); await list(11); await sell(10, { ReserveOrderID }) }, undefined],

@@ -61,18 +61,17 @@ const listPrice = ({ db, StoreID }: Call, ProductID: number, type: CustomerType)
 export const followPrices = (call: Call, now: Priced, before?: Priced, reserved: Priced['lines'] = []) => {
   const { db, StoreID, UserID } = call
   if (before) forgetPrices(call, before, now)
-  const { CustomerID: TargetID, lines } = now
+  const { CustomerID: TargetID } = now
   if (atCounter(TargetID) || !db.get('select 1 from store where StoreID = ? and AutoUpCustomerOffer = 1', StoreID)) return
   const { CustomerType } = customerOf(call, TargetID)
   const Source = nameOf(now)
-  const quotes = new Map(db.all<OfferRow>(currentQuotes('TargetID = ?2 and Source <> ?3'), StoreID, TargetID, Source).map(quote => [quote.ProductID, quote.WholesalePrice]))
   for (const { ProductID, Price: WholesalePrice, IsTyped } of changedIn(call, now, before)) {
     const isListed = WholesalePrice === listPrice(call, ProductID, CustomerType)
-    // Phones of release 9 don't say what was typed. By themselves they put a bill at wholesale once others on it were quoted.
-    const isMoved = () => WholesalePrice === listPrice(call, ProductID, 1) && lines.some(line => line.ProductID !== ProductID && quotes.get(line.ProductID))
-    const isTyped = IsTyped ?? (isListed || !isMoved())
+    // Phones of release 9 don't say what was typed.
+    const isTyped = IsTyped ?? !(isListed || WholesalePrice === listPrice(call, ProductID, 1))
     const isReserved = reserved.some(line => line.ProductID === ProductID && round(line.Price, 4) === WholesalePrice)
-    if (!isTyped || isReserved || quotes.get(ProductID) === WholesalePrice) continue
+    const quote = db.get<OfferRow>(currentQuotes('TargetID = ?2 and ProductID = ?3 and Source <> ?4'), StoreID, TargetID, ProductID, Source)
+    if (!isTyped || isReserved || quote?.WholesalePrice === WholesalePrice) continue
     if (isListed) db.run(`update customeroffer set EndedBy = ? where StoreID = ? and TargetID = ? and ProductID = ? and EndedBy = ''`, Source, StoreID, TargetID, ProductID)
     else db.insert('customeroffer', { StoreID, ProductID, TargetID, WholesalePrice, OperatorID: UserID, Created: stamp(call.now), Source })
   }

@@ -15,7 +15,7 @@ const shop = async () => {
   const quotes = async () => (await api<CustomerOffer[]>('GET', `/customer/offersgetbycustomerid/${customer}`)).Data ?? []
   const prices = async () => Object.fromEntries((await quotes()).map(({ ProductID, WholesalePrice }) => [ProductID === cup ? 'cup' : 'pot', WholesalePrice]))
   const sell = async (Price: number) => {
-    const line = { ProductID: cup, ProductName: '茶杯', Amount: 1, Price, TotalPrice: Price, TotalPriceFinal: Price }
+    const line = { ProductID: cup, ProductName: '茶杯', Amount: 1, Price, IsTyped: true, TotalPrice: Price, TotalPriceFinal: Price }
     const account = { SettleAccountID: 1, Pay: Price, OrderDate: '2024-05-01 10:00:00', TotalPrice: Price, TotalPriceFinal: Price }
     return api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ...account }, SaleOrderProducts: [line], SalesOtherIncomeExpend: null })
   }
