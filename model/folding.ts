@@ -2,6 +2,9 @@
 export const withoutMarks = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
+/** A text without the signs for its direction, and against a line break, that nobody sees: they come along with a name that is copied from a page. Those that join letters or pictures belong to it. */
+export const withoutUnseen = (text: string) => text.replace(/[\p{Bidi_Control}\u2060]/gu, '')
+
 /** Signs that receipt printers lack, as they can be written. */
 const instead: Partial<Record<string, string>> = { '¹': '1', '²': '2', '³': '3', '€': 'EUR', '¥': '￥', '«': '"', '»': '"' }
 

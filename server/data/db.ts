@@ -1,6 +1,6 @@
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite'
 import { readAs } from '#model/barCodes.ts'
-import { folded } from '#model/folding.ts'
+import { folded, withoutUnseen } from '#model/folding.ts'
 import { cents } from '#model/rounding.ts'
 
 export type Value = SQLInputValue | boolean | undefined
@@ -35,6 +35,7 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   // Without knowing how many rows are alike, queries on a large store take the wrong index.
   if (!readOnly) sqlite.exec('pragma optimize = 0x10002')
   sqlite.function('folded', { deterministic: true }, text => folded(String(text ?? '')))
+  sqlite.function('withoutUnseen', { deterministic: true }, text => withoutUnseen(String(text)))
   sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(readAs(String(code ?? ''))))
   sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
   const statements = new Map<string, StatementSync>()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dated, ids, money, range, readMoment, stamp } from '#server/requests/fields.ts'
+import { dated, ids, longText, money, range, readMoment, stamp, text, written } from '#server/requests/fields.ts'
 
 test.each([
   ['2024-05-03', '2024-05-03'],
@@ -37,6 +37,16 @@ test.each([
   [[5], undefined],
 ])('takes %s for %s of money', (sent, amount) => {
   expect(money.safeParse(sent).data).toBe(amount)
+})
+
+test.each([
+  ['a name that was copied from a page', '\u2067ئالما 1-\u2060دەرىجىلىك\u2069', 'ئالما 1-دەرىجىلىك'],
+  ['a code from a chat', '\u202d6901234567892\u202c', '6901234567892'],
+  ['a form', JSON.stringify({ name: '\u200eTrà\u200f', size: 2 }), '{"name":"Trà","size":2}'],
+  ['what joins pictures and letters', '👨‍👩‍👧 می‌خواهم ❤️', '👨‍👩‍👧 می‌خواهم ❤️'],
+  ['nothing that can be seen', '\u2066\u200e\u2069', ''],
+])('%s is read without signs that nobody sees', (_, sent, read) => {
+  for (const kind of [text, longText, written]) expect(kind.parse(sent)).toBe(read)
 })
 
 test('a document stands on a day that exists', () => {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutUnseen } from '#model/folding.ts'
 import type { Flag } from '#model/reply.ts'
 import { cents } from '#model/rounding.ts'
 import { longest, type TextKind } from '#model/textLimits.ts'
@@ -47,8 +48,11 @@ export const int = figureBelow(Number.MAX_SAFE_INTEGER, Math.trunc)
 
 const mostLetters = 500
 
-/** Refuses a text that is too long: nothing that a person typed is cut. */
-const fitting = (text: string, most: number) => text.length > most ? refuse('内容太长，最多{}个字', -1, most) : text
+/** Refuses a text that is too long: nothing that a person typed is cut but what he can't see. */
+const fitting = (sent: string, most: number) => {
+  const text = withoutUnseen(sent)
+  return text.length > most ? refuse('内容太长，最多{}个字', -1, most) : text
+}
 
 /** A text of so many characters at most; empty when it is missing. */
 const textUpTo = (most: number) => field(value => absent(value) ? '' : fitting(String(value), most))

@@ -90,6 +90,18 @@ const withRows = () => {
   return { db, row }
 }
 
+test('names lose the signs that nobody sees, unless another one differs in nothing else; codes keep theirs', () => {
+  const { db, row } = withRows()
+  row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200eCY', BarCode: '6901\u202c' })
+  row('salesreturnorderproduct', { StoreID: 1, OrderID: 1, OrderProductID: 1, ProductName: '\u200e茶', Spec: '2\u2060瓶' })
+  for (const UnitName of ['瓶', '瓶\u200e', '\u200f箱']) row('unit', { UnitName })
+  db.exec('pragma user_version = 28')
+  bringUpToDate(db)
+  expect(db.get('select ProductName, Initials, BarCode from product')).toEqual({ ProductName: 'ئالما', Initials: 'CY', BarCode: '6901\u202c' })
+  expect(db.get('select ProductName, Spec from salesreturnorderproduct')).toEqual({ ProductName: '茶', Spec: '2瓶' })
+  expect(db.all<{ UnitName: string }>('select UnitName from unit order by UnitID').map(unit => unit.UnitName)).toEqual(['瓶', '瓶\u200e', '箱'])
+})
+
 test('a reservation whose purchase was deleted is open again, one whose purchase stands is not', () => {
   const { db, row } = withRows()
   const [supplying, buying] = [1, 2]

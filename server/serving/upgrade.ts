@@ -93,6 +93,18 @@ const hideNumbers = (db: Db) => {
 }
 
 /**
+ * What phones send is read without signs that nobody sees, and then compared with what is stored: who prints an old return would seem to
+ * change it. Two names that differ in nothing else stay, and so do codes.
+ */
+const dropUnseen = (db: Db) => {
+  for (const { name: table } of tablesOf(db)) {
+    for (const { name: column } of columnsOf(db, table)) {
+      if (/Name|Initials|Spec|Desc|Address/.test(column)) db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" <> withoutUnseen("${column}")`)
+    }
+  }
+}
+
+/**
  * What a release changes in the data of stores that exist, beyond new tables and columns: those
  * come by themselves. A step stays here for ever, and new ones are added at the end; each runs
  * once, before the tables are brought up to date or after that.
@@ -208,6 +220,7 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
     db.exec('drop table if exists storeseed; drop table if exists saleslabel')
   } },
+  { after: dropUnseen },
 ]
 
 interface Column {
