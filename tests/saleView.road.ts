@@ -71,6 +71,16 @@ test('goods that are added to a saved sale cost an agent what they do on a new o
   await reads('￥8.00 × 1')
 })
 
+test('whoever is refused for owing on a saved sale is led to the sum', async () => {
+  const cup = await store.addGoods({ ProductName: '马克杯', RetailPrice: 15, Amount: 9 })
+  const { page, tap, field } = await open('saleOrder', await sell({ CustomerID: 1, TotalPrice: 15, TotalPriceFinal: 15, Pay: 15 }, [cup, 1]))
+  await tap('修改')
+  await field('现金收入').fill('5')
+  await tap('确认保存')
+  await hears(page, '零售客户/批发客户不能欠款')
+  await expect.poll(() => field('现金收入').evaluate(input => input === document.activeElement)).toBe(true)
+})
+
 test('a member whose card was emptied elsewhere pays for what a correction adds in money', async () => {
   const tea = await store.addGoods({ ProductName: '龙井', RetailPrice: 100, Amount: 20 })
   const CustomerID = await addMember('钱多多')

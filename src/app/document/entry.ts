@@ -10,6 +10,7 @@ import { wholeLists } from '#src/runtime/storageKeys.ts'
 import { txt } from '#src/utils/written.ts'
 import type { Refusal } from './checks.ts'
 import type { GoodsForm } from './forms.ts'
+import { lead } from './lead.ts'
 
 /** What is said of a new document that got no answer. */
 export const maybeSaved = txt('网络异常，单据可能已保存，再次保存不会重复')
@@ -23,12 +24,15 @@ export const forgetBalances = () => {
   storage.set('toInventoryHasSave', true)
 }
 
-/** `useEntry` for documents: that goods run short is to be acknowledged. */
+/** `useEntry` for documents: that goods run short is to be acknowledged, and what speaks against a field leads there. */
 export const useDocumentEntry = (options?: Parameters<typeof useEntry>[0]) => {
   const entry = useEntry(options)
-  const refuse = ({ text, short }: Refusal) => short
-    ? showModal({ content: short.map(line => `【${goodsName(line)}】${detailTxt(text, line.Amount, ':')}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
-    : entry.tell(text)
+  const refuse = ({ text, short, field }: Refusal) => {
+    if (field) lead(field)
+    return short
+      ? showModal({ content: short.map(line => `【${goodsName(line)}】${detailTxt(text, line.Amount, ':')}`).join('\n'), cancel: false, confirmText: translateTxt('知道了') })
+      : entry.tell(text)
+  }
 
   /** Saves the express note of a saved sale, tells what became of both, and goes on. */
   const finishSale = async ({ expressItem }: GoodsForm, OrderID: number, next?: () => void) => {

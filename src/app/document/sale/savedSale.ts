@@ -107,8 +107,8 @@ const savedPoints = txt({ most: 'siml_积分大于可用', left: '输入积分�
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {
   const first = sizeRefusal(form) ?? memberRefusal(form, terms, savedPoints)
   if (first) return first
-  if (isPaidTooWell(form)) return { text: txt('实收金额不能大于应收金额') }
-  if (form.realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款') }
+  if (isPaidTooWell(form)) return { text: txt('实收金额不能大于应收金额'), field: 'paid' }
+  if (form.realIncome < due(form) && !isStoredCustomer(terms.customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
   return emptyRefusal(form) ?? stockRefusal(form, SaleOrderProducts)
 }
 
@@ -116,6 +116,6 @@ export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: 
 export const changedReturnRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, customer: ChosenCustomer): Refusal | undefined => {
   const empty = emptyRefusal(form)
   if (empty) return empty
-  if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款') }
+  if (form.realIncome > form.amountReceivable && !isStoredCustomer(customer)) return { text: txt('零售客户/批发客户不能欠款'), field: 'paid' }
   return excessRefusal(form, SaleOrderProducts) ?? returnedPointsRefusal(form, customer) ?? sizeRefusal(form, txt('siml_ovflow折退'))
 }

@@ -26,7 +26,6 @@ import type { Billing } from './kinds/forms.ts'
 import { hasGoods, settles, type Kind } from './kinds/kind.ts'
 import { billTerms } from './kinds/terms.ts'
 import { beginNext, mayBeNext, sentNow } from './lastOrNext.ts'
-import { lead } from './lead.ts'
 import { meetParty, meetStanding, readStanding } from './standing.ts'
 
 /** What follows a saved document: leave, begin the next one, print it or hand on its link. */
@@ -44,7 +43,6 @@ export const useSaving = (bill: Billing, lists: StoreLists, clear = () => {}) =>
 
   const refuse = (refusal: Refusal) => {
     void entering.refuse(refusal)
-    if (refusal.field) lead(refusal.field)
     return false
   }
 
