@@ -5,7 +5,6 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, inject, test } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands, handsAtTill } from './hands.ts'
@@ -234,7 +233,7 @@ test('a bill waits in its store while the phone works in another one', async () 
   const page = await begin(owner)
   const { tap, confirm, at } = hands(page)
   const before = sales(owner.UserID).length
-  createStore(road.db, owner.UserID, { ShopName: '晨光二店', IndustryID: 3 }, storeSeeds)
+  createStore(road.db, owner.UserID, { ShopName: '晨光二店', IndustryID: 3 })
   const next = await page.context().newPage()
   await next.goto(`${road.url}/#/pages/index/index`)
   await hands(next).tap('切换门店')

@@ -6,7 +6,6 @@ import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
@@ -17,7 +16,7 @@ import { openStore } from './store.ts'
 const road = await startRoad()
 const store = openStore(road)
 road.db.update('store', { IndustryID: 3 }, { StoreID: store.StoreID })
-const second = createStore(road.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 }, storeSeeds)
+const second = createStore(road.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 })
 const PasswordHash = await hashPassword(hexMD5('abc123'))
 road.db.update('user', { PasswordHash, DefaultStoreID: store.StoreID }, { UserID: store.owner.userId })
 

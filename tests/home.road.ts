@@ -2,7 +2,6 @@ import type { Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { Right } from '#model/rights.ts'
 import type { User } from '#model/user.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
@@ -173,8 +172,8 @@ test('a scanned code leads to its sale, an unknown one to new goods; whoever bil
 })
 
 test('the owner of two stores goes from one to the other, and no page of the first stays below', async () => {
-  const other = createStore(road.db, store.owner.userId, { ShopName: '星光文具', IndustryID: 3 }, storeSeeds)
-  const closed = createStore(road.db, store.owner.userId, { ShopName: '旧仓库店', IndustryID: 3 }, storeSeeds)
+  const other = createStore(road.db, store.owner.userId, { ShopName: '星光文具', IndustryID: 3 })
+  const closed = createStore(road.db, store.owner.userId, { ShopName: '旧仓库店', IndustryID: 3 })
   road.db.update('store', { Status: 0 }, { StoreID: closed })
   const page = await store.phone(home)
   const { screen, tap } = hands(page)

@@ -2,7 +2,6 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands } from './hands.ts'
@@ -16,7 +15,7 @@ const personal = '/pages/personal/pages/personal/personal'
 /** The owner of a shop, who signs in with a number and a password. */
 const register = async (Mobile: string, password: string) => {
   const UserID = addUser(road.db, { UserName: Mobile, Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
-  createStore(road.db, UserID, { ShopName: `${Mobile}的店`, IndustryID: 1 }, storeSeeds)
+  createStore(road.db, UserID, { ShopName: `${Mobile}的店`, IndustryID: 1 })
 }
 
 /** A phone on which somebody has just signed in, and looks at his account. */

@@ -5,7 +5,6 @@ import type { GeneralizeOfferInfo } from '#model/promotion.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { readCode } from './codes.ts'
 import { hands } from './hands.ts'
@@ -22,7 +21,7 @@ let buyers = 0
 /** Another store, which gets offers. */
 const openBuyer = (ShopName: string) => {
   const userId = addUser(road.db, { UserName: '赵老板', Mobile: `1390000000${++buyers}` })
-  const StoreID = createStore(road.db, userId, { ShopName }, storeSeeds)
+  const StoreID = createStore(road.db, userId, { ShopName })
   const person = { token: openSession(road.db, userId, StoreID), loginInfo: userRecord(road.db, userId, StoreID), userId }
   const ask = async (path: string, payload: object): Promise<{ ret: number, Data: GeneralizeOfferInfo }> =>
     (await road.server.inject({ method: 'POST', url: `${apiRoot}/generalize/offer${path}/${person.token}`, payload })).json()

@@ -6,7 +6,6 @@ import type { Supplier } from '#model/supplier.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
@@ -160,7 +159,7 @@ test('a payment is made to settle a purchase, and lets it go when it is deleted'
 const openSupplier = async (SupplierName: string, Mobile: string) => {
   await store.ask<number>('POST', '/supplier', { SupplierName, Mobile })
   const ownerID = addUser(road.db, { UserName: '赵老板', Mobile })
-  const seller = createStore(road.db, ownerID, { ShopName: SupplierName }, storeSeeds)
+  const seller = createStore(road.db, ownerID, { ShopName: SupplierName })
   const token = openSession(road.db, ownerID, seller)
   const sell = async (path: string, payload: object): Promise<number> => (await road.server.inject({ method: 'POST', url: `${apiRoot}${path}/${token}`, payload })).json().Data
   return { seller, sell, CustomerID: await sell('/customer', { Name: '晨光百货', CustomerStoreID: store.StoreID }) }

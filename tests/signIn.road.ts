@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
 import { hears, proveNumber, startRoad, top } from './road.ts'
@@ -237,7 +236,7 @@ test('the home screen asks for nothing that the sign-in has read already', async
 
 test('an owner goes from store to store, and finds his everyday goods and customers again', async () => {
   const Creator = road.db.get<{ Creator: number }>('select Creator from store')?.Creator ?? 0
-  createStore(road.db, Creator, { ShopName: '晨光二店', IndustryID: 1 }, storeSeeds)
+  createStore(road.db, Creator, { ShopName: '晨光二店', IndustryID: 1 })
   const page = await road.phone()
   const { tap, reads, at } = hands(page)
   const row = (name: string) => page.locator(top).getByRole('button', { name }).tap()

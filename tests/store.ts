@@ -4,7 +4,6 @@ import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import type { StorageKeys } from '#src/runtime/storageKeys.ts'
@@ -13,7 +12,7 @@ import type { startRoad } from './road.ts'
 /** A new store whose owner is signed in, on phones and for the tests' own questions. */
 export const openStore = ({ db, server, phone, url }: Awaited<ReturnType<typeof startRoad>>) => {
   const ownerID = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
-  const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' }, storeSeeds)
+  const StoreID = createStore(db, ownerID, { ShopName: '晨光百货' })
   // New shops begin without.
   db.update('membersetting', { ISDiscount: 1, ISPoint: 1, PointPay: 2 }, { StoreID })
   /** What a phone keeps of a person who signed in. */

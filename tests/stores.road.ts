@@ -4,7 +4,6 @@ import { hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands } from './hands.ts'
@@ -205,7 +204,7 @@ test('an owner deletes one store and goes on in the other; after the last one he
 
 test('a disabled store says so on every page, and its people go on in another one', async () => {
   const userId = addUser(road.db, { UserName: '李老板' })
-  const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(road.db, userId, { ShopName, IndustryID: 3 }, storeSeeds))
+  const [first = 0, second = 0] = ['一店', '二店'].map(ShopName => createStore(road.db, userId, { ShopName, IndustryID: 3 }))
   const page = await store.phone(home, { token: openSession(road.db, userId, first), loginInfo: userRecord(road.db, userId, first), userId })
   const { tap, reads, at } = hands(page)
   await reads('今日销售')

@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { hashPassword } from '#server/accounts/passwords.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hexMD5 } from '#src/utils/digest.ts'
 import { hands, handsAtTill } from './hands.ts'
@@ -118,7 +117,7 @@ test('two people take turns in two tabs: what each has begun waits for him there
 }, 120_000)
 
 test('who opens his other store in a second tab chooses anew in the first one, and sells there what he had begun', async () => {
-  const second = createStore(road.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 }, storeSeeds)
+  const second = createStore(road.db, store.owner.userId, { ShopName: '晨光二店', IndustryID: 3 })
   const page = await start(owner)
   const till = await beginSale(page)
   const tab = await openTab(page)

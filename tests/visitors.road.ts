@@ -4,7 +4,6 @@ import type { GeneralizeOfferOrder } from '#model/promotion.ts'
 import type { Reply } from '#model/reply.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
 import { hears, proveNumber, startRoad, top } from './road.ts'
@@ -55,7 +54,7 @@ test('a poster is scanned by a phone without an account: a proved number is enou
 test('a store opens an offer twice, changes what it wants, and has the goods once in its own catalogue', async () => {
   const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '新春报价', IsCopy: true }, OfferProducts: [lineOf(cup, 9, 6), lineOf(pot, 66, 1)] })
   const UserID = addUser(road.db, { UserName: '茶老板', Mobile: '13900000009' })
-  const StoreID = createStore(road.db, UserID, { ShopName: '街角茶馆' }, storeSeeds)
+  const StoreID = createStore(road.db, UserID, { ShopName: '街角茶馆' })
   const link = `/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货&referrerId=1&referrerStoreId=1`
   const page = await sender.phone(link, { token: openSession(road.db, UserID, StoreID), loginInfo: userRecord(road.db, UserID, StoreID), Mobile: '13900000009' })
   const { tap, button, reads, at } = hands(page)
@@ -84,7 +83,7 @@ test('a store opens an offer twice, changes what it wants, and has the goods onc
 
 test('a customer on a new phone who forgot his password gets another, and is back at the offer', async () => {
   const { ID } = await sender.ask<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '', IsCopy: false }, OfferProducts: [lineOf(cup, 9, 6)] })
-  createStore(road.db, addUser(road.db, { UserName: '李老板', Mobile: '13900000008' }), { ShopName: '李家茶庄' }, storeSeeds)
+  createStore(road.db, addUser(road.db, { UserName: '李老板', Mobile: '13900000008' }), { ShopName: '李家茶庄' })
   const page = await road.phone()
   const { type, tap, answer, reads, at } = hands(page)
   await page.goto(`${road.url}#/pages/goods/quotation/quotationBilling?ID=${ID}&ShopName=晨光百货`)

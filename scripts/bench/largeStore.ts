@@ -2,7 +2,6 @@ import { join } from 'node:path'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/newStore.ts'
 
@@ -21,7 +20,7 @@ export const buildLargeStore = (folder: string) => {
   const db = openDb(join(folder, 'store.db'))
   bringUpToDate(db)
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
-  const StoreID = createStore(db, owner, { ShopName: '大卖场' }, storeSeeds)
+  const StoreID = createStore(db, owner, { ShopName: '大卖场' })
   const token = openSession(db, owner, StoreID)
 
   const counting = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`

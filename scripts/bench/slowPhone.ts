@@ -8,7 +8,6 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser, userRecord } from '#server/accounts/users.ts'
 import { openDb, type Db } from '#server/data/db.ts'
 import { buildApp } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { serveWeb } from '#server/serving/web.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { testServices } from '#server/testing/testing.ts'
@@ -31,7 +30,7 @@ export const password = 'abc123'
 export const openWideStore = async (db: Db, rows: number) => {
   const Mobile = '13800000001'
   const owner = addUser(db, { UserName: '王店长', Mobile, PasswordHash: await hashPassword(hexMD5(password)) })
-  const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 }, storeSeeds)
+  const StoreID = createStore(db, owner, { ShopName: '大卖场', IndustryID: 3 })
   db.update('user', { DefaultHome: 2 }, { UserID: owner })
   const countingTo = (last: number) => `with recursive n (i) as (select 1 union all select i + 1 from n where i < ${last})`
   const counting = countingTo(rows)

@@ -4,7 +4,6 @@ import { Worker } from 'node:worker_threads'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { floods, type SmallStore } from './floods.ts'
 import { memoryOf } from './memory.ts'
@@ -13,13 +12,13 @@ import type { Row } from './row.ts'
 export const openSmallStore = (folder: string): SmallStore => {
   const db = openDb(join(folder, 'store.db'))
   const owner = addUser(db, { UserName: '李四', Mobile: '13800000002' })
-  const StoreID = createStore(db, owner, { ShopName: '街角' }, storeSeeds)
+  const StoreID = createStore(db, owner, { ShopName: '街角' })
   const ProductID = db.insert('product', { StoreID, ProductName: '茶', IsZeroStock: 1, Created: '' })
   const SettleAccountID = db.get<{ SettleAccountID: number }>('select SettleAccountID from settleaccount where StoreID = ?', StoreID)?.SettleAccountID ?? 0
   const token = openSession(db, owner, StoreID)
   const bestseller = db.insert('product', { StoreID, ProductName: '糖', Created: '' })
   const supplier = addUser(db, { UserName: '王五', Mobile: '13800000003', IsProved: 1 })
-  const suppliers = createStore(db, supplier, { ShopName: '批发' }, storeSeeds)
+  const suppliers = createStore(db, supplier, { ShopName: '批发' })
   const counting = (to: number) => `with recursive n (i) as (select 0 union all select i + 1 from n where i < ${to - 1})`
   const lines = 500
   const date = (sale: string) => `strftime('%Y-%m-%dT%H:%M:%S', '2026-01-01', '+' || (${sale}) || ' minutes')`

@@ -8,7 +8,6 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { dayOf } from '#server/requests/fields.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
@@ -61,14 +60,14 @@ const shop = async () => {
     return call('', 'GET', `/storeuser/checkacceptinvitecodev1/${inviter}/${sim}/${code()}`)
   }
   const rival = addUser(db, { UserName: '别人' })
-  const rivals = books.signIn(rival, createStore(db, rival, { ShopName: '对门' }, storeSeeds))
+  const rivals = books.signIn(rival, createStore(db, rival, { ShopName: '对门' }))
 
   await enter('小钱')
   await sell(35)
   const qian = (await member())?.UserID
   const remove = async () => api('DELETE', `/storeuser/${(await member())?.StoreUserID}`)
   const mark = async (IsValid: boolean) => api('PUT', '/storeuser/info', { ...await member(), IsValid })
-  const ownShop = () => createStore(db, qian ?? 0, { ShopName: '水果摊' }, storeSeeds)
+  const ownShop = () => createStore(db, qian ?? 0, { ShopName: '水果摊' })
   return { ...books, rival, rivals, ownShop, enter, signIn, member, sold, sell, prove, register, reset, visit, changeOwn, accept, remove, mark, qian }
 }
 
@@ -281,7 +280,7 @@ test.each([
     ownShop()
   }, 'own123', false],
   ['he works in another shop of this owner', async ({ db, owner, remove, qian = 0 }) => {
-    joinStore(db, createStore(db, owner, { ShopName: '分店' }, storeSeeds), qian, 4, new Date())
+    joinStore(db, createStore(db, owner, { ShopName: '分店' }), qian, 4, new Date())
     await remove()
   }, 'abc123', false],
 ] satisfies [string, (shop: Shop) => Promise<void>, string, boolean][])('an invitation that is accepted by a code gives a new password and ends all sign-ins, unless the holder is known: %s', async (_name, before, password, isNew) => {

@@ -3,7 +3,6 @@ import type { Reply } from '#model/reply.ts'
 import type { ImageCode, LoginResult } from '#model/user.ts'
 import { hashPassword, passwordFits } from '#server/accounts/passwords.ts'
 import { accountsByMobile, addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -195,7 +194,7 @@ test.each([
 ] satisfies [string, (shop: ReturnType<typeof person>, StoreID: number) => void, boolean][])('a phone that signs in by itself after a day in another store %s', async (_name, change, goesBack) => {
   const shop = person()
   const { db, ask, call, signIn, owner, StoreID: usual } = shop
-  const other = createStore(db, owner, { ShopName: '二店' }, storeSeeds)
+  const other = createStore(db, owner, { ShopName: '二店' })
   db.update('user', { DefaultStoreID: usual, PasswordHash: await hashPassword(digest('A')) }, { UserID: owner })
   const { Token = '', User } = (await signIn('13800000001', digest('A'))).Data ?? {}
   expect(User?.StoreID).toBe(usual)

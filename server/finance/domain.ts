@@ -1,5 +1,5 @@
 import { flowRoutes } from '#server/finance/flows.ts'
-import { itemTypeRoutes, itemTypeSeeds, itemTypeTables } from '#server/finance/itemTypes.ts'
+import { itemTypeRoutes, itemTypeTables } from '#server/finance/itemTypes.ts'
 import { otherFundRoutes, otherFundTables } from '#server/finance/otherFunds.ts'
 import { rechargeRoutes, rechargeTables } from '#server/finance/recharges.ts'
 import { settlementRoutes, settlementTables } from '#server/finance/settlements.ts'
@@ -9,6 +9,5 @@ import type { Domain } from '#server/requests/domain.ts'
 
 export const finance: Domain = {
   tables: settlementTables + otherFundTables + itemTypeTables + transferTables + rechargeTables,
-  seeds: itemTypeSeeds,
   routes: [...settlementRoutes, ...otherFundRoutes, ...itemTypeRoutes, ...transferRoutes, ...rechargeRoutes, ...flowRoutes, ...statementRoutes],
 }

@@ -1,7 +1,5 @@
 import { z } from 'zod'
-import { expenseItems, incomeItems } from '#model/firstNames.ts'
 import { longest } from '#model/textLimits.ts'
-import { seedsOf } from '#server/data/seeds.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkName, keepRecord, madeBefore } from '#server/requests/entries.ts'
@@ -53,11 +51,6 @@ const tables = ({ table, ID, name }: ItemType) => `
   insert into sqlite_sequence (name, seq) select '${table}', 2 where not exists (select 1 from sqlite_sequence where name = '${table}');`
 
 export const itemTypeTables = tables(incomeType) + tables(expenseType)
-
-export const itemTypeSeeds = {
-  ...seedsOf('incometype', 'IncomeTypeName', incomeItems.map(([IncomeTypeName, Icon]) => ({ IncomeTypeName, Icon }))),
-  ...seedsOf('expendituretype', 'ExpenditureTypeName', expenseItems.map(([ExpenditureTypeName, Icon]) => ({ ExpenditureTypeName, Icon }))),
-}
 
 const sent = z.object({ IncomeTypeID: int, IncomeTypeName: text, ExpenditureTypeID: int, ExpenditureTypeName: text, Icon: text })
 

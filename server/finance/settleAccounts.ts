@@ -1,9 +1,8 @@
 import { z } from 'zod'
 import type { SettleAccount } from '#model/finance.ts'
-import { cash, firstAccounts } from '#model/firstNames.ts'
+import { cash } from '#model/firstNames.ts'
 import { Right } from '#model/rights.ts'
 import { cents } from '#model/rounding.ts'
-import { seedsOf } from '#server/data/seeds.ts'
 import { addOpening, openingBalance, reopen } from '#server/ledger/opening.ts'
 import { referencesTo, isBooked } from '#server/ledger/references.ts'
 import { everyone, may } from '#server/requests/access.ts'
@@ -66,7 +65,6 @@ const save = (call: Call, SettleAccountID: number, { Balance: _, ...fields }: z.
 
 export const settleAccounts: Domain = {
   tables,
-  seeds: seedsOf('settleaccount', 'SettleAccountName', firstAccounts),
   routes: [
     get('/settleaccounts', call =>
       done(call.db.all<SettleAccount>(`${select} order by IsDefault desc, SettleAccountID`, call.StoreID).map(shownTo(call))), everyone),

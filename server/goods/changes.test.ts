@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product, ProductPage } from '#model/goods.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
 
@@ -10,7 +9,7 @@ test('a phone that holds all goods needs no more than what changed, whatever peo
   const branch = Number((await api('POST', '/warehouse', { WarehouseName: '分仓', Status: 1 })).Data)
   const pot = Number((await api('POST', '/product', { ProductName: '茶壶', Amount: 9, Status: 1 })).Data)
   const other = addUser(db, { UserName: '李四' })
-  const neighbours = signIn(other, createStore(db, other, { ShopName: '街角' }, storeSeeds))
+  const neighbours = signIn(other, createStore(db, other, { ShopName: '街角' }))
 
   const selections = [{ WarehouseID: 0 }, { WarehouseID: branch }, { WarehouseID: 0, Free: 1 }]
   const ask = async (selection: object, Since: number) => {

@@ -1,15 +1,11 @@
 import { z } from 'zod'
-import { firstUnits } from '#model/firstNames.ts'
 import type { Unit } from '#model/goods.ts'
-import { seedsOf } from '#server/data/seeds.ts'
 import { referencesTo } from '#server/ledger/references.ts'
 import { everyone } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { checkName, keepRecord, madeBefore, takeBack } from '#server/requests/entries.ts'
 import { int, text } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
-
-export const unitSeeds = seedsOf('unit', 'UnitName', Object.keys(firstUnits).map(UnitName => ({ UnitName })))
 
 /** The unit of a name, which is added when it is new: goods may be saved with a unit that somebody else has just made. */
 export const unitNamed = (call: Pick<Call, 'db' | 'StoreID' | 'entry'>, UnitName: string) =>

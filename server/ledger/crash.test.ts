@@ -4,7 +4,6 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { bringUpToDate } from '#server/serving/upgrade.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startServer, testFolder } from '#server/testing/testProcess.ts'
@@ -15,7 +14,7 @@ test('a server that dies while phones save keeps every answered sale whole, and 
   const before = openDb(file)
   bringUpToDate(before)
   const owner = addUser(before, { UserName: '王店长', Mobile: '13800000001' })
-  const StoreID = createStore(before, owner, { ShopName: '晨光百货' }, storeSeeds)
+  const StoreID = createStore(before, owner, { ShopName: '晨光百货' })
   const token = openSession(before, owner, StoreID)
   const ProductID = before.insert('product', { StoreID, ProductName: '茶杯', Created: '' })
   before.insert('balance', { StoreID, Account: 'stock', ItemID: ProductID, PlaceID: 1, Units: 10 ** 9 })

@@ -2,7 +2,7 @@ import { customerRoutes } from '#server/parties/customers.ts'
 import { followUpRoutes } from '#server/parties/followUps.ts'
 import { labelRoutes } from '#server/parties/labels.ts'
 import { linkTable } from '#server/parties/links.ts'
-import { memberSettingRoutes, seedMemberSetting } from '#server/parties/memberSettings.ts'
+import { memberSettingRoutes } from '#server/parties/memberSettings.ts'
 import { offerRoutes } from '#server/parties/offers.ts'
 import { supplierRoutes } from '#server/parties/suppliers.ts'
 import { partyTables } from '#server/parties/tables.ts'
@@ -10,6 +10,5 @@ import type { Domain } from '#server/requests/domain.ts'
 
 export const parties: Domain = {
   tables: partyTables + linkTable,
-  seeds: { memberSetting: seedMemberSetting },
   routes: [...customerRoutes, ...supplierRoutes, ...labelRoutes, ...followUpRoutes, ...memberSettingRoutes, ...offerRoutes],
 }

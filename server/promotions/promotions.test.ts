@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { Product } from '#model/goods.ts'
 import type { Generalize, GeneralizeOffer, GeneralizeOfferInfo, GeneralizeOfferOrder, GeneralizeOrderInfo } from '#model/promotion.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { openTestBooks } from '#server/testing/books.ts'
@@ -12,7 +11,7 @@ const { api, db, signIn, goods, service } = await openTestBooks()
 let stores = 0
 const openStore = (ShopName: string) => {
   const owner = addUser(db, { UserName: '老板', Mobile: `1390000000${++stores}` })
-  return signIn(owner, createStore(db, owner, { ShopName }, storeSeeds))
+  return signIn(owner, createStore(db, owner, { ShopName }))
 }
 const customer = openStore('街角茶馆')
 
@@ -99,7 +98,7 @@ test('goods are copied once, at the offered price, where the sender allows it', 
 test('whoever may not buy for his shop reads what it is offered, and orders nothing in its name', async () => {
   const ID = await offer()
   const owner = addUser(db, { UserName: '老板', Mobile: `1390000000${++stores}` })
-  const shop = createStore(db, owner, { ShopName: '小卖部' }, storeSeeds)
+  const shop = createStore(db, owner, { ShopName: '小卖部' })
   const employ = (RoleID: number) => {
     const person = addUser(db, { UserName: '小李' })
     joinStore(db, shop, person, RoleID, new Date())

@@ -7,7 +7,6 @@ import { digestOf } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { keepKnown } from '#server/parties/suppliers.ts'
 import { stamp } from '#server/requests/fields.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { line, openTestBooks } from '#server/testing/books.ts'
 
@@ -19,7 +18,7 @@ const nextMinute = () => vi.setSystemTime(Date.now() + 60_000)
 const shops = async () => {
   const { api, call, db, signIn, StoreID: seller, goods, cash } = await openTestBooks()
   const buyerOwner = addUser(db, { UserName: '赵老板', Mobile: '13900000001' })
-  const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' }, storeSeeds)
+  const buyer = createStore(db, buyerOwner, { ShopName: '街角茶馆' })
   const buy = signIn(buyerOwner, buyer)
   const customer = (await api('POST', '/customer', { Name: '街角茶馆', CustomerStoreID: buyer })).Data
   const reserve = async (ProductID: number | undefined, Amount: number, Price: number, EarnestMoney = 0, Spec?: string) => (await api<number>('POST', '/sales/reserveorder', {
@@ -129,7 +128,7 @@ test('a delivery is free again once its customer has deleted the purchase, whate
   const remove = async () => (await api('DELETE', '/salesorder', { SalesOrder: { OrderID: sale } })).ret
   // Another shop that bears his number deletes a purchase with the same one.
   const other = addUser(db, { UserName: '钱老板', Mobile: '13900000002' })
-  const stranger = createStore(db, other, { ShopName: '别家' }, storeSeeds)
+  const stranger = createStore(db, other, { ShopName: '别家' })
   const elsewhere = signIn(other, stranger)
   await api('PUT', '/customer', { CustomerID: customer, Name: '街角茶馆', CustomerStoreID: stranger })
   const own = (await elsewhere<number>('POST', '/product', { ProductName: '茶杯' })).Data

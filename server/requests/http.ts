@@ -2,7 +2,6 @@ import type { z } from 'zod'
 import type { LanguageTag } from '#model/language.ts'
 import type { Reply } from '#model/reply.ts'
 import type { Db } from '#server/data/db.ts'
-import type { StoreSeeds } from '#server/data/seeds.ts'
 import type { Access, Caller } from '#server/requests/access.ts'
 import type { Entry } from '#server/requests/entries.ts'
 import { hiddenFrom, hide } from '#server/requests/hiddenCosts.ts'
@@ -15,8 +14,6 @@ export interface Call extends Caller {
   now: Date
   params: Record<string, string>
   services: Services
-  /** What a new store starts with. */
-  seeds: StoreSeeds
   /** Does something that can't be taken back, such as sending a message, after the request was saved. */
   whenSaved: (task: () => unknown) => void
   /** The sign-in token that the request carried. */

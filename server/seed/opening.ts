@@ -6,7 +6,6 @@ import { balanceOf } from '#server/ledger/opening.ts'
 import type { Services } from '#server/requests/services.ts'
 import { demoCustomers, demoGoods, demoStaff, demoSuppliers, type DemoGoods } from '#server/seed/catalogue.ts'
 import { handOf } from '#server/seed/hand.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { smsKinds } from '#server/sms/storeSms.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
@@ -24,7 +23,7 @@ const below = ({ cost, retail }: DemoGoods, share: number) => tenths(cost + (ret
 /** Opens the store with its people, shelves, customers and suppliers. */
 export const openShop = (db: Db, services: Services, { mobile, PasswordHash }: { mobile: string, PasswordHash: string }, now: Date) => {
   const owner = addUser(db, { UserName: '陈晨', Mobile: mobile, PasswordHash, IsDemo: 1 }, now)
-  const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, storeSeeds, now)
+  const StoreID = createStore(db, owner, { ShopName: '和顺粮油副食', IndustryID: 2, BusinessMode: 3, Address: '幸福里小区南门3号商铺', Tel: mobile }, now)
   const hand = handOf(db, services, owner, StoreID)
   // Whoever looks around finds everything on.
   hand(now, 'PUT /customer/member/setting', { ISDiscount: 1, ISPoint: 1, Before: { ISDiscount: 0, ISPoint: 0 } })

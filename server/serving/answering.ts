@@ -14,7 +14,6 @@ import { doOnce } from '#server/requests/repeats.ts'
 import type { Services } from '#server/requests/services.ts'
 import { takingTurns } from '#server/requests/turns.ts'
 import { givenUp, sentAt } from '#server/requests/waited.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { growing } from '#server/serving/growing.ts'
 import { countingHeld } from '#server/serving/held.ts'
 import type { startReader } from '#server/serving/reader.ts'
@@ -93,7 +92,7 @@ export const answering = (db: Db, services: Services, read?: ReturnType<typeof s
         now: new Date(), params, token: tokens.get(request.raw) ?? '', address: request.ip, phone: String(headers.phone ?? ''),
         language: languageOf(headers['accept-language']) ?? 'zh-CN',
       }
-      const call: Call = { ...asked, db, services, seeds: storeSeeds, whenSaved: task => tasks.push(task) }
+      const call: Call = { ...asked, db, services, whenSaved: task => tasks.push(task) }
       try {
         checkGuard(route, call, { store: Number(headers.store ?? 0), book: route.endsBook ? '' : String(headers.book ?? '') })
         if (route.reads && read) {

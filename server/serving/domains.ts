@@ -50,5 +50,3 @@ export const domains: Domain[] = [
   // Last: it looks at the tables of others.
   goodsChanges,
 ]
-
-export const storeSeeds = Object.fromEntries(domains.flatMap(({ seeds = {} }) => Object.entries(seeds)))

@@ -6,7 +6,7 @@ import type { Call } from '#server/requests/http.ts'
 import { takingTurns } from '#server/requests/turns.ts'
 
 /** A request that only reads, as it travels to the process beside the counter. */
-export interface Question extends Omit<Call, 'db' | 'services' | 'seeds' | 'whenSaved'> {
+export interface Question extends Omit<Call, 'db' | 'services' | 'whenSaved'> {
   /** Method and path of its route. */
   route: string
   raw: string | Buffer

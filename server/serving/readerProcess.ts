@@ -14,7 +14,7 @@ const none = (): never => { throw new Error('A request that only reads needs not
 const services: Services = { sendSms: none, company: '', weChatIdentity: none, appKey: '', smsPerMonth: 0, uploads: '', maintenance: none }
 
 const answer = ({ route, raw, ...question }: Question): Found => {
-  const call: Call = { ...question, db, services, seeds: {}, whenSaved: none }
+  const call: Call = { ...question, db, services, whenSaved: none }
   try {
     // All figures of an answer are of one moment.
     return { reply: JSON.stringify(db.transaction(() => (routes.get(route) ?? none()).run(call, readBody(raw.toString())))) }

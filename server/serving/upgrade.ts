@@ -3,15 +3,15 @@ import { atHome } from '#model/mobile.ts'
 import type { Flag } from '#model/reply.ts'
 import { unnamed } from '#server/accounts/users.ts'
 import { openDb, type Db } from '#server/data/db.ts'
-import { plantAdded } from '#server/data/seeds.ts'
 import { renewCosts } from '#server/ledger/averages.ts'
 import { renewLosses } from '#server/ledger/cost.ts'
 import { beginning } from '#server/ledger/opening.ts'
 import { costTable } from '#server/ledger/tables.ts'
 import { knownSellers, namedStores } from '#server/parties/links.ts'
 import { followDelivery, renewReservation } from '#server/reserve/deliveries.ts'
-import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { domains } from '#server/serving/domains.ts'
 import { renewRestored } from '#server/serving/restored.ts'
+import { plantAdded } from '#server/stores/seeds.ts'
 import { withoutCosts } from '#server/templates/forms.ts'
 
 /** Sales were kept without the moment whose cost they have, and opening stock as if it came when it was typed. */
@@ -263,5 +263,5 @@ export const bringUpToDate = (db: Db) => db.transaction(() => {
   if (!isNew) for (const { after } of due) after?.(db)
   db.exec(`pragma user_version = ${steps.length}`)
   renewRestored(db)
-  plantAdded(db, storeSeeds)
+  plantAdded(db)
 })

@@ -9,7 +9,7 @@ import { edited, oldValues } from '#server/requests/edits.ts'
 import { flag, int, text } from '#server/requests/fields.ts'
 import { get, post, put, type Call } from '#server/requests/http.ts'
 import { messageIn } from '#server/requests/messages.ts'
-import { languageOfStore, muteMembers, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
+import { languageOfStore, sendForStore, smsKinds, smsTables } from '#server/sms/storeSms.ts'
 
 const unset: SmsSetting = {
   SmsWarningMobile: '', SmsWarningCount: 0, StockWarningMobile01: '', StockWarningMobile02: '', BusinessOfDayMobile01: '', BusinessOfDayMobile02: '', WarningStatus: 0,
@@ -19,7 +19,6 @@ const settingOf = ({ db, StoreID }: Call) => db.get<SmsSetting>('select * from s
 
 export const sms: Domain = {
   tables: smsTables,
-  seeds: { messages: muteMembers },
   routes: [
     get('/sms/smssetting', call => done(settingOf(call) ?? unset), { only: 'master' }),
 

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { SmsSetting } from '#model/store.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
@@ -45,7 +44,7 @@ test('the parcel\'s message is that of a saved note, and all stores of an owner 
   expect((await send('13900000001')).ret).toBe(200)
   expect(sms).toEqual([{ To: '13900000001', Text: '【宏达软件】您的快递已经寄出，发件人：晨光百货，承运人：顺丰速运，货运单号：SF1，有问题请致电13800000001。' }])
 
-  const further = signIn(owner, createStore(db, owner, { ShopName: '二店' }, storeSeeds))
+  const further = signIn(owner, createStore(db, owner, { ShopName: '二店' }))
   await further('PUT', '/sms/smstypesetting', { SmsTypeSettingID: 1, Status: true })
   const newMember = () => further('POST', '/customer', { Name: '陈秀英', Mobile: '13900000003', MemberLevel: 1 })
   for (let member = 0; member < 5; member++) expect((await newMember()).ret).toBe(201)

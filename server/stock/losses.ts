@@ -1,11 +1,9 @@
 import { z } from 'zod'
-import { firstLossReasons } from '#model/firstNames.ts'
 import { folded } from '#model/folding.ts'
 import { Right } from '#model/rights.ts'
 import { cents, round } from '#model/rounding.ts'
 import type { ProductLossStat, ReasonLossStat, ScrapOrder, ScrapOrderPage, ScrapType } from '#model/stock.ts'
 import { holds } from '#server/data/search.ts'
-import { seedsOf } from '#server/data/seeds.ts'
 import { describe, specOf } from '#server/goods/describe.ts'
 import { unitCost } from '#server/ledger/cost.ts'
 import { book, unbook } from '#server/ledger/ledger.ts'
@@ -48,8 +46,6 @@ export const lossTables = `
   ) without rowid;
   create index if not exists scraporderDate on scraporder (StoreID, OptionalDate);
   create index if not exists scraporderProduct on scraporder (StoreID, ProductID, OptionalDate);`
-
-export const lossSeeds = seedsOf('scraptype', 'ScrapTypeName', firstLossReasons.map(ScrapTypeName => ({ ScrapTypeName })))
 
 const sent = z.object({ ProductID: int, ProductName: text, UnitID: int, ScrapCount: num, ScrapTypeID: int, OptionalDate: moment, WarehouseID: int, RequestID: text })
 

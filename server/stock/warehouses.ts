@@ -1,9 +1,7 @@
 import { z } from 'zod'
-import { mainWarehouseName } from '#model/firstNames.ts'
 import { isKeptBy, keepersOf } from '#model/keepers.ts'
 import { Right } from '#model/rights.ts'
 import type { Warehouse } from '#model/stock.ts'
-import { seedsOf } from '#server/data/seeds.ts'
 import { mainWarehouse } from '#server/ledger/named.ts'
 import { referencesTo, isStocked } from '#server/ledger/references.ts'
 import { everyone, forbid, may } from '#server/requests/access.ts'
@@ -44,7 +42,6 @@ const record = z.object({ WarehouseID: int, WarehouseName: text, UserID: int, St
 
 export const warehouses: Domain = {
   tables,
-  seeds: seedsOf('warehouse', 'WarehouseName', [{ WarehouseName: mainWarehouseName, Rank: 1, IsMain: 1 }]),
   routes: [
     get('/warehouses', ({ db, StoreID }) => done(db.all<Warehouse>(`select ${columns} from warehouse where StoreID = ? order by Rank, WarehouseID`, StoreID)), everyone),
 

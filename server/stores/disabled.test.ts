@@ -2,15 +2,14 @@ import { expect, test } from 'vitest'
 import type { LoginResult } from '#model/user.ts'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
 test('nobody works in a disabled store, nor with what it has shared; its people go on elsewhere', async () => {
   const { api, call, db, StoreID, owner, signIn, goods, staff } = await openTestBooks()
-  const second = createStore(db, owner, { ShopName: '二店' }, storeSeeds)
+  const second = createStore(db, owner, { ShopName: '二店' })
   const guest = addUser(db, { UserName: '茶馆' })
-  const customer = signIn(guest, createStore(db, guest, { ShopName: '街角茶馆' }, storeSeeds))
+  const customer = signIn(guest, createStore(db, guest, { ShopName: '街角茶馆' }))
   const { UserID: seller, api: own } = staff(4, '小杨')
   const sale = { SalesOrder: { TotalPriceFinal: 5, Pay: 5, SettleAccountID: 1 }, SaleOrderProducts: [{ ProductID: goods, Amount: 1, TotalPriceFinal: 5 }] }
   const sell = () => own('POST', '/salesorderinfo', sale)

@@ -7,7 +7,6 @@ import { spendAnyProof } from '#server/accounts/codes.ts'
 import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
 import { accountState, mayOpenStore, userOf, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
-import { plant } from '#server/data/seeds.ts'
 import { everyone, refuseDisabled } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { edited, oldValues } from '#server/requests/edits.ts'
@@ -16,6 +15,7 @@ import { int, stamp, text, written } from '#server/requests/fields.ts'
 import { del, get, post, put, type Call } from '#server/requests/http.ts'
 import { eraseStore } from '#server/stores/erase.ts'
 import { createStore } from '#server/stores/newStore.ts'
+import { plant } from '#server/stores/seeds.ts'
 
 /** The default store first, then those that are open: the app enters the first. */
 const storesOf = (db: Db, UserID: number) => db.all<StoreListRow>(`
@@ -52,11 +52,11 @@ const newStore = z.object({ ShopName: text, IndustryID: int, BusinessMode: int, 
 
 /** Makes a store, or corrects the one that the same entry made before. */
 const makeStore = (call: Call, sent: z.infer<typeof newStore>) => {
-  const { db, UserID, seeds, now, entry } = call
+  const { db, UserID, now, entry } = call
   const fields = { ...sent, ShopName: nameOf(sent.ShopName) }
   const before = madeBefore(call, 'store')
   if (before) db.update('store', fields, { StoreID: before })
-  return note(entry, 'store', 'StoreID', before || createStore(db, userOf(db, UserID).UserID, fields, seeds, now))
+  return note(entry, 'store', 'StoreID', before || createStore(db, userOf(db, UserID).UserID, fields, now))
 }
 
 /** A store is only taken down by its owner, who proved the number of the account by SMS just before. */
@@ -129,7 +129,7 @@ export const storeRoutes = [
   del('/store/data/clear/:store', call => {
     const StoreID = mayTakeDown(call)
     eraseStore(call, StoreID, { goesOn: true })
-    plant(call.db, StoreID, call.seeds)
+    plant(call.db, StoreID)
     call.db.update('store', { Book: randomUUID(), BookSince: stamp(call.now) }, { StoreID })
     // Other phones still hold goods and accounts that are gone: they begin anew as well.
     endSessionsOf(call.db, StoreID, call.token)

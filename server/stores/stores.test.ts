@@ -9,7 +9,6 @@ import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { openSession } from '#server/accounts/sessions.ts'
 import { accountByWeChat, addUser } from '#server/accounts/users.ts'
 import { apiRoot } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -99,18 +98,18 @@ test('an account that its holder has used goes to no other number', async () => 
 
 test('whoever has a shop of his own may work for one other', async () => {
   const { db, owner, call, join } = shop()
-  createStore(db, addUser(db, { UserName: '摊主', Mobile: '13900000004' }), { ShopName: '水果摊' }, storeSeeds)
+  createStore(db, addUser(db, { UserName: '摊主', Mobile: '13900000004' }), { ShopName: '水果摊' })
   const ask = async (inviter: number) => (await call('', 'GET', `/storeuser/acceptinvite/${inviter}/13900000004`)).ret
   expect([await ask(owner), (await join('13900000004')).ret]).toEqual([201, 201])
   const rival = addUser(db, { UserName: '别人' })
-  createStore(db, rival, { ShopName: '对门' }, storeSeeds)
+  createStore(db, rival, { ShopName: '对门' })
   expect(await ask(rival)).toBe(-2012)
 })
 
 test.each(['13900000001', '888888'])('staff (%s) come back, or into a further shop, through the owner who made their account, and through nobody else', async mobile => {
   const { db, api, invite, signIn, member, signInAs, StoreID, owner, join, call } = shop()
   const shopOf = (UserID: number) => {
-    const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }, storeSeeds))
+    const ask = signInAs(UserID, createStore(db, UserID, { ShopName: '对门' }))
     return (Password: string) => ask('POST', '/v1/storeuser/invitev1', { Status: 1, Password, RoleID: 4, UserName: '小李', Mobile: mobile })
   }
   await invite(mobile)
@@ -129,7 +128,7 @@ test.each(['13900000001', '888888'])('staff (%s) come back, or into a further sh
 
   // Once he has a shop of his own, he is asked.
   await api('DELETE', `/storeuser/${(await member(mobile))?.StoreUserID}`)
-  createStore(db, UserID, { ShopName: '水果摊' }, storeSeeds)
+  createStore(db, UserID, { ShopName: '水果摊' })
   expect((await invite(mobile)).ret).toBe(-1)
   if (mobile.length < 11) return
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/${mobile}`)
@@ -139,7 +138,7 @@ test.each(['13900000001', '888888'])('staff (%s) come back, or into a further sh
 test('who lists a number that he doesn\'t have keeps it neither from another shop nor from its holder', async () => {
   const { db, owner, StoreID, signInAs, call, join, member, sms, signIn } = shop()
   const stranger = addUser(db, { UserName: '骗子', Mobile: '13900000009' })
-  const list = signInAs(stranger, createStore(db, stranger, { ShopName: '对门' }, storeSeeds))
+  const list = signInAs(stranger, createStore(db, stranger, { ShopName: '对门' }))
   await list('POST', '/v1/storeuser/invitev1', { Status: 1, Password: 'abc123', RoleID: 4, UserName: '小李', Mobile: '13900000001' })
   const { Token = '' } = await signIn('13900000001') ?? {}
   db.update('user', { WxAppOpenID: 'wx-stranger' }, { Mobile: '13900000001' })
@@ -159,7 +158,7 @@ test('who lists a number that he doesn\'t have keeps it neither from another sho
 test('who has proved his number may be taken on, whoever had listed it before, but not by two for whom he works', async () => {
   const { db, owner, call, api, invite, member, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
-  createStore(db, rival, { ShopName: '对门' }, storeSeeds)
+  createStore(db, rival, { ShopName: '对门' })
   await invite('13900000001', 1)
   const { UserID = 0 } = await member('13900000001') ?? {}
   db.update('storeuser', { Created: '2024-05-06T09:00:00' }, { UserID })
@@ -175,7 +174,7 @@ test('who has proved his number may be taken on, whoever had listed it before, b
 
 test('an invitation leads to the store that it names, and who has left hears why he can\'t join', async () => {
   const { db, owner, call, api, invite, member, smsCode, StoreID } = shop()
-  const second = createStore(db, owner, { ShopName: '分店' }, storeSeeds)
+  const second = createStore(db, owner, { ShopName: '分店' })
   db.update('user', { LastStoreID: second }, { UserID: owner })
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/13900000004/${StoreID}`)
   expect((await call('', 'GET', `/storeuser/checkacceptinvitecodev1/${owner}/13900000004/${smsCode()}/${StoreID}`)).ret).toBe(201)
@@ -205,7 +204,7 @@ test('an invited person joins with a code, once and without rights', async () =>
 test('whose number is kept with the 84 of his country hears his password when he joins, and clears his own store', async () => {
   const { db, owner, StoreID, api, call, join, sms, signIn } = shop()
   const rival = addUser(db, { UserName: '别人' })
-  joinStore(db, createStore(db, rival, { ShopName: '对门' }, storeSeeds), addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: rival, IsProved: 0 }), 4, new Date())
+  joinStore(db, createStore(db, rival, { ShopName: '对门' }), addUser(db, { UserName: '阿明', Mobile: '84912345678', Maker: rival, IsProved: 0 }), 4, new Date())
   await call('', 'GET', `/storeuser/acceptinvite/${owner}/0912345678`)
   expect(await join('0912345678')).toMatchObject({ Data: { ReturnResult: 1 } })
   expect(await signIn('0912345678', /密码是(\w+)/.exec(sms.at(-1)?.Text ?? '')?.[1])).toMatchObject({ User: { UserName: '阿明' } })
@@ -228,7 +227,7 @@ test('whoever has typed no name is called by his number, also by a new one', asy
 
 test('a customer is linked to his store by its number, but not to the own one', async () => {
   const { db, api, StoreID } = shop()
-  const other = createStore(db, addUser(db, { UserName: '摊主' }), { ShopName: '水果摊' }, storeSeeds)
+  const other = createStore(db, addUser(db, { UserName: '摊主' }), { ShopName: '水果摊' })
   const find = async (id: number) => (await api('GET', `/customer/0/${db.get<{ StoreNo: number }>('select StoreNo from store where StoreID = ?', id)?.StoreNo}`)).ret
   expect([await find(other), await find(StoreID)]).toEqual([200, 404])
 })
@@ -262,7 +261,7 @@ test('erasing a store takes its owner and a code sent to the account\'s number',
   expect((await api('GET', '/store/list')).ret).toBe(401)
   expect(db.all('select 1 from storeuser where StoreID = ?', StoreID)).toEqual([])
   // Other shops know it by its number.
-  expect(numberOf(createStore(db, owner, { ShopName: '新店' }, storeSeeds))).toBeGreaterThan(StoreNo)
+  expect(numberOf(createStore(db, owner, { ShopName: '新店' }))).toBeGreaterThan(StoreNo)
 })
 
 test('whoever still shows data that were deleted changes nothing in the new ones, whose documents have other numbers', async () => {

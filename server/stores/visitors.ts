@@ -20,10 +20,10 @@ interface Visitor {
 
 /** The number names the store until its owner does: whoever gets an order knows whom to call. */
 const settle = (call: Call, { ID, Mobile, Guid, PasswordHash }: Visitor) => {
-  const { db, now, seeds, token } = call
+  const { db, now, token } = call
   const UserID = call.UserID || addUser(db, { UserName: Mobile }, now)
   giveNumber(call, UserID, { Mobile, Guid, PasswordHash })
-  const StoreID = call.StoreID || createStore(db, UserID, { ShopName: Mobile }, seeds, now)
+  const StoreID = call.StoreID || createStore(db, UserID, { ShopName: Mobile }, now)
   enterStore(db, token, StoreID)
   if (db.get('select 1 from generalizeoffer where ID = ?', ID)) receive({ ...call, StoreID }, ID)
   return { ret: 204, Data: { StoreID } }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { domains } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
@@ -49,7 +49,7 @@ const addressOf = (path: string) => path.replace(/:(\w+)/g, (_all, name: string)
 
 test('no address shows or changes a store\'s records to whoever isn\'t, or is no longer, of its people', async () => {
   const stranger = addUser(db, { UserName: '外人', Mobile: '13900000008' })
-  const StoreID = createStore(db, stranger, { ShopName: '别的店' }, storeSeeds)
+  const StoreID = createStore(db, stranger, { ShopName: '别的店' })
   // His phone still holds its old session.
   const former = addUser(db, { UserName: '老员工' })
   db.insert('storeuser', { StoreID: victim, UserID: former, RoleID: 1, IsValid: 0, Created: '' })
@@ -79,7 +79,7 @@ test('no address shows or changes a store\'s records to whoever isn\'t, or is no
 test('documents name nobody and nothing of another store', async () => {
   const { api, db, signIn, owner, customer, supplier, goods, cash } = await openTestBooks()
   const newcomer = addUser(db, { UserName: '赵老板' })
-  const own = signIn(newcomer, createStore(db, newcomer, { ShopName: '街角茶馆' }, storeSeeds))
+  const own = signIn(newcomer, createStore(db, newcomer, { ShopName: '街角茶馆' }))
   const first = async (as: typeof api, path: string, key: string) => (await as<Record<string, number>[]>('GET', path)).Data?.[0]?.[key]
   const SettleAccountID = await first(own, '/settleaccounts', 'SettleAccountID')
   const ProductID = (await own('POST', '/product', { ProductName: '茶杯', Amount: 9 })).Data

@@ -23,7 +23,7 @@ const openWorld = async () => {
   db.insert('shoporder', { StoreID, OrderID: 1, Status: 1, CustomerName: '周姐', OrderDate: '2024-05-01', Receiver: '', ReceiverPhone: '', ReceivesAddress: '', TotalPrice: 5, TotalPriceFinal: 5 })
 
   const neighbour = addUser(db, { UserName: '赵老板' })
-  const neighbours = signIn(neighbour, createStore(db, neighbour, { ShopName: '街角茶馆' }, {}))
+  const neighbours = signIn(neighbour, createStore(db, neighbour, { ShopName: '街角茶馆' }))
   const tea = await neighbours('POST', '/product', { ProductName: '茶叶', Status: 1 })
   const { Data } = await neighbours<{ ID: number }>('POST', '/generalize/offer', { GeneralizeOffer: { OfferName: '茶' }, OfferProducts: [{ ProductID: tea.Data, OfferPrice: 7, Count: 1 }] })
   await api('POST', `/generalize/offer/receive/${Data?.ID}`, {})

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { SettleAccount } from '#model/finance.ts'
 import { Right } from '#model/rights.ts'
 import { addUser } from '#server/accounts/users.ts'
-import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { domains } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 import { payers, type Needed } from '#server/testing/testPayers.ts'
@@ -39,7 +39,7 @@ const spare = Number((await api('POST', '/settleaccount', { SettleAccountName: '
 
 /** A supplier whose own store has reserved goods for this one, against a deposit. */
 const neighbour = addUser(db, { UserName: '赵老板', Mobile: '13900000008' })
-const supplying = createStore(db, neighbour, { ShopName: '街角茶馆' }, storeSeeds)
+const supplying = createStore(db, neighbour, { ShopName: '街角茶馆' })
 const supply = signIn(neighbour, supplying)
 await api('POST', '/supplier', { SupplierName: '街角茶馆', Mobile: '13900000008' })
 const buyer = (await supply('POST', '/customer', { Name: '晨光百货', CustomerStoreID: StoreID })).Data

@@ -4,7 +4,6 @@ import { addUser } from '#server/accounts/users.ts'
 import { openDb } from '#server/data/db.ts'
 import type { Services } from '#server/requests/services.ts'
 import { apiRoot, buildApp } from '#server/serving/app.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { joinStore } from '#server/stores/staff.ts'
 
@@ -43,7 +42,7 @@ export const startTestStore = (own?: Partial<Services>) => {
   }
 
   const owner = addUser(db, { UserName: '王店长', Mobile: '13800000001' })
-  const StoreID = createStore(db, owner, { ShopName: '晨光百货' }, storeSeeds)
+  const StoreID = createStore(db, owner, { ShopName: '晨光百货' })
   /** Takes somebody on, in a role of `server/requests/roles.ts`, and signs him in. */
   const staff = (RoleID: number, UserName = '小李') => {
     const UserID = addUser(db, { UserName })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DaySum, Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import type { Call } from '#server/requests/http.ts'
-import { domains, storeSeeds } from '#server/serving/domains.ts'
+import { domains } from '#server/serving/domains.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 
 const { api, db, services, owner, StoreID, customer, supplier, goods, cash, staff } = await openTestBooks()
@@ -22,7 +22,7 @@ for (const [OperatorID, worth] of [[owner, 10], [owner, 10], [colleague, 1]] as 
 const routes = domains.flatMap(domain => domain.routes)
 const ask = async (path: string, roleStr: string, body: object = {}, params: Record<string, string> = {}) => {
   const call: Call = {
-    db, services, StoreID, params, seeds: storeSeeds, now: new Date(), UserID: colleague, Role: 2, isMaster: false, roleStr,
+    db, services, StoreID, params, now: new Date(), UserID: colleague, Role: 2, isMaster: false, roleStr,
     whenSaved: () => {}, token: '', address: '', phone: '', language: 'zh-CN',
   }
   const route = routes.find(each => each.method === 'POST' && each.path === path)

@@ -9,7 +9,6 @@ import { openSession } from '#server/accounts/sessions.ts'
 import { addUser } from '#server/accounts/users.ts'
 import { day, steadyTime } from '#server/data/steadyTime.ts'
 import { largestFile, picturesInDay } from '#server/requests/limits.ts'
-import { storeSeeds } from '#server/serving/domains.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 import { pictureKind } from '#server/uploads/kinds.ts'
@@ -145,7 +144,7 @@ test('goods of another store bring each picture once, as long as the day\'s allo
   })
   const take = async () => {
     const UserID = addUser(db, { UserName: '李四' })
-    const store = createStore(db, UserID, { ShopName: '街角' }, storeSeeds)
+    const store = createStore(db, UserID, { ShopName: '街角' })
     const { ret } = await signIn(UserID, store)('POST', `/generalize/offer/product/get/${offer?.ID}`, {})
     return { ret, copies: db.all<{ Path: string }>('select Path from picture where StoreID = ?', store).map(({ Path }) => Path) }
   }
