@@ -285,6 +285,7 @@ test('the counter pays in full; when no answer comes the entry stays, and a seco
   await field('现金支付').fill('50')
   await tap('发货')
   await hears(page, '零售客户/批发客户不能欠款')
+  await expect.poll(() => field('现金支付').evaluate(input => input === document.activeElement)).toBe(true)
   await field('现金支付').fill('100')
   await field('备注').fill('送到后门')
   await loseAnswer(page, '**/salesorderinfo/*')

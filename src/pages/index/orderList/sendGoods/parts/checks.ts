@@ -10,8 +10,8 @@ export const deliveryRefusal = ({ form, customer }: DeliveryForm): Refusal | und
   if (!items.length) return { text: txt('货品信息不能为空') }
   const size = sizeRefusal(form)
   if (size) return size
-  if (paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收') }
-  return !isStoredCustomer(customer) && realIncome < amountReceivable ? { text: txt('零售客户/批发客户不能欠款') } : undefined
+  if (paidOf(form) > amountReceivable) return { text: txt('本单实收不能大于折后应收'), field: 'paid' }
+  return !isStoredCustomer(customer) && realIncome < amountReceivable ? { text: txt('零售客户/批发客户不能欠款'), field: 'paid' } : undefined
 }
 
 /** What is asked when the customer pays less than is due. */
