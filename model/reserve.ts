@@ -1,3 +1,4 @@
+import type { OrderLine } from './document.ts'
 import type { Flag, NewEntry, PageQuery, Versioned } from './reply.ts'
 import { cents, round } from './rounding.ts'
 
@@ -43,25 +44,13 @@ export interface ReserveOrder extends Versioned {
   SalesOtherIncome?: number
 }
 
-export interface ReserveOrderProduct {
-  OrderProductID: number
-  GroupID: number
-  StoreID: number
-  OrderID: number
-  ProductID: number
-  ProductName: string
-  ProductPic: string
+export interface ReserveOrderProduct extends Omit<OrderLine, 'BarCode' | 'Spec' | 'UnitID'> {
   /** Ordered, and delivered so far. */
   Amount: number
   SendedAmount?: number
   /** What was asked for those that are delivered, of `TotalPrice`. */
   SendedTotalPrice?: number
-  Price: number
-  /** As in the lines of a sale. */
-  IsTyped?: boolean
   PreferentialPrice: number
-  TotalPrice: number
-  TotalPriceFinal: number
   Created: string
   OrderDate?: string
   Desc: string

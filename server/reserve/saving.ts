@@ -9,27 +9,21 @@ import { settleAccountOf, colleague } from '#server/ledger/named.ts'
 import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
 import { noteLinks } from '#server/parties/links.ts'
 import { refuse } from '#server/requests/answers.ts'
-import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
+import { dated, flag, int, moment, money, num, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { depositLeft, renewReservation, reservedLines } from '#server/reserve/deliveries.ts'
-import { fine, lineTotals, numbering } from '#server/trade/lines.ts'
+import { fine, lineTotals, numbering, sentLine } from '#server/trade/lines.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
-
-const sentLine = z.object({
-  OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
-  Amount: num, SendedAmount: num, Price: num, IsTyped: z.coerce.boolean().optional(), TotalPrice: money, Desc: text,
-})
 
 export const sentReservation = z.object({
   ReserveOrder: z.object({
     OrderID: int, Version: int, CustomerID: int, CustomerName: text, OrderDate: moment, DeliveryDate: moment, OperatorID: int,
     TotalPrice: money, TotalPriceFinal: money, EarnestMoney: money, SettleAccountID: int, Desc: text, IsUpdate: flag,
   }),
-  ReserveOrderProducts: z.array(sentLine),
+  ReserveOrderProducts: z.array(sentLine.omit({ BarCode: true, TotalPriceFinal: true }).extend({ SendedAmount: num })),
   RequestID: text,
 })
 
-type SentLine = z.infer<typeof sentLine>
 type SentReservation = z.infer<typeof sentReservation>
 /** A reservation as it is stored: with the purchase that its customer's own store has made of the whole order. */
 interface ReservedRow extends ReserveOrder {
@@ -40,7 +34,7 @@ interface ReservedRow extends ReserveOrder {
 const reservationEffects = ({ SettleAccountID, EarnestMoney }: Pick<ReserveOrder, 'SettleAccountID' | 'EarnestMoney'>): Movement[] =>
   [account(SettleAccountID, EarnestMoney)]
 
-const linesToStore = (call: Call, OrderID: number, sent: readonly SentLine[], before: readonly ReserveOrderProduct[]) => {
+const linesToStore = (call: Call, OrderID: number, sent: SentReservation['ReserveOrderProducts'], before: readonly ReserveOrderProduct[]) => {
   const next = numbering(OrderID, before)
   return sent.map(line => {
     const stored = before.find(({ OrderProductID }) => OrderProductID === line.OrderProductID)
@@ -62,9 +56,6 @@ const linesToStore = (call: Call, OrderID: number, sent: readonly SentLine[], be
   }).filter(({ Amount }) => Amount !== 0)
 }
 
-const priced = ({ OrderID, CustomerID, Created }: Pick<ReserveOrder, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly Pick<ReserveOrderProduct, 'ProductID' | 'Price' | 'IsTyped'>[]) =>
-  ({ Kind: 'XSDD', OrderID, CustomerID, Created, lines }) as const
-
 const isDelivered = ({ db, StoreID }: Books, OrderID: number) =>
   db.get('select 1 from salesorder where StoreID = ? and ReserveOrderID = ? and ReserveOrderID > 0', StoreID, OrderID) !== undefined
 
@@ -76,7 +67,7 @@ export const removeReservation = (books: Books, OrderID: number) => {
   const order = db.get<ReservedRow>('select * from reserveorder where StoreID = ? and OrderID = ?', StoreID, OrderID)
   checkNotTaken(order)
   if (isDelivered(books, OrderID)) refuse('该订单已发货，不能删除', 205)
-  if (order) forgetPrices(books, priced(order, reservedLines(books, OrderID)))
+  if (order) forgetPrices(books, { ...order, Kind: 'XSDD', lines: reservedLines(books, OrderID) })
   for (const table of ['reserveorder', 'reserveorderproduct']) db.run(`delete from ${table} where StoreID = ? and OrderID = ?`, StoreID, OrderID)
   unbook(books, 'XSDD', OrderID)
 }
@@ -123,5 +114,5 @@ export const saveReservation = (call: Call, OrderID: number, { ReserveOrder: { I
   const { OrderDate, OperatorID, CustomerID, CustomerName } = row
   book(call, { Kind: 'XSDD', OrderID, OrderDate, OperatorID, RequestID, Counterparty: 1, CounterpartyID: CustomerID, CounterpartyName: CustomerName }, reservationEffects(row))
   renewReservation(call, OrderID)
-  followPrices(call, priced({ ...row, OrderID }, lines), before && priced(before, linesBefore))
+  followPrices(call, { ...row, Kind: 'XSDD', OrderID, lines }, before && { ...before, Kind: 'XSDD', lines: linesBefore })
 }

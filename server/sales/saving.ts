@@ -79,9 +79,6 @@ const asked = ['CustomerID', 'TotalPriceFinal', 'SalesOtherIncome', 'ExpendTaken
 const bookedByCustomer = (order: Pick<SaleRow, typeof asked[number]>, lines: readonly SentLine[]) =>
   [asked.map(name => order[name]), lines.map(({ ProductID, Amount, Price }) => [ProductID, Amount, Price])]
 
-const priced = ({ OrderID, CustomerID, Created = '' }: Pick<SaleRow, 'OrderID' | 'CustomerID' | 'Created'>, lines: readonly SentLine[]) =>
-  ({ Kind: 'XSD', OrderID, CustomerID, Created, lines }) as const
-
 /** What pays a delivery of the deposit. Who corrects it uses no more than it did, whatever has become free since; one that is sent anew is still a new one. */
 const depositFor = (call: Call, header: ReturnType<typeof prepare>['header'], ReserveOrderID: number, corrected?: SaleRow) =>
   Math.min(depositLeft(call, ReserveOrderID, header.OrderID), corrected?.EarnestPay ?? Infinity, openAmount(header))
@@ -112,7 +109,8 @@ export const saveSale = (call: Call, OrderID: number, sent: SentSale, isCorrecti
   checkCovered(call, order, changes)
   tellOf(call, changes)
   if (ReserveOrderID) followDelivery(call, ReserveOrderID)
-  followPrices(call, priced(order, lines), before && priced(before, linesBefore), ReserveOrderID ? reservedLines(call, ReserveOrderID) : undefined)
+  const reserved = ReserveOrderID ? reservedLines(call, ReserveOrderID) : undefined
+  followPrices(call, { ...order, Kind: 'XSD', lines }, before && { ...before, Kind: 'XSD', lines: linesBefore }, reserved)
 }
 
 /** Returns come with their quantities and points under either sign and are kept under the positive one. */
@@ -172,7 +170,7 @@ export const removeSale = (call: Call, OrderID: number, Version: number) => {
   if (SettledBy) refuse('不能删除已被关联的销售单')
   if (CustomerPurchaseID) refuse('客户已将该单据转为采购单，不能删除')
   checkNothingReturned(call, saleBack, OrderID)
-  forgetPrices(call, priced(order, storedLines(call, sale, OrderID)))
+  forgetPrices(call, { ...order, Kind: 'XSD', lines: storedLines(call, sale, OrderID) })
   removeOrder(call, sale, OrderID)
   keepExtraFees(call, OrderID, undefined)
   removeExpressOrder(call, OrderID)
