@@ -23,14 +23,14 @@ test.each<[string, number[], ChosenCustomer, Quote[]]>([
 test('goods without a price of his kind cost the next customer what they cost everybody', () => {
   const bare = taken([goods(1, { WholesalePrice: 0 })])
   for (const before of [pricedFor(customer(2), bare), pricedFor(customer(0), bare, [offer(1, 6)])]) {
-    expect(prices(pricedFor(customer(1), unpriced(before)))).toEqual([10])
+    expect(prices(pricedFor(customer(1), before.map(line => unpriced(line))))).toEqual([10])
   }
 })
 
 test('the next customer gets neither the prices nor the remarks of the last one', () => {
   const quoted = pricedFor(customer(0), cart, [offer(1, 7)])
   expect(quoted[0]?.Description).toBe('老客户')
-  const next = pricedFor(customer(0), unpriced(quoted))
+  const next = pricedFor(customer(0), quoted.map(line => unpriced(line)))
   expect(prices(next)).toEqual([10, 10, 10])
   expect(next[0]?.Description).toBeUndefined()
 })

@@ -42,9 +42,10 @@ export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): B
 /** What goods are bought for, as far as it is known. */
 export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
 
-/** Whether its price was typed on this page. Such a one stays when the bill is priced anew, and so does one that was agreed before. */
-export const isTyped = ({ PriceType }: CartLine) => PriceType === 1
-const isFixed = (line: CartLine) => isTyped(line) || line.isAgreed
+/** A price that was typed on this page stays when the bill is priced anew, and so does one that was agreed before. */
+const isFixed = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
+/** Whether the server is told that it was typed: what is given away has none. */
+export const isTyped = ({ PriceType, price }: CartLine) => PriceType === 1 && price > 0
 
 /** What a customer was promised for one goods. */
 export type Quote = Pick<CustomerOffer, 'ProductID' | 'RetailPrice' | 'WholesalePrice' | 'Desc'>
@@ -101,12 +102,9 @@ export const quotedOnly = (lines: readonly BillLine[], offers: readonly Quote[])
   })
 }
 
-/**
- * What a new customer begins with: neither remarks that came with the last one's quotes nor, unless they were `agreed` with him, typed prices.
- * Those of a saved document are as good as typed for him then.
- */
-export const unpriced = (lines: readonly BillLine[], agreed = false) =>
-  lines.map((line): BillLine => ({ ...line, PriceType: !agreed ? 2 : line.isAgreed && line.price ? 1 : line.PriceType, isAgreed: agreed && line.isAgreed, Description: line.copyDesc }))
+/** What a new customer begins with: neither a remark that came with the last one's quote nor, unless it was `agreed` with him too, a price that stays. */
+export const unpriced = (line: BillLine, agreed = false): BillLine =>
+  ({ ...line, PriceType: agreed && isFixed(line) ? 1 : 2, isAgreed: false, Description: line.copyDesc })
 
 /** How many of each goods the lines hold, whatever they cost there. */
 export const countsOf = (lines: readonly SourceLine[]) => {

@@ -10,10 +10,6 @@ import { memberRate, type Terms } from './terms.ts'
 export const atPricesOf = (customer: ChosenCustomer, items: readonly BillLine[], { isReserved }: Terms, offers?: readonly Quote[]) =>
   pricedFor(isReserved ? reserving(customer) : customer, items, offers)
 
-/** What was reserved for nothing is a gift, whoever gets it. */
-const withoutPrices = (items: readonly BillLine[], { isReserved }: Terms, agreed: boolean) =>
-  items.flatMap(line => unpriced([line], agreed || isReserved && !line.price))
-
 /** Whose a document was when it was saved. */
 const isOwner = ({ saved }: GoodsForm, { CustomerID }: ChosenCustomer) => saved?.CustomerID === CustomerID
 
@@ -50,7 +46,9 @@ export const servedTo = (form: GoodsForm, before: ChosenCustomer, after: ChosenC
   }
   if (!form.items.length) return next
   if (staysAsItIs(form, before, after, terms)) return withLines(next, form.items, terms)
-  const items = atPricesOf(after, withoutPrices(form.items, terms, isNew), terms)
+  // What was reserved for nothing is a gift, whoever gets it.
+  const lines = form.items.map(line => unpriced(line, isNew || terms.isReserved && !line.price))
+  const items = atPricesOf(after, lines, terms)
   if (isOwner(form, after)) return backAgain(next, items, terms)
   if (!isNew) return withMoreItems(next, items, terms)
   // A saved document doesn't say whether its rate was typed: it was if the last customer's level gives another one.
