@@ -26,7 +26,7 @@ export interface Payment {
 
 /** What a sale or a purchase, or a return, was worth and how it was paid. */
 interface Traded extends Payment {
-  Lines: PricedGoods[]
+  Lines: readonly PricedGoods[]
   /** What the goods come to, before and after the discount. */
   TotalPrice: number
   TotalPriceFinal: number
@@ -115,41 +115,29 @@ export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Ro
 }
 
 /** A return that is looked at: what it takes, is worth and gives back, and the points that it takes back. */
-interface GivenBack extends Omit<Payment, 'PointPay'> {
-  Lines: readonly PricedGoods[]
-  TotalPriceFinal: number
-  Point: number
-}
+type GivenBack = Omit<Traded, 'TotalPrice' | 'PointPay'>
 
-const beyondWorth = ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }: GivenBack) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal)
+/** Something that a return can have too much of: why that is refused, and how much more it is than `source` allows. */
+type Excess<Source> = [reason: string, more: (back: GivenBack, source: Source) => number]
 
-/** What speaks against a return, of a document and without one. */
-const reasons = {
-  paid: '退回的金额不能大于退货金额',
-  worth: '退货金额不能大于这些货品原来的成交金额',
-  money: '会员卡和积分支付的部分不能退现金',
-  points: '扣回积分不能大于该单获得的积分',
-  price: '退货金额超过了货品标价和客户报价，请从原销售单退货',
-  byCard: '客户用会员卡或积分买过这些货品，请从原销售单退货',
-  unstocked: '含零库存货品，不能直接退款，请从原销售单退货',
-}
+/** Answers the reason for the first that a return has too much of. What was too much `before` it was edited may stay. */
+const firstOf = <Source>(excesses: Excess<Source>[]) => (source: Source, now: GivenBack, before?: GivenBack) =>
+  excesses.find(([, more]) => more(now, source) > Math.max(0, before ? more(before, source) : 0))?.[0]
 
-/** The reason for the first that a return has too much of. What was too much `before` it was edited may stay. */
-const firstExcess = (beyond: (back: GivenBack) => [reason: string, more: number][], now: GivenBack, before?: GivenBack) => {
-  const had = before && beyond(before)
-  return beyond(now).find(([, more], place) => more > Math.max(0, had?.[place]?.[1] ?? 0))?.[0]
-}
+const beyondWorth: Excess<unknown> = [
+  '退回的金额不能大于退货金额', ({ TotalPriceFinal, Pay, CardPay, PointTransPrice }) => cents(Pay + CardPay + PointTransPrice - TotalPriceFinal),
+]
 
 /** What neither card nor points have paid: a receipt that names no sale may have, so all of it can come back in money. */
 export const notByCard = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) => cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
-/** Why a return of a document is too much: more than its goods had brought there, than it is worth itself, than was paid in money, or than they had earned. */
-export const excessOf = (left: Returnable, now: GivenBack, before?: GivenBack) => firstExcess(back => [
-  [reasons.worth, cents(back.TotalPriceFinal - worthOf(left, back.Lines))],
-  [reasons.paid, beyondWorth(back)],
-  [reasons.money, cents(back.Pay - Math.max(0, notByCard(left)))],
-  [reasons.points, back.Point - Math.max(0, left.Point)],
-], now, before)
+/** Why a return of a document is too much, by what is left of that. */
+export const excessOf = firstOf<Returnable>([
+  ['退货金额不能大于这些货品原来的成交金额', (back, left) => cents(back.TotalPriceFinal - worthOf(left, back.Lines))],
+  beyondWorth,
+  ['会员卡和积分支付的部分不能退现金', (back, left) => cents(back.Pay - Math.max(0, notByCard(left)))],
+  ['扣回积分不能大于该单获得的积分', (back, left) => back.Point - Math.max(0, left.Point)],
+])
 
 /** On what terms goods come back to the store without their sale. */
 export interface LooseTerms {
@@ -162,20 +150,21 @@ export interface LooseTerms {
   IsZeroStock: Flag
 }
 
+const termsOf = (terms: readonly LooseTerms[], { ProductID }: PricedGoods) => terms.find(each => each.ProductID === ProductID)
+
 const upToWhole = (amount: number) => amount < wholeFrom ? amount : Math.max(amount, Math.round(amount))
 
-/** The same of a return without its sale. Phones on which nobody pays in cents round each line, and all of them. */
-export const looseExcessOf = (terms: readonly LooseTerms[], now: GivenBack, before?: GivenBack) => {
-  const termsOf = ({ ProductID }: PricedGoods) => terms.find(each => each.ProductID === ProductID)
-  const mostOf = (lines: readonly PricedGoods[]) => upToWhole(cents(lines.reduce((all, line) => all + upToWhole(cents(line.Amount * (termsOf(line)?.Price ?? 0))), 0)))
-  const moneyFor = (back: GivenBack, field: 'ByCard' | 'IsZeroStock') => back.Lines.some(line => termsOf(line)?.[field]) ? back.Pay : 0
-  return firstExcess(back => [
-    [reasons.price, cents(back.TotalPriceFinal - mostOf(back.Lines))],
-    [reasons.paid, beyondWorth(back)],
-    [reasons.byCard, moneyFor(back, 'ByCard')],
-    [reasons.unstocked, moneyFor(back, 'IsZeroStock')],
-  ], now, before)
-}
+/** Phones on which nobody pays in cents round each line, and all of them. */
+const mostFor = (lines: readonly PricedGoods[], terms: readonly LooseTerms[]) =>
+  upToWhole(cents(lines.reduce((all, line) => all + upToWhole(cents(line.Amount * (termsOf(terms, line)?.Price ?? 0))), 0)))
+
+/** Why a return without its sale is too much. */
+export const looseExcessOf = firstOf<readonly LooseTerms[]>([
+  ['退货金额超过了货品标价和客户报价，请从原销售单退货', (back, terms) => cents(back.TotalPriceFinal - mostFor(back.Lines, terms))],
+  beyondWorth,
+  ['客户用会员卡或积分买过这些货品，请从原销售单退货', (back, terms) => back.Lines.some(line => termsOf(terms, line)?.ByCard) ? back.Pay : 0],
+  ['含零库存货品，不能直接退款，请从原销售单退货', (back, terms) => back.Lines.some(line => termsOf(terms, line)?.IsZeroStock) ? back.Pay : 0],
+])
 
 /** The rate at which goods come back, as far as their price has stayed. */
 export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'TotalPrice' | 'TotalPriceFinal'>) =>
