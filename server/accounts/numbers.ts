@@ -1,7 +1,7 @@
 import { callerName } from '#server/accounts/attempts.ts'
 import { closeAccount } from '#server/accounts/closing.ts'
 import { matches } from '#server/accounts/passwords.ts'
-import { accountState, accountsByMobile, type Account } from '#server/accounts/users.ts'
+import { accountsByMobile, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import type { Call } from '#server/requests/http.ts'
 
@@ -9,7 +9,7 @@ import type { Call } from '#server/requests/http.ts'
  * Whose a number is. A shop's SIM goes from one employee to the next, so whoever has a number now may be another person than the one
  * whose account stands under it:
  *
- * | `accountState`                                       | who proves the number by a code | the owner who made it enters the number for staff | its password                |
+ * | `State` of the account                               | who proves the number by a code | the owner who made it enters the number for staff | its password                |
  * | ---------------------------------------------------- | ------------------------------- | ------------------------------------------------- | --------------------------- |
  * | `held`: its holder registered, works or has a shop   | is its holder                   | takes on its holder, if he may                    | signs in                    |
  * | `left`: made by an owner, only marked as having left | is its holder                   | takes him back, or deletes him first              | signs in after such a proof |
@@ -25,13 +25,13 @@ import type { Call } from '#server/requests/http.ts'
 /** The account for which a number stands; a free one only where `isBack` knows its holder again. */
 export const accountOf = (db: Db, Mobile: string, isBack: (former: Account) => boolean = () => false) => {
   const accounts = accountsByMobile(db, Mobile)
-  return accounts.find(account => accountState(db, account) !== 'free') ?? accounts.find(isBack)
+  return accounts.find(({ State }) => State !== 'free') ?? accounts.find(isBack)
 }
 
 /** Clears a number for somebody new, if it is free; `Maker` is the owner who takes it without a code. Answers whether it can be had. */
 export const clearNumber = (call: Call, Mobile: string, Maker?: number) => {
   const accounts = accountsByMobile(call.db, Mobile)
-  if (accounts.some(account => accountState(call.db, account) !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
+  if (accounts.some(account => account.State !== 'free' || Maker !== undefined && account.Maker !== Maker)) return false
   for (const { UserID } of accounts) closeAccount(call, UserID)
   return true
 }
@@ -42,7 +42,7 @@ const isUsed = (db: Db, { UserID }: Account) =>
 
 /** Whether this is the password of somebody whose number is free: with it he would go on as whoever has the number next. */
 export const isRemembered = async (call: Call, Mobile: string, digest: string) => {
-  const former = accountsByMobile(call.db, Mobile).filter(account => accountState(call.db, account) === 'free' && isUsed(call.db, account))
+  const former = accountsByMobile(call.db, Mobile).filter(account => account.State === 'free' && isUsed(call.db, account))
   for (const { PasswordHash } of former) if (await matches(callerName(call), digest, PasswordHash)) return true
   return false
 }

@@ -8,7 +8,7 @@ import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
 import { forgiveGuesses, hashPassword, passwordFits, readDigest } from '#server/accounts/passwords.ts'
 import { rememberPhone } from '#server/accounts/phones.ts'
 import { endSession } from '#server/accounts/sessions.ts'
-import { accountState, accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
+import { accountsByMobile, addUser, goOn, handOver, signIn, type Account } from '#server/accounts/users.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
 import { int, text } from '#server/requests/fields.ts'
@@ -41,7 +41,7 @@ const misfit = ({ db }: Call, Mobile: string, purpose: Purpose): Reply<number> |
   const account = accountOf(db, Mobile)
   if (purpose === 'account') return account ? undefined : done(-204)
   // The password that his owner gave him opens nothing any more.
-  return account && { ...done(-201), ...accountState(db, account) === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
+  return account && { ...done(-201), ...account.State === 'left' && { Msg: '账号已注册，请用“忘记密码”重设密码后登录' } }
 }
 
 /** Whoever asks whether a number is free to move to: no picture stands before that, and nobody goes through them all. Phones of the last release don't say who asks. */

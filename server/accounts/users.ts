@@ -51,9 +51,16 @@ export interface Account {
   /** 1 = by a forgotten password its holder has proved the number since he was last marked as having left. */
   IsRegained: number
   IsDemo: number
+  /** What it is at the moment: the table in `numbers.ts` tells what follows from it. */
+  State: 'held' | 'left' | 'free'
 }
 
-const account = 'select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsProved, IsRegained, IsDemo from user'
+const account = `
+  select UserID, UserName, Mobile, PasswordHash, Status, Maker, IsProved, IsRegained, IsDemo, case
+    when Maker = 0 or exists (select 1 from storeuser where storeuser.UserID = user.UserID and IsValid = 1) then 'held'
+    when exists (select 1 from storeuser where storeuser.UserID = user.UserID) then 'left'
+    else 'free'
+  end as State from user`
 
 export const userOf = (db: Db, UserID: number) => db.get<Account>(`${account} where UserID = ?`, UserID) ?? refuse('帐号不存在')
 
@@ -65,7 +72,7 @@ export const accountsByMobile = (db: Db, typed: string) => {
 
 export const accountByWeChat = (db: Db, OpenID: string) => db.get<Account>(`${account} where WxAppOpenID = ?`, OpenID)
 
-interface NewUser extends Partial<Account> {
+interface NewUser extends Partial<Omit<Account, 'State'>> {
   UserName: string
   UserPic?: string
   WxAppOpenID?: string
@@ -81,49 +88,39 @@ export const addUser = (db: Db, user: NewUser, now = new Date()) => db.insert('u
 /** What an employee is called until somebody names him: customers read it on their sales, and his number is none of theirs. */
 export const unnamed = (Mobile: string) => Mobile.replace(/^(\d{3})\d+(\d{4})$/, '$1****$2')
 
-/** What an account is at the moment: the table in `numbers.ts` tells what follows from it. */
-export const accountState = (db: Db, { UserID, Maker }: Account): 'held' | 'left' | 'free' => {
-  if (!Maker) return 'held'
-  const place = db.get<{ IsValid: number }>('select IsValid from storeuser where UserID = ? order by IsValid desc', UserID)
-  if (!place) return 'free'
-  return place.IsValid ? 'held' : 'left'
-}
-
 /**
  * Gives an account to whoever has just proved its number by a code. As long as nobody had, another way into it may be a stranger's, and so
  * may all that was entered in its name: `Proved` tells until when.
  */
-export const handOver = ({ db, now }: Pick<Call, 'db' | 'now'>, account: Account, change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string }) => {
-  const { UserID, IsProved } = account
+export const handOver = (
+  { db, now }: Pick<Call, 'db' | 'now'>,
+  { UserID, IsProved, State }: Account,
+  change: { PasswordHash: string, IsRegained?: number, Status?: number, DefaultStoreID?: number, Created?: string },
+) => {
   // The number of somebody who works nowhere any more may be another person's by now.
-  const isAnother = !IsProved || accountState(db, account) !== 'held'
+  const isAnother = !IsProved || State !== 'held'
   db.update('user', { ...change, IsProved: 1, ...isAnother && { Proved: stamp(now), WxAppOpenID: '', WxNickName: '' } }, { UserID })
   endOtherSessions(db, UserID)
 }
 
 /** The account as the app knows it, in the store that it is in. */
 export const userRecord = (db: Db, UserID: number, StoreID: number): User => {
-  const user = db.get<Omit<User, 'Role' | 'StoreID' | 'ShopName' | 'Book' | 'IsDefault' | 'MayOpenStore' | 'HasLeft'>>(`
-    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, Status as LoginStatus, IsDemo
-    from user where UserID = ?`, UserID) ?? refuse('帐号不存在')
-  const store = db.get<{ ShopName: string, Book: string, Creator: number }>('select ShopName, Book, Creator from store where StoreID = ?', StoreID)
-  const chosen = db.get(`
-    select 1 from user join storeuser on storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1
-    where user.UserID = ?`, UserID)
+  const user = db.get<Omit<User, 'StoreID' | 'MayOpenStore' | 'HasLeft'>>(`
+    select UserID, UserName, Mobile, UserPic, DefaultHome, HomePage, WxNickName, WxAppOpenID, WxAppOpenID as WxOpenID, user.Status as LoginStatus, IsDemo,
+      iif(Creator = UserID, 1, 2) as Role, coalesce(ShopName, '') as ShopName, coalesce(Book, '') as Book,
+      exists (select 1 from storeuser where storeuser.UserID = user.UserID and storeuser.StoreID = DefaultStoreID and IsValid = 1) as IsDefault
+    from user left join store on store.StoreID = ? where UserID = ?`, StoreID, UserID) ?? refuse('帐号不存在')
   const account = userOf(db, UserID)
-  return {
-    ...user, Role: store?.Creator === UserID ? 1 : 2, StoreID, ShopName: store?.ShopName ?? '', Book: store?.Book ?? '', IsDefault: chosen ? 1 : 0,
-    MayOpenStore: mayOpenStore(db, account) ? 1 : 0, HasLeft: accountState(db, account) === 'left' ? 1 : 0,
-  }
+  return { ...user, StoreID, MayOpenStore: mayOpenStore(account) ? 1 : 0, HasLeft: account.State === 'left' ? 1 : 0 }
 }
 
 /** Whether somebody may open his first store in an account. What an owner made stands under a number that the next employee gets. */
-export const mayOpenStore = (db: Db, account: Account) => !account.Maker || account.IsRegained === 1 && accountState(db, account) === 'left'
+export const mayOpenStore = ({ Maker, IsRegained, State }: Account) => !Maker || IsRegained === 1 && State === 'left'
 
 const stopped: LoginResult = { Token: '', User: null }
 
 /** What an owner made for somebody who has left stays shut until that one proves his number. An account of one's own stays open. */
-const mayEnter = (db: Db, account: Account) => account.Status !== 0 && (account.IsProved === 1 || accountState(db, account) !== 'left')
+const mayEnter = ({ Status, IsProved, State }: Account) => Status !== 0 && (IsProved === 1 || State !== 'left')
 
 /**
  * The store in which somebody begins: the one that his phone had open last, where it signs in by itself, else the one that he chose,
@@ -139,7 +136,7 @@ const storeFor = (db: Db, UserID: number, onPhone: number) => db.get<{ StoreID: 
 export const signIn = (call: Call, account: Account, onPhone = 0): LoginResult => {
   const { db } = call
   const { UserID } = account
-  if (!mayEnter(db, account)) return stopped
+  if (!mayEnter(account)) return stopped
   const StoreID = storeFor(db, UserID, onPhone)
   return db.transaction(() => {
     rememberPhone(call, UserID)
@@ -150,7 +147,7 @@ export const signIn = (call: Call, account: Account, onPhone = 0): LoginResult =
 
 /** Goes on with the caller's session, under the same conditions as a new sign-in. */
 export const goOn = ({ db, UserID, StoreID: before, token }: Call): LoginResult => {
-  if (!mayEnter(db, userOf(db, UserID))) return stopped
+  if (!mayEnter(userOf(db, UserID))) return stopped
   const StoreID = storeFor(db, UserID, before)
   if (StoreID !== before) enterStore(db, token, StoreID)
   return { Token: token, User: userRecord(db, UserID, StoreID) }

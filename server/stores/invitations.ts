@@ -4,7 +4,7 @@ import { codeFits, sendCode } from '#server/accounts/codes.ts'
 import { accountOf, clearNumber } from '#server/accounts/numbers.ts'
 import { digestOf, easyPassword, hashPassword } from '#server/accounts/passwords.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountState, addUser, handOver, unnamed, type Account } from '#server/accounts/users.ts'
+import { addUser, handOver, unnamed, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { day } from '#server/data/steadyTime.ts'
 import { refuseDisabled } from '#server/requests/access.ts'
@@ -69,7 +69,7 @@ export const invitationRoutes = [
       if (!known) clearNumber(call, mobile)
       const UserID = known?.UserID ?? addUser(db, { UserName: unnamed(mobile), Mobile: mobile, PasswordHash, Maker: inviter }, now)
       // An owner knows the password that he has chosen, and who had left knows his own: whoever has the number gets a new one.
-      const needsPassword = known && (accountState(db, known) !== 'held' || !known.IsProved && !worksFor(db, known, inviter))
+      const needsPassword = known && (known.State !== 'held' || !known.IsProved && !worksFor(db, known, inviter))
       if (needsPassword) handOver(call, known, { PasswordHash, Status: 1, DefaultStoreID: store.StoreID, Created: stamp(now) })
       // Without a role there are no rights: the owner gives one in the staff list.
       joinStore(db, store.StoreID, UserID, 0, now)

@@ -5,7 +5,7 @@ import type { Store, StoreListRow } from '#model/store.ts'
 import { longest } from '#model/textLimits.ts'
 import { spendAnyProof } from '#server/accounts/codes.ts'
 import { endSessionsOf, enterStore, isFromItsPhone } from '#server/accounts/sessions.ts'
-import { accountState, mayOpenStore, userOf, userRecord } from '#server/accounts/users.ts'
+import { mayOpenStore, userOf, userRecord } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { everyone, refuseDisabled } from '#server/requests/access.ts'
 import { created, done, refuse, saved } from '#server/requests/answers.ts'
@@ -84,8 +84,8 @@ export const storeRoutes = [
     // A second tap on the button must not make a second store.
     if (db.get('select 1 from store where Creator = ? and StoreID <> ?', UserID, madeBefore(call, 'store'))) refuse('您已经有店铺了，请重新登录')
     const account = userOf(db, UserID)
-    if (!madeBefore(call, 'store') && !mayOpenStore(db, account)) {
-      if (accountState(db, account) === 'left') refuse('请点“取消”，用“忘记密码”重设密码，登录后即可创建店铺；该手机号已不归您使用的，请用自己的手机号免费注册')
+    if (!madeBefore(call, 'store') && !mayOpenStore(account)) {
+      if (account.State === 'left') refuse('请点“取消”，用“忘记密码”重设密码，登录后即可创建店铺；该手机号已不归您使用的，请用自己的手机号免费注册')
       refuse('请点“取消”，用您自己的手机号免费注册，再创建店铺')
     }
     const StoreID = makeStore(call, body)

@@ -6,7 +6,7 @@ import { accountOf, isRemembered, clearNumber } from '#server/accounts/numbers.t
 import { digestOf, hashPassword, readDigest } from '#server/accounts/passwords.ts'
 import { endOtherSessions, endSessionsIn } from '#server/accounts/sessions.ts'
 import { readMobile } from '#server/accounts/signIn.ts'
-import { accountState, addUser, type Account } from '#server/accounts/users.ts'
+import { addUser, type Account } from '#server/accounts/users.ts'
 import type { Db } from '#server/data/db.ts'
 import { isUpload } from '#server/data/files.ts'
 import { day } from '#server/data/steadyTime.ts'
@@ -111,7 +111,7 @@ export const staffRoutes = [
     if (IsValid && member.IsValid === '0' && hindrance(db, StoreID, UserID) === -2012) refuse('该员工已加入其他门店，离开那里后才能恢复在职')
     if (hasNewMobile) {
       const known = meant(call, readMobile(Mobile), person.UserName)
-      if (known && accountState(db, known) === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
+      if (known?.State === 'free') refuse('“{}”以前用过这个号码，请删除这条记录，再用该号码重新添加', 202, known.UserName)
       if (known || !clearNumber(call, Mobile, call.UserID)) refuse('该号码已经注册过', 202)
       endOtherSessions(db, UserID)
     }
@@ -154,7 +154,7 @@ export const staffRoutes = [
       if (known ? !mayTakeBack(call, known) : !clearNumber(call, Mobile, call.UserID)) refuse('该手机号已有账号，请发送邀请，由本人确认加入')
       if (!known && isKnownBefore) refuse('以前的员工知道这个密码，请换一个', 203)
       // He goes on signing in as he does for the owner's other shops.
-      const isAtWork = known !== undefined && accountState(db, known) === 'held'
+      const isAtWork = known?.State === 'held'
       if (known && !isAtWork) {
         if (known.UserName !== UserName) refuseLeft(call, known)
         db.update('user', { PasswordHash, Status: 1, IsProved: 0 }, { UserID: known.UserID })
