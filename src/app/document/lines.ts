@@ -42,10 +42,10 @@ export const withGoodsToday = (line: BillLine, goods: GoodsToday | undefined): B
 /** What goods are bought for, as far as it is known. */
 export const buyingPrice = ({ PurchaseCost, LastPaid }: Pick<CartLine, 'PurchaseCost' | 'LastPaid'>) => PurchaseCost || LastPaid || 0
 
-/** A price that was typed on this page stays when the bill is priced anew, and so does one that was agreed before. */
-const isFixed = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
-/** Whether the server is told that it was typed: what is given away has none. */
+/** Whether a price was typed on this page: what is given away has none. */
 export const isTyped = ({ PriceType, price }: CartLine) => PriceType === 1 && price > 0
+/** Whether the line stays as it is when the bill is priced anew: somebody has said on this page, or agreed before, what it costs. */
+const isFixed = ({ PriceType, isAgreed }: CartLine) => PriceType === 1 || isAgreed
 
 /** What a customer was promised for one goods. */
 export type Quote = Pick<CustomerOffer, 'ProductID' | 'RetailPrice' | 'WholesalePrice' | 'Desc'>
