@@ -51,6 +51,17 @@ test('two people deliver the same reservation: the second one has to look again,
   expect(balances()).toMatchObject({ stock: 90, customer: 100 })
 })
 
+test('an order that was saved before an update is known when it comes again, whatever went out of it meanwhile', async () => {
+  const { api, db, customer, goods } = await openTestBooks()
+  const line = { ProductID: goods, Amount: 1, Price: 10, TotalPrice: 10 }
+  const reserve = () => api('POST', '/sales/reserveorder/v2', { RequestID: 'first', ReserveOrder: { CustomerID: customer, OrderDate: '2024-05-01', DeliveryDate: '2024-05-02' }, ReserveOrderProducts: [line] })
+  const first = await reserve()
+  // As release 9 kept it.
+  db.run('update answer set Sent = ?', 'XH3mD5yIot28xbcnNmMqw8aRFlcEUTtEpMhob7zaFc0= Foh5lYGxczyYU7DdiYmpSd2xeI2vz9fCsBVcoiFLgbg=')
+  await api('POST', '/salesorderinfo', { SalesOrder: { CustomerID: customer, ReserveOrderID: 1, TotalPriceFinal: 10 }, SaleOrderProducts: [line] })
+  expect(await reserve()).toEqual(first)
+})
+
 test('once goods were delivered, a reservation stays with its customer', async () => {
   const { api, customer, goods, cash } = await openTestBooks()
   const other = (await api('POST', '/customer', { Name: '李四' })).Data

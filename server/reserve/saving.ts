@@ -9,18 +9,24 @@ import { settleAccountOf, colleague } from '#server/ledger/named.ts'
 import { followPrices, forgetPrices } from '#server/parties/followPrices.ts'
 import { noteLinks } from '#server/parties/links.ts'
 import { refuse } from '#server/requests/answers.ts'
-import { dated, flag, int, moment, money, num, stamp, text } from '#server/requests/fields.ts'
+import { dated, flag, int, moment, money, num, pictures, stamp, text } from '#server/requests/fields.ts'
 import type { Call } from '#server/requests/http.ts'
 import { depositLeft, renewReservation, reservedLines } from '#server/reserve/deliveries.ts'
 import { fine, lineTotals, numbering, sentLine } from '#server/trade/lines.ts'
 import { namedCustomer } from '#server/trade/parties.ts'
+
+/** The fields keep their order: an entry that is sent again after an update is known by it. */
+const reservedLine = z.object({
+  OrderProductID: int, ProductID: int, ProductName: text, ProductPic: pictures, UnitID: int, Spec: text,
+  Amount: num, SendedAmount: num, Price: num, IsTyped: sentLine.shape.IsTyped, TotalPrice: money, Desc: text,
+})
 
 export const sentReservation = z.object({
   ReserveOrder: z.object({
     OrderID: int, Version: int, CustomerID: int, CustomerName: text, OrderDate: moment, DeliveryDate: moment, OperatorID: int,
     TotalPrice: money, TotalPriceFinal: money, EarnestMoney: money, SettleAccountID: int, Desc: text, IsUpdate: flag,
   }),
-  ReserveOrderProducts: z.array(sentLine.omit({ BarCode: true, TotalPriceFinal: true }).extend({ SendedAmount: num })),
+  ReserveOrderProducts: z.array(reservedLine),
   RequestID: text,
 })
 
