@@ -20,18 +20,21 @@ showToast(translateTxt(\`共\${count}\`))
 </template>
 `
 
-const routes = `
+const routes = `import { excessOf, type Returnable } from '#model/returns.ts'
 const name = row?.Name ?? refuse('请输入名称', 202)
 if (taken) refuse('编号已被“{}”使用', -1, taken)
 if (taken) refuse(\`编号已被“\${taken}”使用\`)
 const reply = { ret: 203, Msg: '密码错误' }
+const excess = excessOf(left)
 if (excess) refuse(excess)
+const taken = \`编号已被\${name}使用\`
+if (name) refuse(taken)
 db.insert('account', { Name: '现金' })
 `
 
 test('finds what the server refuses with, and what no pack could hold', () => {
   expect(readTexts('server/routes.ts', routes).map(({ line, text, mend }) => [line, text, Boolean(mend)])).toEqual([
-    [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false],
+    [2, '请输入名称', false], [3, '编号已被“{}”使用', false], [4, '`编号已被“${taken}”使用`', true], [5, '密码错误', false], [9, 'taken', true],
   ])
 })
 

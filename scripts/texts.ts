@@ -87,9 +87,10 @@ const sharedTexts = (source: string) => scriptTexts(source, 'lookedUp').filter((
 /** What the server says when it refuses: phones look that up. All else that it writes stays as written. */
 const refusalTexts = (script: string) => {
   const found: ReturnType<typeof scriptTexts> = []
+  /** Reasons that both programs know are what a function of `model` answers. */
+  const isShared = (reason: string) => new RegExp(`\\b(\\w+)\\b[^}]*\\} from '#model/[^]*const ${reason} = \\1\\(`).test(script)
   const take = (reason: ts.Node | undefined) => {
-    // Reasons that both programs know stand in `model`.
-    if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason)) return
+    if (!reason || ts.isSpreadElement(reason) || ts.isIdentifier(reason) && isShared(reason.text)) return
     const offset = reason.getStart()
     found.push(ts.isStringLiteral(reason) ? { offset, text: reason.text } : { offset, text: reason.getText(), mend: `refuse('… {} …', -1, value)` })
   }
