@@ -90,15 +90,19 @@ const withRows = () => {
   return { db, row }
 }
 
-test('names lose the signs that nobody sees, unless another one differs in nothing else; codes keep theirs', () => {
+test('names and codes lose the signs that nobody sees, unless another one differs in nothing else', () => {
   const { db, row } = withRows()
-  row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200eCY', BarCode: '6901\u202c' })
-  row('salesreturnorderproduct', { StoreID: 1, OrderID: 1, OrderProductID: 1, ProductName: '\u200e茶', Spec: '2\u2060瓶' })
+  row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200eCY', BarCode: '\u20686901\u2069' })
+  for (const BarCode of ['6902', '6902\u202c']) row('product', { BarCode })
+  row('salesreturnorderproduct', { StoreID: 1, OrderID: 1, OrderProductID: 1, ProductName: '\u200e茶', Spec: '2\u2060瓶', BarCode: '6902\u202c' })
+  row('expressorder', { ExpressID: '\u202dSF1\u202c' })
   for (const UnitName of ['瓶', '瓶\u200e', '\u200f箱']) row('unit', { UnitName })
   db.exec('pragma user_version = 28')
   bringUpToDate(db)
-  expect(db.get('select ProductName, Initials, BarCode from product')).toEqual({ ProductName: 'ئالما', Initials: 'CY', BarCode: '6901\u202c' })
-  expect(db.get('select ProductName, Spec from salesreturnorderproduct')).toEqual({ ProductName: '茶', Spec: '2瓶' })
+  expect(db.get('select ProductName, Initials from product')).toEqual({ ProductName: 'ئالما', Initials: 'CY' })
+  expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6902', '6902\u202c'])
+  expect(db.get('select ProductName, Spec, BarCode from salesreturnorderproduct')).toEqual({ ProductName: '茶', Spec: '2瓶', BarCode: '6902' })
+  expect(db.get('select ExpressID from expressorder')).toEqual({ ExpressID: 'SF1' })
   expect(db.all<{ UnitName: string }>('select UnitName from unit order by UnitID').map(unit => unit.UnitName)).toEqual(['瓶', '瓶\u200e', '箱'])
 })
 

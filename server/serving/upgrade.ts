@@ -26,12 +26,12 @@ const costSales = (db: Db) => {
 }
 
 /**
- * Blanks around the codes of goods kept scanners from finding them. Where other goods have the code already,
- * it stays as it is: the wrong ones would be sold.
+ * Blanks around the codes of goods kept scanners from finding them, and so did signs that nobody sees. Where other goods have the code
+ * already, it stays as it is: the wrong ones would be sold.
  */
 const trimCodes = (db: Db) => {
   for (const column of ['BarCode', 'ProductNumber']) {
-    const trimmed = `trim(product.${column}, char(9, 10, 13, 32, 160, 12288))`
+    const trimmed = `trim(withoutUnseen(product.${column}), char(9, 10, 13, 32, 160, 12288))`
     // One after the other: two codes may differ in their blanks alone.
     for (const { ProductID } of db.all<{ ProductID: number }>(`select ProductID from product where ${column} <> ${trimmed}`)) {
       db.run(`update product set ${column} = ${trimmed} where ProductID = ?
@@ -94,12 +94,14 @@ const hideNumbers = (db: Db) => {
 
 /**
  * What phones send is read without signs that nobody sees, and then compared with what is stored: who prints an old return would seem to
- * change it. Two names that differ in nothing else stay, and so do codes.
+ * change it, and a parcel would not be found by its number. Two names that differ in nothing else stay, and so do two codes of goods.
  */
 const dropUnseen = (db: Db) => {
+  trimCodes(db)
   for (const { name: table } of tablesOf(db)) {
     for (const { name: column } of columnsOf(db, table)) {
-      if (/Name|Initials|Spec|Desc|Address/.test(column)) db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" <> withoutUnseen("${column}")`)
+      if (!/Name|Initials|Spec|Desc|Address|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
+      db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" <> withoutUnseen("${column}")`)
     }
   }
 }
