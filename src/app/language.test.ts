@@ -34,7 +34,7 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(page).toEqual({ lang: 'ug' })
   // Without the marks the date would read 25-12-2026, and the minus stand behind its figure.
   expect(detailTxt('门店ID', '10001')).toBe('دۇكان ID: \u206810001\u2069')
-  expect([labelTxt('日期'), joinTxt('总库存', '2026-12-25'), bracketTxt('مال', -3)]).toEqual(['چېسلا: \u200E', 'ئومۇمىي قالدۇق \u20682026-12-25\u2069', 'مال (\u2068-3\u2069)'])
+  expect([labelTxt('日期'), joinTxt('总库存', '2026-12-25'), bracketTxt('مال', -3)]).toEqual(['چېسلا: ', 'ئومۇمىي قالدۇق \u20682026-12-25\u2069', 'مال (\u2068-3\u2069)'])
   stored.set('Language', 'en_US')
   await initLanguage()
   expect([translateTxt('修改成功'), page.lang]).toEqual(['Changed', 'en'])

@@ -73,19 +73,14 @@ export const getLanguage = () => languageList.find(({ value }) => value === code
 
 setTranslator(translateTxt, () => getLanguage().tag)
 
-/** Amid Arabic letters the parts of a figure, a date or a number change places, unless it begins with this mark. */
-const leftToRight = '\u200E'
-
-const plainColon = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
-
 /** Stands between a name and its value; some pages write a narrow one in Chinese. */
-export const colonTxt = (chinese?: string) => plainColon(chinese) + (getLanguage().rightToLeft ? leftToRight : '')
+export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
 
 /** The name of a value that follows. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
 /** A value with its name before it, such as 规格：5L. */
-export const detailTxt = (name: string, value?: string | number, colon?: string) => translateTxt(name) + plainColon(colon) + apartTxt(value)
+export const detailTxt = (name: string, value?: string | number, colon?: string) => labelTxt(name, colon) + apartTxt(value)
 
 /** Names that every store has from the start, as they are stored. */
 export const firstNames: readonly string[] = [...Object.values(walkInNames), mainWarehouseName, ...firstAccounts.map(account => account.SettleAccountName)]
