@@ -19,7 +19,7 @@ const chinese = /\p{Script=Han}/u
 
 type Treatment = 'none' | 'lookedUp' | 'asWritten'
 
-const marks: Partial<Record<string, Treatment>> = { translateTxt: 'lookedUp', labelTxt: 'lookedUp', detailTxt: 'lookedUp', joinTxt: 'lookedUp', fillTxt: 'lookedUp', counterTxt: 'lookedUp', txt: 'lookedUp', say: 'lookedUp', asWritten: 'asWritten' }
+const marks: Partial<Record<string, Treatment>> = { translateTxt: 'lookedUp', labelTxt: 'lookedUp', detailTxt: 'lookedUp', fillTxt: 'lookedUp', txt: 'lookedUp', say: 'lookedUp', asWritten: 'asWritten' }
 
 const isText = (node: ts.Node) => ts.isStringLiteralLike(node) || ts.isTemplateHead(node) || ts.isTemplateMiddleOrTemplateTail(node)
 

@@ -83,7 +83,7 @@ test('a seller is taken on and sells without seeing profits; what his role and h
   await owner.confirm()
   await boss.goBack()
   await owner.confirm()
-  await owner.tap('删除小李')
+  await owner.tap('删除 小李')
   await owner.confirm()
   await owner.screen.getByText('小李').waitFor({ state: 'detached' })
   await enter(boss, '13900000001', '小孙', 'sun456')

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { formatNumToUnit, tellLargeIn } from '#src/utils/numbers.ts'
 import { changeLanguage } from './changeLanguage.ts'
-import { bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, joinTxt, labelTxt, ofNamesTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
+import { bracketTxt, detailTxt, directionOf, fillTxt, getLanguage, initLanguage, labelTxt, ofNamesTxt, quantityTxt, textOverflow, translateTxt } from './language.ts'
 
 const { stored, page, toasts } = vi.hoisted(() => ({ stored: new Map<string, unknown>(), page: { lang: '' }, toasts: new Array<string>() }))
 
@@ -34,7 +34,7 @@ test('a chosen language speaks at once and after a restart; what its pack lacks 
   expect(page).toEqual({ lang: 'ug' })
   // Without the marks the date would read 25-12-2026, and the minus stand behind its figure.
   expect(detailTxt('门店ID', '10001')).toBe('دۇكان ID: \u206810001\u2069')
-  expect([labelTxt('日期'), joinTxt('总库存', '2026-12-25'), bracketTxt('مال', -3)]).toEqual(['چېسلا: ', 'ئومۇمىي قالدۇق \u20682026-12-25\u2069', 'مال (\u2068-3\u2069)'])
+  expect([labelTxt('日期'), bracketTxt('مال', -3)]).toEqual(['چېسلا: ', 'مال (\u2068-3\u2069)'])
   stored.set('Language', 'en_US')
   await initLanguage()
   expect([translateTxt('修改成功'), page.lang]).toEqual(['Changed', 'en'])
@@ -60,5 +60,5 @@ test('an unknown stored code speaks Chinese', async () => {
 
 test('grams within a sentence are no thousands where a point parts these', () => {
   tellLargeIn({ unit: 1_000_000, name: 'tr', withoutCents: true })
-  expect([fillTxt('{}收入', 2.375), joinTxt('总库存', 2.375)]).toEqual(['2,375收入', '总库存2,375'])
+  expect(fillTxt('{}收入', 2.375)).toBe('2,375收入')
 })

@@ -169,12 +169,6 @@ export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact
 /** What leads from the left to the right in every language, as its arrow does. */
 export const fromToTxt = (from: string, to: string) => apartTxt(`${apartTxt(from)} → ${apartTxt(to)}`)
 
-/** A message put together from texts and figures. */
-export const joinTxt = (...pieces: (string | number)[]) => pieces.filter(piece => piece !== '').map(piece => {
-  const text = translateTxt(String(piece))
-  return text === String(piece) && !/\p{Script=Arabic}/u.test(text) ? apartTxt(piece) : text
-}).join(getLanguage().spaced ? ' ' : '')
-
 /** What is said of one name, or of several. */
 export const ofNamesTxt = (names: readonly string[], text: string) => {
   const [comma, colon] = getLanguage().spaced ? [', ', ': '] : [',', ',']
@@ -183,9 +177,6 @@ export const ofNamesTxt = (names: readonly string[], text: string) => {
 
 /** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
 export const fillTxt = (text: string, ...values: (string | number)[]) => filled(translateTxt(text), values.map(apartTxt)).trim()
-
-/** The word that counts behind a figure, such as '笔'. English has none: there the caption tells what is counted. */
-export const counterTxt = (word: string) => code.value === 'en_US' ? '' : translateTxt(word)
 
 /** The texts that the ready-made controls bring along. */
 const controlTexts = () => ({

@@ -1,5 +1,5 @@
 import type { Reply } from '#model/reply.ts'
-import { joinTxt } from '#src/app/language.ts'
+import { fillTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { device } from '#src/device/device.ts'
 import { pageUrl } from '#src/runtime/address.ts'
@@ -10,7 +10,7 @@ import { txt } from '#src/utils/written.ts'
 export const inviteStaff = (storeName = storage.get('loginInfo')?.ShopName ?? '') => {
   const mobile = storage.get('loginInfo')?.Mobile ?? ''
   return device.sharing.share({
-    title: `${joinTxt(mobile, '邀请您加入店铺[')}${storeName}]`,
+    title: fillTxt('{}邀请您加入店铺[{}]', mobile, storeName),
     path: pageUrl('/pages/personal/pages/personal/wxInvite/wxInvite', { userId: storage.get('userId') ?? 0, storeID: storage.get('loginInfo')?.StoreID ?? 0, storeName, mobile }),
     copied: txt('邀请已复制，请粘贴发送给员工'),
   })

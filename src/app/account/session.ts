@@ -1,6 +1,6 @@
 import { atHome } from '#model/mobile.ts'
 import type { User } from '#model/user.ts'
-import { joinTxt, translateTxt } from '#src/app/language.ts'
+import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { DataConfig } from '#src/datas/dataConfig.ts'
 import { noAnswer } from '#src/datas/http.ts'
 import { httpUser } from '#src/datas/user.ts'
@@ -68,7 +68,7 @@ export const logoutConfirm = async () => {
 }
 
 /** What is said when the server can't be reached, with the number to call. */
-export const notReached = () => joinTxt('无法连接服务器，请稍后再试或拨打', settings.SupportPhone, '反馈')
+export const notReached = () => fillTxt('无法连接服务器，请稍后再试或拨打{}反馈', settings.SupportPhone)
 
 /** Asks whether the server is in service, and tells the person when it is not. Every sign-in begins with it. */
 export const checkServiceState = async (tellAway = () => showToast(notReached(), { duration: 4000, picture: stop })) => {

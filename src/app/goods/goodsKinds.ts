@@ -2,7 +2,7 @@ import type { Product, ProductPage, ProductPageQuery } from '#model/goods.ts'
 import type { Reply } from '#model/reply.ts'
 import { Right } from '#model/rights.ts'
 import { isOutside } from '#src/app/goods/goods.ts'
-import { apartTxt, fillTxt, joinTxt, quantityTxt, textOverflow, translateTxt } from '#src/app/language.ts'
+import { bracketTxt, fillTxt, quantityTxt, textOverflow, translateTxt } from '#src/app/language.ts'
 import { may } from '#src/app/rights.ts'
 import { httpProduct } from '#src/datas/product.ts'
 import { storage } from '#src/runtime/storage.ts'
@@ -63,8 +63,8 @@ export const catalogue: GoodsListKind = {
   selection: () => ({ Zero: (isOn('hideStock') ? 2 : 0) + (isOn('zeroStock') ? 1 : 0), ProductStatus: isOn('showProductStatus') ? -1 : 1 }),
   summary: ({ count, StockAmount, TotalCost }) => {
     const isKeptOnly = isOn('zeroStock') && !isOn('hideStock')
-    const worth = may() ? [`(${joinTxt('总库存', weighedToUnit(StockAmount))} ${apartTxt(`￥${formatNumToUnit(TotalCost)}`)})`] : []
-    return joinTxt(fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count), ...worth)
+    const text = fillTxt(isKeptOnly ? '共{} 种非零库存货品' : '共{} 种货品', count)
+    return may() ? bracketTxt(text, fillTxt('总库存{} {}', weighedToUnit(StockAmount), `￥${formatNumToUnit(TotalCost)}`)) : text
   },
   facts: () => {
     const [isWorthShown, isWholesaleShown, isPurchaseShown] = [may(), may(Right.seeWholesalePrice), !isOn('hidePrice') && may(Right.seePurchasePrice)]

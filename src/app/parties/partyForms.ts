@@ -2,7 +2,7 @@ import { withLabels, type Customer } from '#model/customer.ts'
 import type { Edited, Reply, SavedID } from '#model/reply.ts'
 import type { Supplier } from '#model/supplier.ts'
 import type { TextKind } from '#model/textLimits.ts'
-import { joinTxt } from '#src/app/language.ts'
+import { fillTxt } from '#src/app/language.ts'
 import { hasSpecial, specialRefusal } from '#src/app/parties/partyRules.ts'
 import { withChanges, type Typed } from '#src/app/record.ts'
 import { httpCustomer } from '#src/datas/customer.ts'
@@ -70,7 +70,7 @@ export const customerForm: PartyForm<Customer> = {
   debt: ({ Receivables, InitalReceivables }) => ({ now: Receivables, opening: InitalReceivables }),
   owing: ({ now, opening }) => ({ Receivables: now, InitalReceivables: opening }),
   merged: (today, { loaded, typed }) => ({ LabelID: withLabels(today.LabelID, loaded.LabelID, typed.LabelID) }),
-  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : joinTxt('添加失败:', reasonOf(reply)),
+  refusal: reply => reply.ret === 202 ? txt('客户编号已经存在！') : fillTxt('添加失败:{}', reasonOf(reply)),
   length: { Tel: 'landline' },
   texts: txt({
     name: '客户名称', Code: '客户简码', Address: '送货地址', debt: '应收款', opening: '初始应收款',

@@ -1,5 +1,5 @@
 import { useEntry } from '#src/app/entry.ts'
-import { joinTxt, translateTxt } from '#src/app/language.ts'
+import { fillTxt, translateTxt } from '#src/app/language.ts'
 import { pageState } from '#src/runtime/pages.ts'
 import { onNewDay } from '#src/runtime/today.ts'
 import { serverNow } from '#src/utils/clock.ts'
@@ -23,7 +23,7 @@ const orderRefusal = (startDate: string, endDate: string) => startDate > endDate
 /** The same, and why a range is too long to be asked for. */
 export const rangeRefusal = (startDate: string, endDate: string) => {
   const refusal = checkDate(startDate, endDate)
-  return orderRefusal(startDate, endDate) ?? (refusal ? joinTxt(refusal, '本次查询取消！') : undefined)
+  return orderRefusal(startDate, endDate) ?? (refusal ? fillTxt('{}本次查询取消！', translateTxt(refusal)) : undefined)
 }
 
 /** One of those that a tap chooses. */

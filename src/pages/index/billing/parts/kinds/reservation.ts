@@ -2,7 +2,7 @@ import { reservationRefusal } from '#src/app/document/checks.ts'
 import { printedLines } from '#src/app/document/records.ts'
 import { promisedBelowCost } from '#src/app/document/reserve/belowCost.ts'
 import { printedReservation, reserveOrderInfo } from '#src/app/document/reserve/reserveRecords.ts'
-import { joinTxt, ofNamesTxt } from '#src/app/language.ts'
+import { fillTxt, ofNamesTxt, translateTxt } from '#src/app/language.ts'
 import { troubleOf } from '#src/datas/http.ts'
 import { httpReserveOrder } from '#src/datas/reserve.ts'
 import { txt } from '#src/utils/written.ts'
@@ -27,5 +27,5 @@ export const reservation: GoodsKind = {
     return { send: () => httpReserveOrder.postReserveOrder(info), printed: OrderID => printedReservation({ ...info.ReserveOrder, OrderID }, printedLines(info.ReserveOrderProducts, pageItem), [], customer) }
   },
   saved: txt('保存成功'),
-  troubleOf: reply => joinTxt('操作失败，原因：', troubleOf(reply)),
+  troubleOf: reply => fillTxt('操作失败，原因：{}', translateTxt(troubleOf(reply))),
 }
