@@ -43,7 +43,7 @@ const signedIn = () => storage.get('token') && storage.get('loginInfo') || txt('
 const enterStore = async ({ StoreID, LoginStatus }: User) => {
   const [hasRights, { ret, Data: stores = [] }] = await Promise.all([updataRolejudge(), httpStore.getStoreList()])
   if (!hasRights || ret === 0) return noAnswer
-  if (stores.length ? stores.every(({ Status }) => !Status) : LoginStatus === 0) return txt('siml_stop门店禁用')
+  if (stores.length ? stores.every(({ Status }) => !Status) : LoginStatus === 0) return txt('该门店已被禁用，请联系管理员')
   if (!stores.length) await httpStore.postStoreLogin(StoreID)
 }
 

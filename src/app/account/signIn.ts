@@ -178,7 +178,7 @@ export const goToStore = async (user: User, { noStore, noMobile, home, back }: W
   if (setting.ret !== 200) return translateTxt(troubleOf(setting))
   if (noMobile && !user.Mobile) return noMobile()
   const way = wayOn(user, stores.Data ?? [], back)
-  if (way === 'closed') return translateTxt('siml_stop门店禁用')
+  if (way === 'closed') return translateTxt('该门店已被禁用，请联系管理员')
   if (way === 'choose') return redirectTo('/pages/personal/pages/personal/storeList/storeList?pageTag=1')
   if (way !== 'home') {
     const entered = await enterStore(user, way)

@@ -121,7 +121,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     if (!kind.number.fits(state.mobile)) return kind.number.wrong
     if (!state.code) return txt('请输入短信验证码')
     if (password.length < 6) return txt('请输入6位以上长度的密码')
-    if (password.length > 16) return txt('siml_密码长度')
+    if (password.length > 16) return txt('密码最少为6位，最多为16位')
   }
 
   /** For pages that give an account a number and a password: answers the password's digest once all is in order. */

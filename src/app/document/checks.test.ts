@@ -21,7 +21,7 @@ test('names all goods of which there are too few, each once; goods without stock
 })
 
 test.each([
-  ['more from the card than it holds', saleRefusal, known, { memberDebit: 21 }, 'siml_会员扣款大于余额'],
+  ['more from the card than it holds', saleRefusal, known, { memberDebit: 21 }, '会员卡扣款不能大于会员卡余额'],
   ['more than is due', saleRefusal, known, { memberDebit: 20, realIncome: 21 }, '支付金额不能大于折后应收'],
   ['nothing from a card and points below zero', saleRefusal, { ...known, CardBalance: -5, MemberPoints: -210 }, { memberDebit: 0, realIncome: 40 }, undefined],
   ['less than is due, known by name', saleBalanceRefusal, known, { realIncome: 0 }, undefined],

@@ -179,7 +179,7 @@ export const useSaved = <Item>(
     await isAccepted() && send(async () => (form && await storePictures(form, 'document')) ?? call(), failed)
 
   /** Answers whether the document is gone. */
-  const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('siml_delCfirm单据')) => {
+  const remove = async (call: () => Promise<Reply>, failed: string = txt('删除失败'), question: string = txt('删除后不能恢复单据，是否删除')) => {
     if (!await mayChange('remove')) return false
     // A deletion that got no answer may have taken them out already.
     const goods = entry.mayBeSaved() ? undefined : brought?.()

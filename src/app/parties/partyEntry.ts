@@ -79,7 +79,7 @@ export const usePartyRecord = <T extends PartyRecord>(form: PartyForm<T>, ID: nu
   const remove = async () => {
     const { loaded } = record
     if (!loaded || !await showModal({ content: translateTxt(texts.mayRemove), danger: true })) return
-    if (!await send(() => form.remove(ID), reply => reply.ret === 205 ? txt('siml_已有业务无法删除') : troubleOf(reply, txt('删除失败')))) return
+    if (!await send(() => form.remove(ID), reply => reply.ret === 205 ? txt('已发生业务数据，无法直接删除') : troubleOf(reply, txt('删除失败')))) return
     deleted?.(loaded)
     await finish(txt('删除成功'), navigateBack, 1000)
   }

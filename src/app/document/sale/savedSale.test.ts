@@ -133,9 +133,9 @@ const withCount = (count: number) => form.items.slice(0, 1).map(item => ({ ...it
 test.each<[string | undefined, Partial<GoodsForm>, Partial<Terms>?]>([
   [undefined, {}],
   [undefined, {}, { customer: { ...customer, MemberPoints: -12 } }],
-  ['siml_积分大于可用', { pointDebit: 22 }],
+  ['输入积分不能大于最大可用积分', { pointDebit: 22 }],
   ['输入积分不能大于剩余积分', { pointDebit: 20 }, { customer: { ...customer, MemberPoints: 19 } }],
-  ['siml_会员扣款大于余额', { memberDebit: 100.01 }],
+  ['会员卡扣款不能大于会员卡余额', { memberDebit: 100.01 }],
   ['实收金额不能大于应收金额', { realIncome: 90.01 }],
   ['零售客户/批发客户不能欠款', { memberDebit: 0, realIncome: 119.99 }, counter],
   [undefined, { memberDebit: 0, realIncome: 120 }, counter],

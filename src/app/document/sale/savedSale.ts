@@ -101,7 +101,7 @@ export const changedSale = ({ SalesOrder: before, SaleOrderProducts: linesBefore
   }
 }
 
-const savedPoints = txt({ most: 'siml_积分大于可用', left: '输入积分不能大于剩余积分' })
+const savedPoints = txt({ most: '输入积分不能大于最大可用积分', left: '输入积分不能大于剩余积分' })
 
 /** What speaks against saving an edited sale; the customer has what `customerBefore` says. */
 export const changedSaleRefusal = ({ SaleOrderProducts }: SalesOrderInfo, form: GoodsForm, terms: Terms): Refusal | undefined => {

@@ -21,5 +21,5 @@ test('what speaks against an assembly', () => {
     // Nobody knows yet what is there: the server decides.
     [[line(1, 6)], [line(9, 1)]],
   ].map(([used = [], made = []]) => assemblyRefusal({ used, made })?.text)
-  expect(refusals).toEqual(['请至少添加一件货品', 'siml_不能是相同的货品', '货品数量不能为0', '库存数量不足，当前库存为', undefined])
+  expect(refusals).toEqual(['请至少添加一件货品', '原货品与新货品不能是相同的货品', '货品数量不能为0', '库存数量不足，当前库存为', undefined])
 })

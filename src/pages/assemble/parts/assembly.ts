@@ -51,7 +51,7 @@ export const valueOf = (lines: readonly CartLine[]) => twoDecimal(sum(lines.map(
 
 export const assemblyRefusal = ({ used, made }: Pick<AssemblyForm, Side>): Refusal | undefined => {
   if (!used.length || !made.length) return { text: txt('请至少添加一件货品') }
-  if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) return { text: txt('siml_不能是相同的货品') }
+  if (used.some(({ ProductID }) => made.some(other => other.ProductID === ProductID))) return { text: txt('原货品与新货品不能是相同的货品') }
   if ([...used, ...made].some(({ count }) => !count)) return { text: txt('货品数量不能为0') }
   const short = goodsShort(used.map(withMoney))
   return short.length ? { text: txt('库存数量不足，当前库存为'), short, mayPass: true } : undefined

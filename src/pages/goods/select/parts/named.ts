@@ -74,5 +74,5 @@ export const brands: NamedKind = {
   editable: true,
   text: 'brandName',
   refusal: ({ name }) => name ? undefined : txt('请输入品牌名称'),
-  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制{}字', removeTitle: '提示', remove: '是否删除该品牌', inUse: 'siml_已有业务无法删除' }),
+  words: txt({ add: '添加品牌', edit: '编辑品牌', hint: '品牌名称，限制{}字', removeTitle: '提示', remove: '是否删除该品牌', inUse: '已发生业务数据，无法直接删除' }),
 }

@@ -9,7 +9,7 @@ const types = [[1, 0], [2, 1], [3, 2], [4, 3], [5, 0], [6, 5], [7, 0]]
 test('a category moves with all that is below it, as far as the levels reach', () => {
   const cases: [id: number, parentID: number, refusal?: string][] = [
     [2, 2, 'siml_gdsCatg自身'],
-    [2, 4, 'siml_gdsCatg子类别'],
+    [2, 4, '不能选择类别的子类别作为上级类别'],
     [2, 6, '分类不能超过5级'],
     [2, 5],
     [5, 2],

@@ -21,7 +21,7 @@ const height = (types: readonly ProductType[], id: number): number =>
 export const parentRefusal = (types: readonly ProductType[], { ProductTypeID, ParentID }: ProductType, parentID: number) => {
   if (parentID === ProductTypeID) return txt('siml_gdsCatg自身')
   const line = lineage(types, parentID)
-  if (line.includes(ProductTypeID)) return txt('siml_gdsCatg子类别')
+  if (line.includes(ProductTypeID)) return txt('不能选择类别的子类别作为上级类别')
   const isMove = parentID !== 0 && parentID !== ParentID
   return isMove && line.length + height(types, ProductTypeID) > categoryLevels ? txt('分类不能超过5级') : undefined
 }
