@@ -170,10 +170,8 @@ export const factsTxt = (...facts: (string | undefined)[]) => facts.flatMap(fact
 export const fromToTxt = (from: string, to: string) => apartTxt(`${apartTxt(from)} → ${apartTxt(to)}`)
 
 /** What is said of one name, or of several. */
-export const ofNamesTxt = (names: readonly string[], text: string) => {
-  const [comma, colon] = getLanguage().spaced ? [', ', ': '] : [',', ',']
-  return `${names.map(apartTxt).join(comma)}${colon}${translateTxt(text)}`
-}
+export const ofNamesTxt = (names: readonly string[], text: string) =>
+  names.map(apartTxt).join(getLanguage().spaced ? ', ' : ',') + colonTxt(',') + translateTxt(text)
 
 /** A sentence with names and figures in its places `{}`; each language has them where it wants them. */
 export const fillTxt = (text: string, ...values: (string | number)[]) => filled(translateTxt(text), values.map(apartTxt)).trim()
