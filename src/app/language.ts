@@ -76,7 +76,7 @@ setTranslator(translateTxt, () => getLanguage().tag)
 /** Stands between a name and its value; some pages write a narrow one in Chinese. */
 export const colonTxt = (chinese = '：') => getLanguage().spaced ? ': ' : chinese
 
-/** The name of a value that follows. */
+/** The name of a value that follows in an element of its own: in the same text a sum or a date would be torn in Uyghur, which `detailTxt` prevents. */
 export const labelTxt = (text: string, colon?: string) => translateTxt(text) + colonTxt(colon)
 
 /** A value with its name before it, such as 规格：5L. */
