@@ -1,9 +1,10 @@
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { Product } from '#model/goods.ts'
 import { languageMap as vietnamese } from '#src/static/lang/vi_VN.ts'
 import { formatTime } from '#src/utils/dates.ts'
-import { hands } from './hands.ts'
+import { hands, handsAtTill } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
 
@@ -108,6 +109,33 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
   const [number, names] = [await rows.getByText(`XSD${orderID}`, { exact: true }).boundingBox(), await rows.getByText('ئىستاكان').last().boundingBox()]
   expect(number?.x, 'the number of a document stands before its goods').toBeLessThan(names?.x ?? 0)
 }, 120_000)
+
+/** What stands on the screen, letter by letter from the left. */
+const fromLeft = (shown: Locator) => shown.evaluate(around => {
+  const texts = document.createTreeWalker(around, NodeFilter.SHOW_TEXT)
+  const range = document.createRange()
+  const letters: { letter: string, left: number }[] = []
+  while (texts.nextNode()) {
+    for (const [place, letter] of [...texts.currentNode.textContent ?? ''].entries()) {
+      range.setStart(texts.currentNode, place)
+      range.setEnd(texts.currentNode, place + 1)
+      if (/[\p{L}\d]/u.test(letter)) letters.push({ letter, left: range.getBoundingClientRect().left })
+    }
+  }
+  return letters.sort((a, b) => a.left - b.left).map(({ letter }) => letter).join('')
+})
+
+test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 22'])('%s reads the same on a bill, above its buttons and over the sheet of a line', async name => {
+  const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
+  await store.addGoods({ ProductName: name, Amount: 9 })
+  const { page, screen, pick } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, guestInfo }))
+  await pick(name, '1')
+  const line = screen.locator('main').getByText(name).last()
+  const right = await fromLeft(line)
+  expect(await fromLeft(screen.locator('.party bdi'))).toBe(right)
+  await line.tap()
+  expect(await fromLeft(page.getByRole('dialog').getByRole('heading'))).toBe(right)
+})
 
 test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {
   const { ProductID } = await store.addGoods({ ProductName: 'قەشقەر گۆشلۈك نان 1-دەرىجىلىك', Amount: 9 })
