@@ -65,7 +65,7 @@ test('a shop that is not in China takes the province off its address', async () 
 })
 
 test('Uyghur names run from the right, and are cut at their end, also behind a number or a Latin word, and on phones that speak Chinese or English', async () => {
-  const name = 'ئالىم قادىر Tom 2'
+  const name = 'Lavazza ئالىم قادىر 2'
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
   const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Spec: 'چوڭ 5L', Amount: 9 })
   const sums = { TotalPrice: 9, TotalPriceFinal: 9 }
@@ -82,7 +82,9 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     ['en_US', '/pages/detail/detail', 'ئىستاكان', '350g'],
     ['zh_UEY', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
     ['zh_CN', '/pages/index/orderList/orderList', 'ئىستاكان', '350g'],
-    ['zh_CN', '/pages/index/billing/billing', 'ئالىم', 'Tom'],
+    ['zh_CN', '/pages/index/billing/billing', 'Lavazza', 'ئالىم'],
+    ['zh_CN', '/pages/index/billing/billing?saleButtonTag=3', 'Lavazza', 'ئالىم'],
+    ['zh_UEY', '/pages/index/billing/billing?saleButtonTag=3', 'Lavazza', 'ئالىم'],
     ['zh_CN', '/pages/goods/goods', 'Nescafé', 'قەھۋە'],
     ['zh_CN', `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, 'چوڭ', '5L'],
   ] as const) {
