@@ -150,6 +150,20 @@ test('a member reads what his card and points hold now', async () => {
   await reads('余额:1081.00')
   expect(await screen.innerText()).toMatch(/剩余积分\s*1010\b/)
 
+  openingBalance({ db: road.db, StoreID: store.StoreID }, 'card', MemberID, 0, -5)
+  const uyghur = hands(await store.phone(`/pages/share/shareSalesOrder?orderID=${orderID}`, { ...store.owner, Language: 'zh_UEY' }))
+  const isMinusFirst = await uyghur.screen.getByText('-5.00').evaluate(({ firstChild: text }) => {
+    const placeOf = (sign: string) => {
+      const range = document.createRange()
+      const at = text?.textContent?.indexOf(sign) ?? 0
+      if (text) range.setStart(text, at)
+      if (text) range.setEnd(text, at + 1)
+      return range.getBoundingClientRect().left
+    }
+    return placeOf('-') < placeOf('5')
+  })
+  expect(isMinusFirst).toBe(true)
+
   // What they paid is still named once the store has no members any more.
   road.db.update('membersetting', { ISDiscount: 0, ISPoint: 0 }, { StoreID: store.StoreID })
   await page.reload()

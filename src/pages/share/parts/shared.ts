@@ -4,6 +4,7 @@ import { paidByMember, type SlipRow } from '#src/app/document/sale/slip.ts'
 import { MemberLevelName } from '#src/app/parties/memberLevels.ts'
 import { linkFor } from '#src/runtime/settings.ts'
 import { changeTwoDecimal, figureOf } from '#src/utils/numbers.ts'
+import { txt } from '#src/utils/written.ts'
 
 /** A saved sale as its customer is to see it. */
 export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevancePayOrder: [receipt] }: SaleView, ShopName: string): SaleSlip => {
@@ -16,16 +17,18 @@ export const slipOf = ({ stored: { SalesOrder: order }, saleShipment, relevanceP
   }
 }
 
-/** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and with its `colon`. */
-export const memberRows = ({ stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string, colon = ':'): SlipRow[] => {
+/** What the customer's membership had to do with the sale, and what card and points hold now, in the language of `say` and `detail`. */
+export const memberRows = (
+  { stored: { SalesOrder: order }, customer, memberSetting }: SaleView, say: (text: string) => string, detail = (name: string, value: string) => `${say(name)}:${value}`,
+): SlipRow[] => {
   const { ISDiscount, ISPoint } = memberSetting ?? {}
   // Who is no member any more has still paid so.
   if (!customer.MemberLevel || !ISDiscount && !ISPoint) return paidByMember(order).map(({ label, value }) => ({ label: say(label), value }))
   return [
-    { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: `${say('余额')}${colon}${changeTwoDecimal(customer.CardBalance ?? 0)}` },
+    { label: say(MemberLevelName[customer.MemberLevel - 1] ?? ''), value: detail(txt('余额'), changeTwoDecimal(customer.CardBalance ?? 0)) },
     ...ISPoint ? [{ label: say('剩余积分'), value: figureOf(customer.MemberPoints) }] : [],
     ...ISPoint || order.PointTransPrice ? [
-      { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: `${say('抵扣金额')}${colon}${figureOf(order.PointTransPrice)}` },
+      { label: `${say('扣除积分')} ${figureOf(order.PointPay)}`, value: detail(txt('抵扣金额'), figureOf(order.PointTransPrice)) },
     ] : [],
     ...ISDiscount || order.CardPay ? [{ label: say('会员卡扣款'), value: order.CardPay ? figureOf(order.CardPay) : changeTwoDecimal(0) }] : [],
     ...ISPoint ? [{ label: say('本次消费获得积分'), value: !order.Point && order.PointTransPrice > 0 ? say('本次消费不赠送') : figureOf(order.Point) }] : [],
