@@ -27,8 +27,10 @@ const newPoints = txt({ most: 'siml_积分超抵扣上限', left: '扣除积分�
 /** A member pays with no more than he has, and with no more points than the store allows. Saved sales have other words for it. */
 export const memberRefusal = (form: GoodsForm, terms: Terms, words = newPoints): Refusal | undefined => {
   const { card, points, pointsAtOnce } = limitsOf(form, terms)
-  const text = form.pointDebit > pointsAtOnce ? words.most : form.pointDebit > points ? words.left : form.memberDebit > card && txt('会员卡扣款不能大于会员卡余额')
-  return text ? { text, mayPass: true } : undefined
+  const refusal = (text: string) => ({ text, mayPass: true })
+  if (form.pointDebit > pointsAtOnce) return refusal(words.most)
+  if (form.pointDebit > points) return refusal(words.left)
+  return form.memberDebit > card ? refusal(txt('会员卡扣款不能大于会员卡余额')) : undefined
 }
 
 /** Whether more was paid, however, than is due. */
