@@ -69,7 +69,7 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
   const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Spec: 'چوڭ 5L', Amount: 9 })
   const sums = { TotalPrice: 9, TotalPriceFinal: 9 }
-  const orderID = await store.sell(goods, 1, 9)
+  const orderID = await store.sell(goods, 1, 9, { CustomerID: guestInfo.CustomerID })
   await store.sell(await store.addGoods({ ProductName: 'Nescafé قەھۋە 100g چوڭ قۇتىلىق، شېكەرسىز', Amount: 9 }), 1, 9)
   await store.ask('POST', '/sales/reserveorder', {
     ReserveOrder: { CustomerID: guestInfo.CustomerID, OrderDate: formatTime(), DeliveryDate: formatTime(), ...sums, SettleAccountID: 1 },
@@ -87,6 +87,8 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     ['zh_UEY', '/pages/index/billing/billing?saleButtonTag=3', 'Lavazza', 'ئالىم'],
     ['zh_CN', '/pages/goods/goods', 'Nescafé', 'قەھۋە'],
     ['zh_CN', `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, 'چوڭ', '5L'],
+    ['zh_CN', `/pages/share/shareSalesOrder?orderID=${orderID}`, 'Lavazza', 'ئالىم'],
+    ['zh_UEY', `/pages/share/shareSalesOrder?orderID=${orderID}`, 'Lavazza', 'ئالىم'],
   ] as const) {
     const phone = await store.phone(path, { ...store.owner, Language, guestInfo })
     const shown = phone.locator(top).getByText(first).last()
