@@ -66,6 +66,7 @@ test('a shop that is not in China takes the province off its address', async () 
 
 test('Uyghur names run from the right, and are cut at their end, also behind a number or a Latin word, and on phones that speak Chinese or English', async () => {
   const name = 'Lavazza ئالىم قادىر 2'
+  road.db.update('store', { ShopName: 'Anar دۇكىنى' }, { StoreID: store.StoreID })
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
   const goods = await store.addGoods({ ProductName: 'ئىستاكان 350g چىرايلىق قارا چاي 25kg خالتا', Spec: 'چوڭ 5L', Amount: 9 })
   const sums = { TotalPrice: 9, TotalPriceFinal: 9 }
@@ -89,6 +90,7 @@ test('Uyghur names run from the right, and are cut at their end, also behind a n
     ['zh_CN', `/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`, 'چوڭ', '5L'],
     ['zh_CN', `/pages/share/shareSalesOrder?orderID=${orderID}`, 'Lavazza', 'ئالىم'],
     ['zh_UEY', `/pages/share/shareSalesOrder?orderID=${orderID}`, 'Lavazza', 'ئالىم'],
+    ['zh_CN', '/pages/personal/pages/personal/security/security', 'Anar', 'دۇكىنى'],
   ] as const) {
     const phone = await store.phone(path, { ...store.owner, Language, guestInfo })
     const shown = phone.locator(top).getByText(first).last()
