@@ -131,7 +131,7 @@ const fromLeft = (shown: Locator) => shown.evaluate(around => {
   return letters.sort((a, b) => a.left - b.left).map(({ letter }) => letter).join('')
 })
 
-test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 22'])('%s reads the same on a bill, above its buttons and over the sheet of a line', async name => {
+test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 22', '老王 نان چاي'])('%s reads the same on a bill, above its buttons and over the sheet of a line', async name => {
   const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: name })}`)
   await store.addGoods({ ProductName: name, Amount: 9 })
   const { page, screen, pick } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, guestInfo }))
@@ -141,6 +141,21 @@ test.each(['Bahar بازىرى', 'ئايگۈل (Aygul) 7', 'ئالىم Tom Lee 2
   expect(await fromLeft(screen.locator('.party bdi'))).toBe(right)
   await line.tap()
   expect(await fromLeft(page.getByRole('dialog').getByRole('heading'))).toBe(right)
+})
+
+test('the number of a branch is seen above the buttons, also behind a long Uyghur name with brackets', async () => {
+  const guestInfo = await store.ask<Customer>('GET', `/customer/${await store.ask<number>('POST', '/customer', { Name: 'قەشقەر گۆش دۇكىنى چوڭ بازار (Aygul) 7' })}`)
+  await store.addGoods({ ProductName: '核桃', Amount: 9 })
+  const { screen, pick } = handsAtTill(await store.phone('/pages/index/billing/billing', { ...store.owner, guestInfo }))
+  await pick('核桃', '1')
+  const isSeen = await screen.locator('.party bdi').evaluate(name => {
+    const range = document.createRange()
+    range.selectNodeContents(name)
+    const last = [...name.querySelectorAll('span')].findLast(part => part.textContent)?.firstChild
+    if (last) range.setStart(last, (last.textContent?.length ?? 0) - 1)
+    return range.getBoundingClientRect().left >= name.getBoundingClientRect().left
+  })
+  expect(isSeen).toBe(true)
 })
 
 test('no line of a Uyghur name ends behind the hyphen of its figure, which would look like a minus', async () => {
