@@ -101,7 +101,8 @@ const dropUnseen = (db: Db) => {
   for (const { name: table } of tablesOf(db)) {
     for (const { name: column } of columnsOf(db, table)) {
       if (!/Name|Initials|Spec|Desc|Address|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
-      db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" <> withoutUnseen("${column}")`)
+      // The database looks first where one may stand: to call back for each name of a large store takes seconds.
+      db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" glob '*[\u061c\u200e-\u2069]*' and "${column}" <> withoutUnseen("${column}")`)
     }
   }
 }
