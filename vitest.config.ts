@@ -18,7 +18,11 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['{src,server,model,scripts}/**/*.test.ts'], environment: 'node' },
+        test: {
+          name: 'unit', include: ['{src,server,model,scripts}/**/*.test.ts'], environment: 'node',
+          // As on Windows, only Node knows the zone by its name.
+          env: { TZ: 'Asia/Shanghai', TZDIR: '/nowhere' },
+        },
       },
       {
         extends: true,

@@ -34,7 +34,7 @@ const machineZone = () => {
 /** Nothing where nobody chose a zone: an app that is built somewhere else must not keep the builder's. */
 export const chosenZone = env.TZ || undefined
 if (chosenZone && !isZone(chosenZone)) reject('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
-// Decides every day that the server works out, and also what SQLite calls local.
+// Decides every day that the server works out.
 env.TZ ||= machineZone()
 
 /** Everything that an installation can set, with its default. */

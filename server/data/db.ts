@@ -38,6 +38,8 @@ export const openDb = (file: string, { readOnly = false } = {}) => {
   sqlite.function('withoutUnseen', { deterministic: true }, text => withoutUnseen(String(text)))
   sqlite.function('readAs', { deterministic: true }, code => JSON.stringify(readAs(String(code ?? ''))))
   sqlite.function('cents', { deterministic: true }, amount => cents(Number(amount)))
+  // The Unix seconds of a local time. SQLite's own `utc` and `localtime` ask the system, and Windows knows no zone by its name.
+  sqlite.function('instant', { deterministic: true }, time => Date.parse(String(time)) / 1000)
   const statements = new Map<string, StatementSync>()
   const columns = new Map<string, Set<string>>()
 

@@ -86,7 +86,7 @@ export const memberLog = (call: Call, asked: z.infer<typeof logQuery>, OperatorI
   ]
   return pageOf<MemberLog>(call, {
     from, where,
-    columns: `${columns}, CustomerName, OperatorID, unixepoch(OrderDate, 'utc') as Created`,
+    columns: `${columns}, CustomerName, OperatorID, instant(OrderDate) as Created`,
   }, asked)
 }
 

@@ -44,7 +44,7 @@ export const statementRoutes = [
     const { StartAmount = 0, EndAmount = 0 } = db.get<Pick<CustomerStatement, 'StartAmount' | 'EndAmount'>>(debts, ...values) ?? {}
     const ReFundAmount = cents(db.get<{ Added: number }>(`select total(Price * Sign) as Added from (${documents})`, ...values)?.Added ?? 0)
     const items = db.all<StatementItem>(`
-      select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, ${collected} as Collected, unixepoch(OrderDate, 'utc') as Created
+      select TypeID, OrderTypeName, OrderID, round(Price, 2) as Price, ${collected} as Collected, instant(OrderDate) as Created
       from (${documents} ${newestFirst} limit ?5 offset ?6) as document ${newestFirst}`, ...values, limit, offset)
     const Amount = db.get<{ Rows: number }>(`select count(*) as Rows from (${documents})`, ...values)?.Rows ?? 0
     return { ...done<CustomerStatement>({ StartAmount, EndAmount, ReFundAmount, IncomeAmount: cents(StartAmount + ReFundAmount - EndAmount), items }), Amount }

@@ -51,7 +51,7 @@ export const transferRoutes = [
     }
     const page = pageOf<AccountTransfer>(call, {
       ...source,
-      columns: `*, replace(substr(OrderDate, 1, 10), '-', '') as OrderDatetime, unixepoch(OrderDate, 'utc') as Created, ${accountNamed('FromAccountID')} as FromAccount, ${accountNamed('TargetAccountID')} as TargetAccount`,
+      columns: `*, replace(substr(OrderDate, 1, 10), '-', '') as OrderDatetime, instant(OrderDate) as Created, ${accountNamed('FromAccountID')} as FromAccount, ${accountNamed('TargetAccountID')} as TargetAccount`,
       order: 'OrderDate desc, AccountTransferID desc',
     }, asked)
     return { ...page, Sum: totals<{ Sum: number }>(call, { ...source, columns: 'round(total(Amount), 2) as Sum' })?.Sum }

@@ -80,7 +80,7 @@ const warned = `
 
 /** When goods were last counted in a warehouse, or in any (?5 = 0), in Unix seconds; 0 = never. */
 const lastChecked = (goods: string) => `coalesce((
-  select max(unixepoch(OrderDate, 'utc')) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
+  select instant(max(OrderDate)) from productcheckstockdetail as counted cross join productcheckstock using (StoreID, OrderID)
   where counted.StoreID = ${goods}.StoreID and counted.ProductID = ${goods}.ProductID and ?5 in (0, productcheckstock.WarehouseID)
 ), 0)`
 

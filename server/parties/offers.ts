@@ -14,7 +14,7 @@ import { del, get, post, type Call } from '#server/requests/http.ts'
 
 /** What the customer was billed last for each of his goods, and when. His own bills are few; those of one goods may be many. */
 const billed = `
-  select ProductID, Price as LastOrderPrice, unixepoch(max(OrderDate), 'utc') as LastOrderDate
+  select ProductID, Price as LastOrderPrice, instant(max(OrderDate)) as LastOrderDate
   from salesorder cross join saleorderproduct using (StoreID, OrderID)
   where salesorder.StoreID = ?1 and CustomerID = ?2 group by ProductID`
 

@@ -13,7 +13,7 @@ export const newID = () => randomInt(1, 2 ** 48 - 1)
 
 /** Lists ask for days; offers and orders keep the moment in Unix seconds. */
 export const createdWithin = (from: string, to: string, column = 'Created'): Condition =>
-  [`date(${column}, 'unixepoch', 'localtime') between ? and ?`, from || '0000', to || '9999']
+  [`${column} between instant(? || 'T00:00:00') and instant(? || 'T23:59:59')`, from || '0000', to || '9999']
 
 /** The unit in which a store counts goods that it offers. */
 export const unitOf = ({ db, StoreID }: Call, { ProductID, ProductName }: Pick<Product, 'ProductID' | 'ProductName'>) => db.get<{ unitName: string }>(`

@@ -114,7 +114,7 @@ const remove = (call: Call, AssembleID: number): Reply => {
 }
 
 /** Dates travel as Unix seconds. */
-const columns = `*, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
+const columns = `*, instant(OrderDate) as OrderDate, instant(Created) as Created`
 
 export const assemblyRoutes = [
   post('/productassemble', sent, (call, assembly) => created(save(call, assembly)), everyone),

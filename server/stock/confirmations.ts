@@ -175,7 +175,7 @@ const filter = (call: Call, asked: z.infer<typeof query>, table: string, numbers
 
 const routes = (way: Way) => {
   const { Kind, sign, place, paths } = way
-  const columns = `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created`
+  const columns = `*, WarehouseID as ${place}, 0 as GroupID, 0 as Status, instant(OrderDate) as OrderDate, instant(Created) as Created`
   return [
     get(paths.number, call => done(nextNumber(call, Kind)), everyone),
 
@@ -183,7 +183,7 @@ const routes = (way: Way) => {
     post(paths.waiting, query, (call, asked) => {
       const { Data, ...page } = pageOf<WaitingRow>(call, {
         columns: `ROrderID as OrderID, ROrderID, Source, WarehouseID, WarehouseID as ${place}, 0 as GroupID, group_concat(ProductName) as ProductNames, OperatorID, CounterpartyName,
-          unixepoch(posting.OrderDate, 'utc') as OrderDate, iif(${hasMoved}, 2, 3) as Status`,
+          instant(posting.OrderDate) as OrderDate, iif(${hasMoved}, 2, 3) as Status`,
         from: `${namedGoods} join posting on posting.StoreID = goods.StoreID and Kind = Source and posting.OrderID = ROrderID`,
         where: [['Rest <> 0 and Rest * ? > 0', sign], ...filter(call, asked, 'posting', 'ROrderID')],
         group: 'Source, ROrderID, WarehouseID',

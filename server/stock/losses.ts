@@ -90,7 +90,7 @@ export const lossRoutes = [
       asked.ProductName !== '' && [holds('ProductName'), folded(asked.ProductName)],
     ]
     const { Data: rows, Amount } = pageOf<ScrapOrder>(call, {
-      columns: `*, ${specOf('scraporder')}, unixepoch(Created, 'utc') as Created,
+      columns: `*, ${specOf('scraporder')}, instant(Created) as Created,
         (select UserName from user where UserID = Operator) as OperatorName`,
       from, where, order: 'OptionalDate desc, ScrapOrderID desc',
     }, asked)

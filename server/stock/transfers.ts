@@ -93,7 +93,7 @@ const progress = (moved: string, all: string) => `(
 const toLeave = 'total(iif(Units < 0, -Units, 0))'
 
 /** Dates of transfers travel as Unix seconds. */
-const columns = `*, OrderID as ID, unixepoch(OrderDate, 'utc') as OrderDate, unixepoch(Created, 'utc') as Created,
+const columns = `*, OrderID as ID, instant(OrderDate) as OrderDate, instant(Created) as Created,
   ${progress('total(iif(Units < 0, Rest - Units, 0))', toLeave)} as OutStatus, ${progress('total(iif(Units > 0, Units - Rest, 0))', toLeave)} as InStatus`
 
 const query = z.object({
