@@ -1,13 +1,13 @@
 import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
-import { defineConfig, type Plugin, type Rolldown } from 'vite'
+import { defineConfig, normalizePath, type Plugin, type Rolldown } from 'vite'
 
 /** All modules that some of them can't do without, those included. Worked out once: a build asks for each module. */
 const neededBy = (...files: string[]) => {
   let needed: Set<string> | undefined
   return (modules: Rolldown.ChunkingContext) => {
     if (needed) return needed
-    needed = new Set(files.map(file => resolve(file)))
+    needed = new Set(files.map(file => normalizePath(resolve(file))))
     for (const module of needed) for (const imported of modules.getModuleInfo(module)?.importedIds ?? []) needed.add(imported)
     return needed
   }
@@ -15,7 +15,7 @@ const neededBy = (...files: string[]) => {
 const forSignIn = neededBy('src/main.ts', 'src/pages/login/login.vue')
 /** The page of customers who follow a link to their sale. */
 const forGuests = neededBy('src/guests/main.ts')
-const guests = resolve('src/guests')
+const guests = normalizePath(resolve('src/guests'))
 
 /**
  * Where a file's first line asks for it, newer browsers ready its functions while it comes, beside the page. All others ready each one
