@@ -33,7 +33,8 @@ const machineZone = () => {
 }
 /** Nothing where nobody chose a zone: an app that is built somewhere else must not keep the builder's. */
 export const chosenZone = env.TZ || undefined
-if (chosenZone && !isZone(chosenZone)) reject('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
+// Windows takes CST for the time of Chicago.
+if (chosenZone && (chosenZone === 'CST' || !isZone(chosenZone))) reject('TZ', 'there is no such time zone; all of China has Asia/Shanghai')
 // Decides every day that the server works out.
 env.TZ ||= machineZone()
 

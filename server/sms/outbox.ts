@@ -41,7 +41,8 @@ const endAll = (running: ChildProcess) => {
 }
 
 const handTo = (program: string): SendSms => async message => {
-  const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], detached: true })
+  // Windows would open a window for it.
+  const running = spawn(program, { stdio: ['pipe', 'ignore', 'inherit'], detached: process.platform !== 'win32' })
   // A program that doesn't read on has its reasons: what counts is how it ends.
   running.stdin.on('error', () => {}).end(JSON.stringify(message))
   let isLate = false
