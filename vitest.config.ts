@@ -28,8 +28,8 @@ export default defineConfig({
         extends: true,
         test: { ...roads, name: 'roads', include: ['tests/**/*.road.ts'] },
       },
-      // What older browsers do otherwise, and taps that take the cursor out of its field. Where CHROMIUM names a browser, that one alone is driven.
-      ...process.env.CHROMIUM ? [] : [{
+      // What older browsers do otherwise, and taps that take the cursor out of its field. Where CHROMIUM names a browser, that one alone is driven, as Edge is on Windows.
+      ...process.env.CHROMIUM || process.platform === 'win32' ? [] : [{
         extends: true as const,
         test: { ...roads, name: 'older', include: ['tests/{enlarged,everyPage,figures,pages,pickers,typing}.road.ts'], env: { CHROMIUM: 'older' } },
       }],

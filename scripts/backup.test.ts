@@ -28,8 +28,8 @@ test('a copy that is made while phones sell opens, with its pictures, and every 
     while (selling) replies.add((await ask(`/salesorderinfo/${Token}`, sale)).ret)
   })
   const file = join(testFolder(), 'store.tgz')
-  // Somebody else who may write there waits for the books.
-  symlinkSync(rest, `${file}.part`)
+  // Somebody else who may write there waits for the books; on Windows only an administrator could.
+  if (process.platform !== 'win32') symlinkSync(rest, `${file}.part`)
   const backup = spawn(process.execPath, ['scripts/backup.ts', file], { env: { ...process.env, DATA_DIR: folder }, stdio: 'inherit' })
   expect(await once(backup, 'exit')).toEqual([0, null])
   selling = false

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs'
+import { copyFileSync, cpSync, mkdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { extract } from 'tar'
 import { expect, test } from 'vitest'
@@ -12,7 +12,7 @@ const finished = async (platform: 'android' | 'ios', template: string, web: stri
   mkdirSync(join(folder, platform, web), { recursive: true })
   await extract({ file: `node_modules/@capacitor/cli/assets/${template}.tar.gz`, cwd: join(folder, platform) })
   copyFileSync('index.html', join(folder, platform, web, 'index.html'))
-  symlinkSync(resolve('public'), join(folder, 'public'))
+  cpSync('public', join(folder, 'public'), { recursive: true })
   for (let time = 0; time < 2; time++) {
     const { status, stderr } = spawnSync(process.execPath, [resolve('scripts/shell.ts')], {
       cwd: folder, env: { ...process.env, CAPACITOR_PLATFORM_NAME: platform, API_URL: 'https://shop.example/salesapi/' }, encoding: 'utf8',

@@ -154,7 +154,7 @@ export const idleEntries = (sources: readonly string[], packs: Readonly<Record<s
  */
 const check = () => {
   if (process.argv.includes('--sort')) return sortPacks()
-  const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts', 'scripts/shell.ts'], { exclude: ['src/static/lang/**', '**/*.test.ts'] }).sort()
+  const files = globSync(['src/**/*.{ts,vue}', 'model/**/*.ts', 'server/**/*.ts', 'scripts/shell.ts'], { exclude: ['src/static/lang/**', '**/*.test.ts'] }).map(file => file.replaceAll('\\', '/')).sort()
   const sources = files.map(file => readFileSync(file, 'utf8'))
   const texts = files.flatMap((file, at) => readTexts(file, sources[at] ?? '').map(text => ({ ...text, place: `${file}:${text.line}` })))
   const keys = Map.groupBy(texts.filter(({ mend }) => !mend), ({ text }) => text)

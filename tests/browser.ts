@@ -34,6 +34,8 @@ const bring = async () => {
 
 const find = async (chosen = 'newest'): Promise<LaunchOptions> => {
   if (!(chosen in versions)) return { executablePath: chosen }
+  // Windows brings one along.
+  if (process.platform === 'win32' && chosen === 'newest') return { channel: 'msedge' }
   if (process.platform !== 'linux' || process.arch !== 'x64') throw new Error('The tests need Chromium: name its file in the setting CHROMIUM.')
   if (!existsSync(folder)) await bring()
   return { executablePath: join(folder, chosen), env: { ...process.env, LD_LIBRARY_PATH: join(folder, 'lib'), FONTCONFIG_FILE: join(folder, 'fonts.conf') } }

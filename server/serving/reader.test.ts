@@ -9,7 +9,7 @@ import { testFolder } from '#server/testing/testProcess.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
 /** Asks beside the counter of a store that is kept in a file, once `open` has written it. */
-const startAsking = (rests?: number) => {
+const startAsking = (rests = 1000) => {
   const file = join(testFolder(), 'store.db')
   const { db, StoreID, owner } = startTestStore()
   const read = startReader(file, rests)

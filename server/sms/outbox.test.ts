@@ -8,7 +8,7 @@ import { testFolder } from '#server/testing/testProcess.ts'
 
 const message = { To: '13900000001', Text: '您的验证码是123456' }
 
-test('messages go to the program or the address that takes them on; else they wait in a file, and no code is printed', async () => {
+test('messages go to the address that takes them on; else they wait in a file, and no code is printed', async () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => { vi.restoreAllMocks() })
@@ -25,12 +25,6 @@ test('messages go to the program or the address that takes them on; else they wa
   }
   expect(readdirSync(join(dataDir, 'outbox')).map(file => statSync(join(dataDir, 'outbox', file)).size < 3e6)).toEqual([true, true])
 
-  const program = join(dataDir, 'carrier')
-  writeFileSync(program, `#!/bin/sh\ncat > ${dataDir}/taken\n`)
-  chmodSync(program, 0o700)
-  await send(program)
-  expect(JSON.parse(readFileSync(join(dataDir, 'taken'), 'utf8'))).toEqual(message)
-
   const taken: unknown[] = []
   const carrier = createServer(async (request, reply) => {
     taken.push(JSON.parse(Buffer.concat(await request.toArray()).toString()))
@@ -45,7 +39,16 @@ test('messages go to the program or the address that takes them on; else they wa
   await expect(send(join(dataDir, 'nothing'))).rejects.toThrow('短信没有发出去')
 })
 
-test('a program that hangs is ended with all that it has started, whatever it says to that', async () => {
+test.skipIf(process.platform === 'win32')('a script of the shell takes messages on', async () => {
+  const dataDir = testFolder()
+  const program = join(dataDir, 'carrier')
+  writeFileSync(program, `#!/bin/sh\ncat > ${dataDir}/taken\n`)
+  chmodSync(program, 0o700)
+  await outbox({ dataDir, gateway: program, perDay: 9 })(message)
+  expect(JSON.parse(readFileSync(join(dataDir, 'taken'), 'utf8'))).toEqual(message)
+})
+
+test.skipIf(process.platform === 'win32')('a script of the shell that hangs is ended with all that it has started, whatever it says to that', async () => {
   const said = vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => {

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
@@ -7,7 +8,8 @@ import { onTestFinished } from 'vitest'
 /** A folder that is gone after the test. */
 export const testFolder = () => {
   const folder = mkdtempSync(join(tmpdir(), 'vantrel-'))
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  // Windows keeps what a process still holds that is about to end.
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }))
   return folder
 }
 
