@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { digestOf, hashPassword } from '#server/accounts/passwords.ts'
 import { createStore } from '#server/stores/newStore.ts'
 import { hands } from './hands.ts'
-import { hears, proveNumber, startRoad, top } from './road.ts'
+import { askForSms, hears, loseAnswer, proveNumber, smsCode, startRoad, top } from './road.ts'
 
 let closed = false
 const road = await startRoad({
@@ -131,6 +131,28 @@ test('a forgotten password gives way to a new one', async () => {
 
   await signIn('13900000001', 'abc12345')
   await at('index/index')
+})
+
+test('the code that came by SMS stays good where its answer got lost, and where another one is refused', async () => {
+  const page = await road.phone()
+  const { tap, type } = hands(page)
+  const askAgain = async () => {
+    await tap('忘记密码')
+    await askForSms(road, page, '13900000001')
+  }
+  road.db.run('delete from attempt')
+  await page.goto(road.url)
+  await tap('立即登录')
+  await loseAnswer(page, '**/verifycode/sms/**')
+  await askAgain()
+  await hears(page, '网络异常')
+  await page.goBack()
+  await askAgain()
+  await hears(page, '请求太频繁')
+  await type('请输入图形验证码', '1')
+  await type('请输入短信验证码', smsCode(road))
+  await tap('下一步')
+  await hears(page, '短信验证码验证成功')
 })
 
 test('outside WeChat the link leads on after a sign-in with a number', async () => {

@@ -50,7 +50,8 @@ export const useVerification = (name: keyof typeof kinds) => {
   provedBefore[name] = proved
 
   const loadPicture = async () => {
-    const reply = await httpVerifyCode.getImageCode(state.Guid)
+    // All pictures go by the name of the first that served, and so do the codes: the last one sent stays good, whatever is refused or lost after it.
+    const reply = await httpVerifyCode.getImageCode(proved.accepted || state.Guid)
     if (reply.Data) Object.assign(state, { Guid: reply.Data.Guid, imgCode: reply.Data.Code })
     else void tell(troubleOf(reply))
   }
