@@ -48,16 +48,16 @@ export const newImageCode = ({ db }: Call, known: string, Code: string) => {
   return Guid
 }
 
-/** One try for each picture. */
+/** One try for each picture. The right one may come again, since its answer may get lost. */
 export const passImageCode = ({ db }: Call, Guid: string, typed: string) => {
-  const right = db.run("update imagecode set Passed = 1, Code = '' where Guid = ? and Code = ? and Code <> '' and Created >= ?", Guid, typed.trim(), steadyTime(db, lifetime)) === 1
+  const right = db.run("update imagecode set Passed = 1 where Guid = ? and Code = ? and Code <> '' and Created >= ?", Guid, typed.trim(), steadyTime(db, lifetime)) === 1
   if (!right) db.run("update imagecode set Code = '' where Guid = ?", Guid)
   return right
 }
 
 /** A passed image code is good for one SMS. */
 export const spendImageCode = ({ db }: Call, Guid: string) =>
-  db.run('update imagecode set Passed = 0 where Guid = ? and Passed = 1 and Created >= ?', Guid, steadyTime(db, lifetime)) === 1
+  db.run("update imagecode set Passed = 0, Code = '' where Guid = ? and Passed = 1 and Created >= ?", Guid, steadyTime(db, lifetime)) === 1
 
 type Sending = 'sent' | 'tooSoon' | 'tooOften'
 

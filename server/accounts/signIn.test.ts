@@ -117,6 +117,16 @@ test('codes run out: one SMS for an image code and a minute, five wrong tries, t
   expect((await signIn('13900000001', digest('A'))).Msg).toContain('10分钟后')
 })
 
+test('the right digits of a picture stay right until they have brought an SMS: their answer may get lost', async () => {
+  const { ask, db } = person()
+  const { Data } = await ask<ImageCode>('GET', '/verifycode/image/0')
+  const { Code: ImageCode } = db.get<{ Code: string }>('select Code from imagecode') ?? {}
+  const check = async () => (await ask('POST', '/verifycode/image/check', { Guid: Data?.Guid, ImageCode })).ret
+  expect([await check(), await check()]).toEqual([200, 200])
+  await ask('GET', `/verifycode/sms/${Data?.Guid}/13900000001/1`)
+  expect(await check()).toBe(203)
+})
+
 test('ten thousand wrong passwords from elsewhere keep nobody out of his shop', async () => {
   const { app, db, register, prove, ask } = person()
   await register('13900000001', digest('A'))

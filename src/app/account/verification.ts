@@ -75,7 +75,7 @@ export const useVerification = (name: keyof typeof kinds) => {
     if (!kind.number.fits(state.mobile)) return void tell(kind.number.wrong)
     if (!state.imgCodeTxt) return void tell(txt('请输入图形验证码'))
     // The picture has served, or never came.
-    if (state.Guid === NewImageCode) return refuse(txt('图形验证码错误'))
+    if (state.Guid === NewImageCode) return refuse(txt('请输入图形验证码'))
     state.asked = true
     const refusal = await whileLoading(translateTxt('正在发送验证码'), async () => {
       const { ret } = await httpVerifyCode.postImageCode({ ImageCode: state.imgCodeTxt, Guid: state.Guid })
