@@ -226,6 +226,7 @@ export const proveOwner = async (road: Pick<Awaited<ReturnType<typeof startRoad>
   }).not.toBe('')
   await dialog.getByRole('button', { name: '获取验证码' }).tap()
   await hears(page, '验证码已发送')
+  await dialog.getByRole('button', { name: /^\(\d+s\)获取验证码/ }).waitFor()
   await type('输入短信验证码', smsCode(road))
   return dialog.getByRole('button', { name: '删除', exact: true })
 }

@@ -62,7 +62,7 @@ export const kinds = {
     number: { maxlength: 'anyPhone', fits: mobile => mayKeepMobile(mobile, storage.get('loginInfo')?.Mobile), wrong: txt('请输入正确手机号') },
     placeholders: txt({ mobile: '手机号码', imgCodeTxt: '输入图形验证码', code: '输入短信验证码' }),
     ask: txt('获取验证码'),
-    wait: txt('获取验证码'),
+    wait: txt('{}获取验证码'),
     missingCode: txt('请输入短信验证码'),
     resumes: false,
   },

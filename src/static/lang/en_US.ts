@@ -145,6 +145,7 @@ export const languageMap: Record<string, string> = {
   '{}秒后可重新获取短信验证码': 'You can get a new SMS code in {} seconds',
   '{}笔': '{} document(s)',
   '{}获取短信验证码': '{} Get SMS Code',
+  '{}获取验证码': '{} Get Code',
   '{}邀请你加入[{}]': '{} invites you to join [{}]',
   '{}邀请您加入店铺[{}]': '{} Invites you to join the store [{}]',
   '{}销售业绩': 'Sales by {}',

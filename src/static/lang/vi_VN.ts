@@ -145,6 +145,7 @@ export const languageMap: Record<string, string> = {
   '{}秒后可重新获取短信验证码': 'Có thể lấy lại mã SMS sau {} giây',
   '{}笔': '{} phiếu',
   '{}获取短信验证码': '{} Lấy mã SMS',
+  '{}获取验证码': '{} Lấy mã',
   '{}邀请你加入[{}]': '{} mời bạn tham gia [{}]',
   '{}邀请您加入店铺[{}]': '{} Mời bạn tham gia cửa hàng [{}]',
   '{}销售业绩': 'Doanh số: {}',
