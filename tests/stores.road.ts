@@ -127,6 +127,20 @@ test('a switch whose answer gets lost leaves the phone in its store, and nothing
   await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
 })
 
+test('whoever goes back while he is led into another store gets there all the same, and chooses none a second time', async () => {
+  const page = await store.phone(home, store.signIn(store.owner.userId))
+  const { screen, tap } = hands(page)
+  await page.route('**/store/login/*', async call => {
+    await page.evaluate(() => history.back())
+    await call.continue()
+  }, { times: 1 })
+  await tap('切换门店')
+  await tap('晨光二店')
+  await screen.getByRole('heading', { name: '晨光二店' }).waitFor()
+  await tap('货品查询')
+  await hands(page).reads('无记录')
+})
+
 test('what is entered in one tab stays out of the store that another tab has gone on to', async () => {
   const first = await store.phone('/pages/goods/crud/add', store.signIn(store.owner.userId))
   const { tap, field } = hands(first)

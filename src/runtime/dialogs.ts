@@ -79,9 +79,9 @@ export const whileLoading = async <T>(message: string, work: () => Promise<T>) =
 }
 
 /** Nobody leaves a page that saves: it could not tell of a failure, and what was typed would be gone. */
-export const whileSaving = <T>(work: () => Promise<T>) => {
+export const whileSaving = <T>(work: () => Promise<T>, message = say(txt('保存中'))) => {
   const release = holdPage()
-  const saved = whileLoading(say(txt('保存中')), work)
+  const saved = whileLoading(message, work)
   if (indicator) indicator.holdsKeys = true
   return saved.finally(release)
 }
