@@ -33,6 +33,12 @@ const enter = async (boss: Page, mobile: string, name: string, password = 'abc12
   await screen.getByRole('button', { name: '添加', exact: true }).dblclick()
 }
 
+test('a number with a letter in it isn\'t taken for a shorter one', async () => {
+  const boss = await store.phone(`${personal}/userManage/userManage`)
+  await enter(boss, '139000000a1', '小李')
+  await hears(boss, '请输入正确的手机号码')
+})
+
 test('a seller is taken on and sells without seeing profits; what his role and his job allow ends with the next tap', async () => {
   await store.addGoods({ ProductName: '苹果', RetailPrice: 5, PurchaseCost: 3, InitialStock: 100, Amount: 100 })
   const boss = await store.phone(`${personal}/userManage/userManage`)
