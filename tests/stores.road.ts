@@ -143,6 +143,15 @@ test('whoever goes back while he is led into another store gets there all the sa
   await hands(page).reads('无记录')
 })
 
+test('an owner who is in the store where he works is told to enter his own one before he opens another', async () => {
+  const userId = store.employ('老周', 4)
+  createStore(road.db, userId, { ShopName: '老周小店', IndustryID: 3 })
+  const page = await store.phone('/pages/personal/pages/personal/storeList/storeList', store.signIn(userId))
+  await hands(page).reads('老周小店')
+  await hands(page).tap('添加')
+  await hears(page, '请先进入自己的店铺')
+})
+
 test('what is entered in one tab stays out of the store that another tab has gone on to', async () => {
   const first = await store.phone('/pages/goods/crud/add', store.signIn(store.owner.userId))
   const { tap, field } = hands(first)

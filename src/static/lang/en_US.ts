@@ -1493,6 +1493,7 @@ export const languageMap: Record<string, string> = {
   '请先用您账号的手机号通过短信验证': 'Please verify your account\'s mobile number by SMS first',
   '请先绑定手机后再解绑': 'Please bind a mobile number before unbinding',
   '请先进入店铺': 'Please enter a store first',
+  '请先进入自己的店铺': 'Please enter your own store first',
   '请先进入该店铺，再修改它的信息': 'Please enter this store before you edit its information',
   '请先选择打印机': 'Please select a printer first',
   '请先选择报价货品': 'Please select products to quote first',

@@ -1493,6 +1493,7 @@ export const languageMap: Record<string, string> = {
   '请先用您账号的手机号通过短信验证': 'Vui lòng xác nhận số điện thoại của tài khoản qua SMS trước',
   '请先绑定手机后再解绑': 'Vui lòng liên kết số điện thoại trước khi gỡ liên kết',
   '请先进入店铺': 'Vui lòng vào một cửa hàng trước',
+  '请先进入自己的店铺': 'Vui lòng vào cửa hàng của chính mình trước',
   '请先进入该店铺，再修改它的信息': 'Vui lòng vào cửa hàng này rồi mới sửa thông tin',
   '请先选择打印机': 'Vui lòng chọn máy in trước',
   '请先选择报价货品': 'Vui lòng chọn sản phẩm báo giá trước',
