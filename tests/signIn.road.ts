@@ -313,6 +313,7 @@ test.each([
   await out.tap('我的')
   await out.tap('退出')
   await out.confirm()
+  await hears(out.page, '退出中')
   await out.at('login/login')
   // In all tabs.
   await hands(phone).at('login/login')

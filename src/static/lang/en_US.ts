@@ -1788,6 +1788,7 @@ export const languageMap: Record<string, string> = {
   '连接蓝牙中': 'Connecting to Bluetooth...',
   '连锁店铺': 'Chain Stores',
   '退出': 'Exit',
+  '退出中': 'Logging out...',
   '退出登录': 'Log Out',
   '退回会员卡': 'Back to member card',
   '退回会员卡和积分的金额不能大于其支付的金额': 'Card and points cannot get back more than they paid',

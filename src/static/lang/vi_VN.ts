@@ -1788,6 +1788,7 @@ export const languageMap: Record<string, string> = {
   '连接蓝牙中': 'Đang kết nối Bluetooth',
   '连锁店铺': 'Chuỗi cửa hàng',
   '退出': 'Thoát',
+  '退出中': 'Đang đăng xuất',
   '退出登录': 'Đăng xuất',
   '退回会员卡': 'Hoàn vào thẻ thành viên',
   '退回会员卡和积分的金额不能大于其支付的金额': 'Số tiền hoàn vào thẻ và điểm không được lớn hơn số tiền đã thanh toán bằng chúng',
