@@ -9,7 +9,7 @@ test.skipIf(process.platform === 'win32')('data that belong to somebody else are
   const file = join(folder, 'store.db')
   writeFileSync(file, '')
   chmodSync(file, 0o640)
-  const look = () => ownerInTheWay([join(folder, 'missing'), file])
+  const look = () => ownerInTheWay([join(folder, 'missing'), join(folder, 'too long to look at'.repeat(20)), file])
   expect(look()).toBeUndefined()
   vi.spyOn(process, 'getuid').mockReturnValue(4321)
   expect(look()).toMatch(/store\.db belongs to .+ with rights 640/)

@@ -1,4 +1,4 @@
-import { accessSync, constants, statSync } from 'node:fs'
+import { accessSync, constants, existsSync, statSync } from 'node:fs'
 
 const named = (uid: number) => uid ? `user ${uid}` : 'root'
 
@@ -16,8 +16,10 @@ export const ownerInTheWay = (paths: readonly string[]) => {
   const runner = process.getuid?.()
   if (!runner) return
   for (const path of paths) {
-    const found = statSync(path, { throwIfNoEntry: false })
-    if (!found || found.uid === runner && isOpen(path)) continue
+    // What lies in a closed folder can't be looked at either: the error names that.
+    if (!existsSync(path)) continue
+    const found = statSync(path)
+    if (found.uid === runner && isOpen(path)) continue
     return `${path} belongs to ${named(found.uid)} with rights ${(found.mode & 0o777).toString(8)}, and the server runs as ${named(runner)}`
   }
 }
