@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pinNotices } from '#server/seed/notices.ts'
 import { hands, handsAtTill } from './hands.ts'
 import { hears, startRoad, top } from './road.ts'
 import { openStore } from './store.ts'
@@ -223,4 +224,11 @@ test('each board of notices stands where it was left', async () => {
   await body.evaluate(main => { main.scrollTop = 90 })
   await screen.getByRole('tab', { name: '系统公告' }).tap()
   await expect.poll(place).toBe(200)
+})
+
+test('the service welcomes people in the language of their phone', async () => {
+  pinNotices(road.db, store.StoreID, store.owner.userId, new Date())
+  const { screen, reads } = hands(await store.phone('/pages/personal/pages/personal/systemNotice/systemNotice', { ...store.owner, Language: 'en_US' }))
+  await screen.getByText('Welcome to Vantrel').tap()
+  await reads(/Three steps/)
 })

@@ -1,8 +1,8 @@
 import type { Db } from '#server/data/db.ts'
 import { seconds, stamp } from '#server/requests/fields.ts'
 
-const welcome = `<p>欢迎使用Vantrel。三步就能开始：</p>
-<p>1. 在“货品”里录入货品和价格；</p><p>2. 用“进货”登记到店的货品，库存随之增加；</p><p>3. 用“出货”开单收款，欠款、库存和利润自动算好。</p>`
+/** Phones look it up whole. */
+const welcome = '<p>欢迎使用Vantrel。三步就能开始：</p><p>1. 在“货品”里录入货品和价格；</p><p>2. 用“进货”登记到店的货品，库存随之增加；</p><p>3. 用“出货”开单收款，欠款、库存和利润自动算好。</p>'
 
 const ofTheStore = [
   [24, '月底盘点', '本月最后一天打烊后盘点，请当班同事留下来帮忙，约一小时。'],
