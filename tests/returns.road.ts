@@ -55,6 +55,7 @@ test('what comes back of a sale on credit lowers the debt, and the next return o
   expect(await owes(CustomerID)).toBe(230)
 
   await page.locator(`${top}[data-route="pages/detail/sales/saleOrder/saleOrder"]`).waitFor()
+  await reads('￥230.00')
   await tap('退货')
   await page.locator(billing).waitFor()
   await reads('￥330.00')
