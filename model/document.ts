@@ -1,4 +1,4 @@
-import type { Versioned } from './reply.ts'
+import type { Flag, Versioned } from './reply.ts'
 
 /** The letter codes of documents. A document's number is shown as its code and its `OrderID`. */
 export type DocumentTypeCode =
@@ -61,6 +61,8 @@ export interface TradeOrder extends Versioned {
   ProductNames: string
   /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the receipt or payment paid of it. */
   OpenAmount?: number
+  /** 1 = settled by a receipt or a payment. */
+  IsRepayment?: Flag
 }
 
 /** What every line of a sale, a purchase or their returns says of its goods. */

@@ -202,6 +202,29 @@ test('a receipt is made to settle two sales, shows them, and lets them go when i
   expect(await unpaid()).toEqual(sales)
 })
 
+test('a saved sale says what its customer still owes of it, whatever has paid it', async () => {
+  const cloth = await store.addGoods({ ProductName: '棉布', RetailPrice: 100, Amount: 9 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '裁缝铺' })
+  const [account] = await store.ask<SettleAccount[]>('GET', '/settleaccounts')
+  const pay = (Pay: number, SalesOrderIDs?: string) => store.ask('POST', '/collectionorder', { CustomerID, Pay, SalesOrderIDs, SettleAccountID: account?.SettleAccountID })
+  const [settled, orderID] = [await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1]), await sell({ CustomerID, TotalPriceFinal: 100 }, [cloth, 1])]
+  await pay(100, String(settled))
+
+  const { page, screen, reads } = await open('saleOrder', orderID)
+  const owed = () => screen.locator('.page-foot').getByText(/^欠款/).allTextContents()
+  await expect.poll(owed).toEqual(['欠款：￥100.00'])
+  await page.route('**/repaymentorderbysalesorder/**', route => route.abort())
+  await page.goto(`${road.url}/#/pages/detail/sales/saleOrder/saleOrder?orderID=${settled}`)
+  await reads(`XSD${settled}`)
+  expect(await owed()).toEqual([])
+  await pay(60)
+  await page.goBack()
+  await expect.poll(owed).toEqual(['欠款：￥40.00'])
+  await pay(40)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect.poll(owed).toEqual([])
+})
+
 test('what is typed of a parcel that could not be saved with its sale outlives a reload', async () => {
   const { page, field, tap } = hands(await store.phone(`/pages/index/billing/express?orderId=${await sell({ ExpressID: 'SF7' }, [await store.addGoods({ ProductName: '火腿', Amount: 9 }), 1])}`))
   await field('快递公司').fill('顺丰')

@@ -17,9 +17,10 @@ import { knownOrder, purchase, purchaseReturn, storedLines, type Trade } from '#
 import { purchaseBack, removeReturn, shownReturnable } from '#server/trade/returns.ts'
 
 const stored = (call: Call, trade: Trade) => {
-  const PurchaseOrder = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
+  const { SettledBy, ...order } = knownOrder<PurchaseRow>(call, trade, Number(call.params.order))
   return done<PurchaseOrderInfo>({
-    PurchaseOrder, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, PurchaseOrder.OrderID), Returnable: shownReturnable(call, purchaseBack, trade, PurchaseOrder),
+    PurchaseOrder: { ...order, IsRepayment: SettledBy ? 1 : 0 }, PurchaseOrderProducts: storedLines<PurchaseOrderProduct>(call, trade, order.OrderID),
+    Returnable: shownReturnable(call, purchaseBack, trade, order),
   })
 }
 

@@ -17,9 +17,9 @@ export const due = ({ amountReceivable, otherIncome, ExpendTakenOff = 0, Earnest
 export const openOf = (form: Amounts) => Math.max(0, sum([due(form), -form.deductibleAmount, -form.memberDebit, -form.realIncome]))
 
 /** What stands above the buttons: with extra fees, another sum is due than the discounted amount that `name` means; after a deposit, what is still to be paid. */
-export const dueLine = (form: Amounts, name: string) => {
-  if (form.EarnestPay) return { name: txt('待付款'), amount: openOf(form), owed: 0 }
-  return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? name === '折后应付' ? txt('应付') : txt('应收') : name, amount: due({ ...form, returned: 0 }), owed: openOf(form) }
+export const dueLine = (form: Amounts, name: string, owed = openOf(form)) => {
+  if (form.EarnestPay) return { name: txt('待付款'), amount: owed, owed: 0 }
+  return { name: form.otherIncome?.otherIncomeAmount || form.ExpendTakenOff ? name === '折后应付' ? txt('应付') : txt('应收') : name, amount: due({ ...form, returned: 0 }), owed }
 }
 
 /** The same for goods that come back: what isn't given back lowers the debt of whoever has one. */
