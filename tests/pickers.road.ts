@@ -206,6 +206,13 @@ test('a receipt settles the sales that were ticked, and the one that was looked 
 
   await at('index/billing/billing')
   expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
+  // Who looks at them again without a network keeps what he has chosen.
+  await page.route('**/customerarrearage/**', route => route.abort())
+  await tap('添加关联销售单')
+  await tap('确认保存')
+  await at('index/billing/billing')
+  expect(await screen.getByRole('textbox', { name: '金额' }).inputValue()).toBe('84.00')
+  await page.unroute('**/customerarrearage/**')
   await tap('再记一笔')
   await hears(page, '保存单据成功')
   expect(await owed()).toBe(3)

@@ -87,7 +87,7 @@ export const forgetDebts = (form: SettleForm, party: Party) => {
 }
 
 /** Takes the answer of the list of unpaid documents. What was linked and isn't offered any more was settled elsewhere. Who has typed an instalment hears that another sum is asked for. */
-export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed?: number) => {
+export const linkDebts = (form: SettleForm, debtParty = 0, relevanceOrderList?: DebtRow[], owed = form.owed) => {
   if (!relevanceOrderList) return
   const typed = form.totalAmount === linkedDebt(form) ? 0 : form.totalAmount
   Object.assign(form, withDebts(form, { relevanceOrderList, debtParty, owed }))

@@ -26,7 +26,8 @@ export interface Debts {
 /** The unpaid documents of a party, with marks on those that a payment is to settle. */
 export const useDebts = ({ linked, own, read, owed: owedThen, answer, key, detail }: Debts) => {
   const state = pageState({ linked, chosen: linked.filter(({ selected }) => selected).map(({ OrderID }) => OrderID) })
-  const unpaid = shallowRef<DebtRow[]>([])
+  /** Until they were read, those that were offered before: the answer goes by them too. */
+  const unpaid = shallowRef(state.linked)
   const owed = ref(owedThen)
   /** There are some, but the party has as much to its credit. */
   const isCovered = ref(false)

@@ -40,7 +40,7 @@ export const payment: SettlementKind<ChosenSupplier> = {
       payment.party = supplier
     }
     // Other than that of a receipt, its amount stays as it was typed: saving says where the two don't agree.
-    const { relevancePurchasePayList: rows, owed } = storage.take('relevancePurchasePayArr') ?? {}
+    const { relevancePurchasePayList: rows, owed = payment.salePayment.owed } = storage.take('relevancePurchasePayArr') ?? {}
     if (rows) Object.assign(payment.salePayment, { relevanceOrderList: rows.filter(({ selected }) => selected), owed })
   },
   listed: ({ party: { SupplierID } }) => ({ SupplierID }),
