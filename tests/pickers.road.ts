@@ -276,6 +276,15 @@ test.each([
   await at('index/billing/billing')
 })
 
+test('who has chosen nothing may leave the picker before its goods have come', async () => {
+  const { page, tap, at } = await openBill(1)
+  await page.route('**/product/warehouse/list/page/**', () => {})
+  await tap('选择货品')
+  await at('index/billing/selectGoods/selectGoods')
+  await tap('选好了')
+  await at('index/billing/billing')
+})
+
 test('goods that were entered from the picker of a sale are found there at once, though the phone threw the page away while the camera was open', async () => {
   const { page, tap, at, field, reads } = handsAtTill(await store.phone('/pages/index/billing/billing?hover=0&saleButtonTag=1'))
   await tap('选择货品')
