@@ -17,12 +17,14 @@ test('goods of a category, goods found by their initials and a customer\'s quote
   const stock = { InitialStock: 100, Amount: 100 }
   await store.addGoods({ ProductName: '矿泉水 330ml', RetailPrice: 1.5, WholesalePrice: 1.2, ProductTypeID: drinks, ...stock })
   const rice = await store.addGoods({ ProductName: '东北大米', RetailPrice: 58, WholesalePrice: 55, ...stock })
-  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '音乐盒礼品店', CustomerType: 0 })
+  const CustomerID = await store.ask<number>('POST', '/customer', { Name: '音乐盒礼品店', CustomerType: 0, Receivables: -400 })
   await store.ask('POST', '/customer/offer', { ProductID: rice.ProductID, TargetID: CustomerID, WholesalePrice: 48 })
 
   const { page, screen, tap, reads, row, at } = await openBill(1)
   await tap(/^客户/)
   await screen.getByRole('searchbox').fill('yyh')
+  // He has paid in advance: only what is owed stands out.
+  expect(await row('音乐盒礼品店').getByText('￥-400.00').evaluate(sum => getComputedStyle(sum).fontWeight)).toBe('400')
   await row('音乐盒礼品店').getByRole('button').tap()
 
   await tap('选择货品')
