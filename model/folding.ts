@@ -23,6 +23,16 @@ export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 /** Whether a text runs from right to left: a Uyghur one, also behind a figure or a Latin brand. Behind Chinese words, Uyghur ones are a part of a Chinese text. */
 export const runsFromRight = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
+/** A figure with what it is measured in, or with those that follow it: 5 kg, 100%, 150×200cm. */
+const measures = /[¥￥]?\d[\d.,:：]*(?:%|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
+
+/**
+ * Amid Uyghur words, 150×200cm would read 200cm×150: a sign before it keeps it whole. No line breaks behind such a hyphen as that of 1-دەرىجىلىك: it would
+ * look like minus one.
+ */
+export const withWholeSizes = (text: string) =>
+  isUyghur(text) ? text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060').replace(measures, '\u200e$&') : text
+
 /** A text with its Uyghur words in Latin letters, since receipt printers have no others: "نان" gives "nan". */
 export const inLatin = (text: string) => unjoined(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latin[letter] ?? letter)
 

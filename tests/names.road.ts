@@ -213,6 +213,27 @@ test('the size of Uyghur goods is never torn, whether it stands behind their nam
   expect(faults).toEqual([])
 })
 
+test('sizes are read from the left amid Uyghur words, wherever they stand', async () => {
+  const goods = [
+    ['ئەدىيال', '150×200cm', '150×200cm'],
+    ['گۈرۈچ', '5-10 kg', '5-10 kg'],
+    ['تېلېۋىزور', '4×M30', '4×M30'],
+    ['60×40cm ئەينەك', '', '60×40cm'],
+    ['قەنت 12×250g / قاپ', '', '12×250g'],
+    ['تاختا 30 * 20 دانە', '', '30 * 20'],
+    ['可乐 كولا', '500ml', '500ml'],
+    ['دورا', '1:500 ml', '1:500 ml'],
+  ] as const
+  for (const [ProductName, Spec] of goods) await store.addGoods({ ProductName, Spec, Amount: 9 })
+  const rows = (await store.phone('/pages/printBarcode/printBarcode')).locator(top)
+  const faults: string[] = []
+  for (const [name, , size] of goods) {
+    const read = await fromLeft(rows.getByText(/\p{Script=Arabic}+/u.exec(name)?.[0] ?? '').first())
+    if (!read.includes(size.replace(/[^\p{L}\d]/gu, ''))) faults.push(`${size} reads ${read}`)
+  }
+  expect(faults).toEqual([])
+})
+
 test('on a phone that speaks Chinese a Uyghur remark runs from the right in its field too', async () => {
   const orderID = await store.sell(await store.addGoods({ ProductName: 'نان', Amount: 9 }), 1, 2, { Desc: 'ئەتە 2 خالتا (25kg) ئەۋەتىڭ' })
   const phone = await store.phone(`/pages/detail/sales/saleOrder/saleOrder?orderID=${orderID}`)

@@ -208,7 +208,7 @@ test('the picture of a sale tears no figure of a Uyghur name from its unit', asy
       if (pen) Object.assign(pen, { direction, textAlign: 'left', font: '15px sans-serif' }).fillText(text, 5, 50)
       return canvas.toDataURL()
     }
-    const plain = name.slice(0, drawn.replace(/[\u2066-\u2069]/g, '').length)
+    const plain = name.slice(0, drawn.replace(/\p{Default_Ignorable_Code_Point}/gu, '').length)
     return { isRight: drawIn('ltr', drawn) === drawIn('rtl', plain), isTorn: drawIn('ltr', drawn) === drawIn('ltr', plain) }
   }, name)
   expect(looks).toEqual({ isRight: true, isTorn: false })

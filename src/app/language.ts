@@ -2,7 +2,7 @@ import { readonly, shallowRef } from 'vue'
 import Locale from 'vant/es/locale'
 import type { LanguageTag } from '#model/language.ts'
 import { walkInNames, firstAccounts, firstUnits, mainWarehouseName } from '#model/firstNames.ts'
-import { folded, isUyghur, runsFromRight, withoutMarks } from '#model/folding.ts'
+import { folded, isUyghur, runsFromRight, withoutMarks, withWholeSizes } from '#model/folding.ts'
 import { filled } from '#model/reply.ts'
 import { storage } from '#src/runtime/storage.ts'
 import { setTranslator } from '#src/runtime/translate.ts'
@@ -155,12 +155,12 @@ const signs = { rtl: '\u2067', ltr: '\u2068' }
 
 /**
  * A name, a figure or another piece in its own direction, wherever it stands: on every phone Uyghur names would take along what stands beside them, and be torn
- * at their figures. No line breaks behind such a hyphen as that of 1-دەرىجىلىك: it would look like minus one.
+ * at their figures.
  */
 export const apartTxt = (piece: string | number = '') => {
   const text = typeof piece === 'number' ? figureOf(piece) : piece
   const isApart = text !== '' && getLanguage().rightToLeft || isUyghur(text)
-  return isApart ? `${signs[directionOf(text)]}${text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060')}\u2069` : text
+  return isApart ? `${signs[directionOf(text)]}${withWholeSizes(text)}\u2069` : text
 }
 
 /** Short facts in one line, each in its own direction; what is missing is left out. */
