@@ -2,8 +2,12 @@
 export const withoutMarks = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
-/** A text without the signs for its direction, and against a line break, that nobody sees: they come along with a name that is copied from a page. Those that join letters or pictures belong to it. */
-export const withoutUnseen = (text: string) => text.replace(/[\p{Bidi_Control}\u2060]/gu, '')
+/**
+ * A text without the signs for its direction, and for or against a line break, that nobody sees: they come along with a name that is copied from a page, a chat or
+ * a file. Those that join letters or pictures belong to it; Chinese and Latin letters are never joined.
+ */
+export const withoutUnseen = (text: string) =>
+  text.replace(/[\p{Bidi_Control}\u00ad\u200b\u2060-\u2064\ufeff]|[\u200c\u200d](?!\p{Extended_Pictographic}|[^\P{L}\p{Script=Han}\p{Script=Latin}])/gu, '')
 
 /** Signs that receipt printers lack, as they can be written. */
 const instead: Partial<Record<string, string>> = { '¹': '1', '²': '2', '³': '3', '€': 'EUR', '¥': '￥', '«': '"', '»': '"' }

@@ -41,6 +41,7 @@ test.each([
 
 test.each([
   ['a name that was copied from a page', '\u2067ئالما 1-\u2060دەرىجىلىك\u2069', 'ئالما 1-دەرىجىلىك'],
+  ['a name from a chat', '\ufeff八\u200d宝\u00ad粥\u200b', '八宝粥'],
   ['a code from a chat', '\u202d6901234567892\u202c', '6901234567892'],
   ['a form', JSON.stringify({ name: '\u200eTrà\u200f', size: 2 }), '{"name":"Trà","size":2}'],
   ['what joins pictures and letters', '👨‍👩‍👧 می‌خواهم ❤️', '👨‍👩‍👧 می‌خواهم ❤️'],

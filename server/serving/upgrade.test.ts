@@ -92,12 +92,12 @@ const withRows = () => {
 
 test('names and codes lose the signs that nobody sees, unless another one differs in nothing else', () => {
   const { db, row } = withRows()
-  row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200eCY', BarCode: '\u20686901\u2069' })
+  row('product', { ProductName: '\u2067ئالما\u2069', Initials: '\u200bCY', BarCode: '\u20686901\u2069' })
   for (const BarCode of ['6902', '6902\u202c']) row('product', { BarCode })
   row('salesreturnorderproduct', { StoreID: 1, OrderID: 1, OrderProductID: 1, ProductName: '\u200e茶', Spec: '2\u2060瓶', BarCode: '6902\u202c' })
-  row('expressorder', { ExpressID: '\u202dSF1\u202c' })
+  row('expressorder', { ExpressID: '\ufeffSF1\u202c' })
   for (const UnitName of ['瓶', '瓶\u200e', '\u200f箱']) row('unit', { UnitName })
-  db.exec('pragma user_version = 28')
+  db.exec('pragma user_version = 29')
   bringUpToDate(db)
   expect(db.get('select ProductName, Initials from product')).toEqual({ ProductName: 'ئالما', Initials: 'CY' })
   expect(db.all<{ BarCode: string }>('select BarCode from product order by ProductID').map(({ BarCode }) => BarCode)).toEqual(['6901', '6902', '6902\u202c'])

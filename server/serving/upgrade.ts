@@ -100,9 +100,9 @@ const dropUnseen = (db: Db) => {
   trimCodes(db)
   for (const { name: table } of tablesOf(db)) {
     for (const { name: column } of columnsOf(db, table)) {
-      if (!/Name|Initials|Spec|Desc|Address|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
+      if (!/Name|Initials|Spec|Desc|Address|Linkman|BarCode|ExpressID/.test(column) || table === 'product' && column === 'BarCode') continue
       // The database looks first where one may stand: to call back for each name of a large store takes seconds.
-      db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" glob '*[\u061c\u200e-\u2069]*' and "${column}" <> withoutUnseen("${column}")`)
+      db.run(`update or ignore "${table}" set "${column}" = withoutUnseen("${column}") where "${column}" glob '*[\u00ad\u061c\u200b-\u2069\ufeff]*' and "${column}" <> withoutUnseen("${column}")`)
     }
   }
 }
@@ -223,6 +223,8 @@ const steps: readonly Partial<Record<'before' | 'after', (db: Db) => void>>[] = 
     db.run('insert or ignore into seed (Name) select value from json_each(?)', JSON.stringify([...names, 'memberSetting', 'messages']))
     db.exec('drop table if exists storeseed; drop table if exists saleslabel')
   } },
+  // Names and codes lost some of the signs that nobody sees: the next step takes them all.
+  {},
   { after: dropUnseen },
 ]
 
