@@ -248,6 +248,12 @@ test('goods of a supplier that this shop has in another unit are looked at, or e
   await hears(page, '保存单据成功')
   expect((await store.ask<Product[]>('GET', '/products')).filter(({ ProductName }) => ProductName.includes('矿泉水'))).toMatchObject([{ Amount: 2 }])
 
+  const enlarged = await store.phone(`/pages/detail/purchases/purchaseOrder/purchaseReserveOrder?orderID=${soda}&StoreID=${seller}`, { ...store.owner, Language: 'vi_VN' }, { viewport: { width: 360, height: 640 } })
+  await enlarged.addStyleTag({ content: 'html { font-size: 200% !important }' })
+  await enlarged.getByRole('switch').tap()
+  await hands(enlarged).tap('Xác nhận lưu')
+  await expect.poll(async () => (await enlarged.getByRole('option').first().boundingBox())?.y, { message: 'with large letters the ways out are in sight' }).toBeLessThan(600)
+
   const next = await take(soda)
   const choice = (name: string) => next.page.getByRole('option', { name })
   await next.page.getByRole('dialog').getByText('苏打水”（规格：5L').waitFor()
