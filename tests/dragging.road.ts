@@ -87,3 +87,17 @@ test('a finger that slides over a list turns to the next one, but not where it m
     return chosen()
   }).not.toBe(first)
 })
+
+test.each([
+  ['report/pages/report/reportInventoryWarning/reportInventoryWarning', '短缺', '超出'],
+  ['personal/pages/personal/systemNotice/systemNotice', '店内公告', '系统公告'],
+])('a finger that slides back over %s turns to the last list, and stays on the page', async (route, last, before) => {
+  const { page, screen, at } = hands(await store.phone('/pages/index/index'))
+  await at('index/index')
+  await page.goto(`${road.url}/#/pages/${route}`)
+  await screen.getByRole('tab', { name: last }).tap()
+  await drag(page, [100, 400], [200, 0])
+  await screen.getByRole('tab', { name: before, selected: true }).waitFor()
+  await page.waitForTimeout(500)
+  await at(route)
+})
