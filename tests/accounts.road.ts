@@ -126,6 +126,15 @@ test('the flow goes on over several pages, and shows what was corrected in one o
   expect(await store.ask<OtherIncome>('GET', `/otherincomegetbyorderid/${orders[0]}`)).toMatchObject({ Pay: 6, BillPic: expect.stringMatching(/^uploadfile/) })
 })
 
+test('accounts that begin alike can be told apart where money is booked', async () => {
+  for (const number of ['1234', '5678']) await add(`建设银行卡${number}`)
+  for (const address of ['/pages/index/billing/billing?saleButtonTag=3', '/pages/personal/pages/personal/memberSetting/memberRecharge?rechange=1']) {
+    const { tap, reads } = await open(address)
+    await tap(/^账户/)
+    await reads('建设银行卡5678')
+  }
+})
+
 test('staff see neither what lies in the accounts nor what moved', async () => {
   const clerk = store.signIn(store.employ('小李', 3))
   for (const address of ['account', 'flow?id=1&name=x']) {
