@@ -1805,6 +1805,7 @@ export const languageMap: Record<string, string> = {
   '退货单': 'Return Order',
   '退货单属于原单据的客户或供应商，不能更换': 'A return belongs to the customer or supplier of its original order and cannot be given to another',
   '退货抵扣': 'Offset by returns',
+  '退货数量不能大于库存数量，当前货品库存为{}': 'The return quantity cannot exceed the inventory quantity. The current inventory for this product is {}',
   '退货金额不能大于这些货品原来的成交金额': 'The return cannot be worth more than these goods were traded for',
   '退货金额超过了货品标价和客户报价，请从原销售单退货': 'This is more than the list price or the customer\'s quotation. Please start the return from its sales order',
   '送货地址': 'Delivery Address',

@@ -1805,6 +1805,7 @@ export const languageMap: Record<string, string> = {
   '退货单': 'Đơn trả hàng',
   '退货单属于原单据的客户或供应商，不能更换': 'Đơn trả hàng thuộc về khách hàng hoặc nhà cung cấp của đơn gốc, không thể thay đổi',
   '退货抵扣': 'Trừ do trả hàng',
+  '退货数量不能大于库存数量，当前货品库存为{}': 'Số lượng trả không được lớn hơn tồn kho, tồn kho hiện tại là {}',
   '退货金额不能大于这些货品原来的成交金额': 'Giá trị trả hàng không được lớn hơn số tiền đã giao dịch của các hàng này',
   '退货金额超过了货品标价和客户报价，请从原销售单退货': 'Số tiền trả hàng cao hơn giá niêm yết và báo giá của khách. Vui lòng trả hàng từ đơn bán gốc',
   '送货地址': 'Địa chỉ giao hàng',
