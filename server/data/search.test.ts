@@ -1,7 +1,9 @@
+import { DatabaseSync } from 'node:sqlite'
 import { expect, test } from 'vitest'
 import type { Customer } from '#model/customer.ts'
 import type { ProductPage } from '#model/goods.ts'
 import type { SalesOrderPage } from '#model/sales.ts'
+import { anyHolds } from '#server/data/search.ts'
 import { openTestBooks } from '#server/testing/books.ts'
 import { startTestStore } from '#server/testing/testing.ts'
 
@@ -44,4 +46,12 @@ test('the documents of a party are found by the name that it has today, and by t
   }
   for (const SupplierName of ['景德镇', '田园']) expect((await api('POST', '/purchaseordersbypagedate/0', { ...page, SupplierName })).Data).toHaveLength(1)
   expect((await api('POST', '/sales/reserveorder/list', { Status: -1 })).Data).toMatchObject([{ CustomerName: 'Đại Phát' }])
+})
+
+test('only names with marks cost a search a call for each', () => {
+  const db = new DatabaseSync(':memory:')
+  const called: unknown[] = []
+  db.function('folded', text => called.push(text))
+  db.prepare(`select * from (select '茶杯 Cup' as Name, '6901' as Code union all select 'Trà', '6902') where ${anyHolds(['Name', 'Code'], "'cup'")}`).all()
+  expect(called).toEqual(['Trà\n6902'])
 })

@@ -1,5 +1,5 @@
-/** Plain letters and Chinese characters bear no marks: SQLite folds them by itself, several times as fast as a call for each row. */
-const foldedColumn = (column: string) => `iif(${column} glob '*[^ -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
+/** Plain letters and Chinese characters bear no marks, and nor does what `anyHolds` writes between columns: SQLite folds them by itself, several times as fast as a call for each row. */
+const foldedColumn = (column: string) => `iif(${column} glob '*[^\n -~一-龥]*', folded(${column}), lower(replace(${column}, ' ', '')))`
 
 /** Whether a column holds what somebody looks for, as `folded` leaves it. An empty search finds everything. */
 export const holds = (column: string, wanted = '?') => `instr(${foldedColumn(column)}, ${wanted})`
