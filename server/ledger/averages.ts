@@ -159,7 +159,11 @@ export const renewCosts = (books: Books, moved: readonly { ItemID: number, Order
       if (!came) continue
       const walk = follow(ItemID, at.OrderDate, at)
       walkTo(walk, at)
-      for (const arrival of walk.arrivals) if (arrival.AssembleID === at.AssembleID) arrival.Price = Price
+      for (let place = walk.next; ; place++) {
+        const arrival = walk.arrivals[place]
+        if (!arrival || isAfter(arrival, at)) break
+        arrival.Price = Price
+      }
     }
   }
   for (const [ProductID, walk] of walks) finish(books, ProductID, walk)
