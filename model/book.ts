@@ -1,4 +1,7 @@
-/** What travels for the book of a store: its first one has no mark, and each deletion of the store's data begins another. Records of earlier builds have none. */
+/**
+ * What travels for the book of a store: its first one has no mark, and each deletion of the store's data begins another.
+ * Records of earlier builds have none.
+ */
 export const bookName = (Book?: string) => Book || 'first'
 
 /** So begin the marks of the books that stores were given when their server was restored from a backup. */

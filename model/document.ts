@@ -59,7 +59,10 @@ export interface TradeOrder extends Versioned {
   WarehouseID: number
   /** Joined by commas. */
   ProductNames: string
-  /** From the server: what is still owed of it, less what its returns took off; once it is settled, what the receipt or payment paid of it. */
+  /**
+   * From the server: what is still owed of it, less what its returns took off;
+   * once it is settled, what the receipt or payment paid of it.
+   */
   OpenAmount?: number
   /** 1 = settled by a receipt or a payment. */
   IsRepayment?: Flag

@@ -3,8 +3,8 @@ export const withoutMarks = (text: string) =>
   text.normalize('NFD').replace(/[\u0300-\u036f]/g, '').normalize('NFC').replaceAll('đ', 'd').replaceAll('Đ', 'D')
 
 /**
- * A text without the signs for its direction, and for or against a line break, that nobody sees: they come along with a name that is copied from a page, a chat or
- * a file. Those that join letters or pictures belong to it; Chinese and Latin letters are never joined.
+ * A text without the signs for its direction, and for or against a line break, that nobody sees: they come along with a name that
+ * is copied from a page, a chat or a file. Those that join letters or pictures belong to it; Chinese and Latin letters are never joined.
  */
 export const withoutUnseen = (text: string) =>
   text.replace(/[\p{Bidi_Control}\u00ad\u200b\u2060-\u2064\ufeff]|[\u200c\u200d](?!\p{Extended_Pictographic}|[^\P{L}\p{Script=Han}\p{Script=Latin}])/gu, '')
@@ -14,8 +14,10 @@ const instead: Partial<Record<string, string>> = { '¹': '1', '²': '2', '³': '
 
 /** Uyghur letters as Latin ones, and their marks. What isn't written among those is empty. */
 const latin: Partial<Record<string, string>> = {
-  ا: 'a', ە: 'e', ب: 'b', پ: 'p', ت: 't', ج: 'j', چ: 'ch', خ: 'x', د: 'd', ر: 'r', ز: 'z', ژ: 'zh', س: 's', ش: 'sh', غ: 'gh', ف: 'f', ق: 'q',
-  ك: 'k', ک: 'k', گ: 'g', ڭ: 'ng', ل: 'l', م: 'm', ن: 'n', ھ: 'h', ه: 'h', و: 'o', ۇ: 'u', ۆ: 'o', ۈ: 'u', ۋ: 'w', ې: 'e', ى: 'i', ی: 'i', ي: 'y',
+  ا: 'a', ە: 'e', ب: 'b', پ: 'p', ت: 't', ج: 'j', چ: 'ch', خ: 'x', د: 'd', ر: 'r',
+  ز: 'z', ژ: 'zh', س: 's', ش: 'sh', غ: 'gh', ف: 'f', ق: 'q',
+  ك: 'k', ک: 'k', گ: 'g', ڭ: 'ng', ل: 'l', م: 'm', ن: 'n', ھ: 'h', ه: 'h',
+  و: 'o', ۇ: 'u', ۆ: 'o', ۈ: 'u', ۋ: 'w', ې: 'e', ى: 'i', ی: 'i', ي: 'y',
   ئ: '', '\u0640': '', '\u060c': ',', '\u061b': ';', '\u061f': '?',
 }
 
@@ -24,15 +26,18 @@ const unjoined = (text: string) => text.replace(/[\ufb50-\ufdff\ufe70-\ufefc]/g,
 
 export const isUyghur = (text: string) => /\p{Script=Arabic}/u.test(text)
 
-/** Whether a text runs from right to left: a Uyghur one, also behind a figure or a Latin brand. Behind Chinese words, Uyghur ones are a part of a Chinese text. */
+/**
+ * Whether a text runs from right to left: a Uyghur one, also behind a figure or a Latin brand.
+ * Behind Chinese words, Uyghur ones are a part of a Chinese text.
+ */
 export const runsFromRight = (text: string) => /^\P{Script=Han}*\p{Script=Arabic}/u.test(text)
 
 /** A figure with what it is measured in, or with those that follow it: 5 kg, 100%, 150×200cm. */
 const measures = /[¥￥]?\d[\d.,:：]*(?:%|\s?[-–~×*+/]\s?(?=\d)|[-–~×*+/]?(?=[\p{Script=Latin}\p{Script=Han}])|\s(?=[a-z]{1,2}\b))/giu
 
 /**
- * Amid Uyghur words, 150×200cm would read 200cm×150: a sign before it keeps it whole. No line breaks behind such a hyphen as that of 1-دەرىجىلىك: it would
- * look like minus one.
+ * Amid Uyghur words, 150×200cm would read 200cm×150: a sign before it keeps it whole. No line breaks behind such a hyphen as that
+ * of 1-دەرىجىلىك: it would look like minus one.
  */
 export const withWholeSizes = (text: string) =>
   isUyghur(text) ? text.replace(/\d-(?=\p{Script=Arabic})/gu, '$&\u2060').replace(measures, '\u200e$&') : text
@@ -40,7 +45,10 @@ export const withWholeSizes = (text: string) =>
 /** A text with its Uyghur words in Latin letters, since receipt printers have no others: "نان" gives "nan". */
 export const inLatin = (text: string) => unjoined(text.normalize('NFC')).replace(/[\u0600-\u06ff]/g, letter => latin[letter] ?? letter)
 
-/** A text as receipt printers write it: they lack most letters with marks, and give the others twice the room. For signs that nobody sees they would print question marks. */
+/**
+ * A text as receipt printers write it: they lack most letters with marks, and give the others twice the room.
+ * For signs that nobody sees they would print question marks.
+ */
 export const printable = (text: string) => inLatin(text)
   .replace(/\p{Default_Ignorable_Code_Point}/gu, '')
   .replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutMarks)
@@ -54,5 +62,10 @@ const alike: Partial<Record<string, string>> = { ک: 'ك', ی: 'ى', ي: 'ى', �
 
 const inOneWriting = (text: string) => unjoined(text).replace(/[کیيهھئ]/g, letter => alike[letter] ?? letter)
 
-/** A text as searches compare it: in small letters, without their marks, and without blanks and signs that nobody sees: these come along with what is copied from a page. */
-export const folded = (text: string) => (unmarked.test(text) ? text : inOneWriting(withoutMarks(text))).toLowerCase().replace(/[\p{Zs}\p{Default_Ignorable_Code_Point}]/gu, '')
+/**
+ * A text as searches compare it: in small letters, without their marks, and without blanks and signs that nobody sees:
+ * these come along with what is copied from a page.
+ */
+export const folded = (text: string) => (unmarked.test(text) ? text : inOneWriting(withoutMarks(text)))
+  .toLowerCase()
+  .replace(/[\p{Zs}\p{Default_Ignorable_Code_Point}]/gu, '')

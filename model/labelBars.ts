@@ -18,7 +18,10 @@ export const ean13Modules = 95
 
 const bytesOf = (text: string) => [...text].map(sign => sign.charCodeAt(0))
 
-/** Code 128 holds what EAN-13 can't. Digits in pairs take half the room. One that is left over calls for another set of signs: only where the code is too long without. */
+/**
+ * Code 128 holds what EAN-13 can't. Digits in pairs take half the room.
+ * One that is left over calls for another set of signs: only where the code is too long without.
+ */
 const code128 = (code: string): Bars => {
   const pairs = /^(\d\d)+$|^\d{13,}$/.test(code) ? code.match(/\d\d/g) ?? [] : []
   const signs = code.slice(2 * pairs.length)

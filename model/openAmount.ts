@@ -3,10 +3,14 @@ import { cents } from './rounding.ts'
 import type { SalesOrder } from './sales.ts'
 
 /** What of a sale decides whether it is paid. */
-export type SaleAmounts = Pick<SalesOrder, 'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'>
+export type SaleAmounts = Pick<
+  SalesOrder,
+  'TotalPriceFinal' | 'Pay' | 'CardPay' | 'PointTransPrice' | 'SalesOtherIncome' | 'ExpendTakenOff' | 'EarnestPay'
+>
 
-const unpaid = ({ TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts) =>
-  cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay)
+const unpaid = (
+  { TotalPriceFinal, SalesOtherIncome = 0, ExpendTakenOff = 0, Pay, CardPay, PointTransPrice, EarnestPay = 0 }: SaleAmounts,
+) => cents(TotalPriceFinal + SalesOtherIncome - ExpendTakenOff - Pay - CardPay - PointTransPrice - EarnestPay)
 
 /** What the customer still owes of a sale: unpaid lists, receipts and the customer's balance all go by it. */
 export const openAmount = (sale: SaleAmounts) => Math.max(0, unpaid(sale))
@@ -19,10 +23,16 @@ export const stillTakenOff = (order: SaleAmounts & Pick<SalesOrder, 'SalesOtherE
   Math.min(before, order.SalesOtherExpend ?? 0, openAmount({ ...order, ExpendTakenOff: 0 }))
 
 /** What the store still owes of a purchase. */
-export const openPayable = ({ TotalPriceFinal, SalesOtherIncome = 0, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay'>) => cents(TotalPriceFinal + SalesOtherIncome - Pay)
+export const openPayable = (
+  { TotalPriceFinal, SalesOtherIncome = 0, Pay }: Pick<PurchaseOrder, 'TotalPriceFinal' | 'SalesOtherIncome' | 'Pay'>,
+) => cents(TotalPriceFinal + SalesOtherIncome - Pay)
 
-/** What a receipt or payment asks for to settle documents: what they leave `open` together, but no more than their party owes in all. Credit covers the rest. */
+/**
+ * What a receipt or payment asks for to settle documents: what they leave `open` together, but no more than their party owes in all.
+ * Credit covers the rest.
+ */
 export const askedFor = (open: number, owed = Infinity) => Math.min(open, Math.max(0, owed))
 
 /** What was paid in money: with the document, and by the receipt or payment that settled it, which paid all that was open. */
-export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) => isSettled ? cents(Pay + OpenAmount) : Pay
+export const paidInMoney = ({ Pay, OpenAmount = 0 }: Pick<SalesOrder | PurchaseOrder, 'Pay' | 'OpenAmount'>, isSettled: boolean) =>
+  isSettled ? cents(Pay + OpenAmount) : Pay

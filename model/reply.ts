@@ -39,7 +39,8 @@ export interface GoodsInWay {
 export const isDone = ({ ret }: Pick<Reply, 'ret'>) => ret === 200 || ret === 201 || ret === 204
 
 /** A text with a value in each of its places `{}`. */
-export const filled = (text: string, [...values]: readonly (string | number)[] = []) => text.replaceAll('{}', place => String(values.shift() ?? place))
+export const filled = (text: string, [...values]: readonly (string | number)[] = []) =>
+  text.replaceAll('{}', place => String(values.shift() ?? place))
 
 export interface DayFigure {
   /** YYYYMMDD. */
@@ -63,7 +64,10 @@ export interface PageQuery {
 
 /** Documents are looked for by a name as people read it. */
 export interface NameSearch {
-  /** The names in whose texts the phone has found what was typed, as they are stored: those that every store has from the start are in Chinese. */
+  /**
+   * The names in whose texts the phone has found what was typed, as they are stored:
+   * those that every store has from the start are in Chinese.
+   */
   StoredNames?: readonly string[]
 }
 

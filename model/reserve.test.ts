@@ -18,5 +18,8 @@ test.each([
   ['goods for which a round sum was typed', 300, 150, 0.3333, 100],
 ])('%s still cost the same after a part of them was delivered', (_, Amount, SendedAmount, Price, TotalPrice) => {
   const rest = Number((Amount - SendedAmount).toFixed(4))
-  expect(orderedAfter({ Amount: rest, SendedAmount, Price, TotalPrice: Number((rest * Price).toFixed(2)) }, { Amount, SendedAmount, Price, TotalPrice })).toEqual({ Amount, TotalPrice })
+  expect(orderedAfter(
+    { Amount: rest, SendedAmount, Price, TotalPrice: Number((rest * Price).toFixed(2)) },
+    { Amount, SendedAmount, Price, TotalPrice },
+  )).toEqual({ Amount, TotalPrice })
 })

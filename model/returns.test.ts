@@ -5,10 +5,14 @@ import { cents } from './rounding.ts'
 const goods = (ProductID: number, Amount: number, Price: number, Spec = '') => ({ ProductID, Spec, Amount, Price })
 
 /** Lines of a sale, with what they had brought. */
-const sold = (line: ReturnType<typeof goods>, TotalPriceFinal = line.Amount * line.Price) => ({ ...line, OrderProductID: 0, SoldAmount: line.Amount, TotalPriceFinal })
+const sold = (line: ReturnType<typeof goods>, TotalPriceFinal = line.Amount * line.Price) =>
+  ({ ...line, OrderProductID: 0, SoldAmount: line.Amount, TotalPriceFinal })
 
-const sale = (TotalPriceFinal: number, paid: Partial<Returnable>): Returnable =>
-  ({ Lines: [sold(goods(1, 10, TotalPriceFinal / 10))], TotalPrice: TotalPriceFinal, TotalPriceFinal, Fees: 0, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0, ...paid })
+const sale = (TotalPriceFinal: number, paid: Partial<Returnable>): Returnable => ({
+  Lines: [sold(goods(1, 10, TotalPriceFinal / 10))],
+  TotalPrice: TotalPriceFinal, TotalPriceFinal, Fees: 0, Pay: 0, CardPay: 0, PointPay: 0, PointTransPrice: 0, Point: 0,
+  ...paid,
+})
 
 test.each<[string, Returnable, number, Partial<Returnable>]>([
   ['a debt that is larger than the return only shrinks', sale(380, { Pay: 100 }), 50, { Pay: 0 }],
@@ -17,8 +21,11 @@ test.each<[string, Returnable, number, Partial<Returnable>]>([
   ['never more than the goods are worth', sale(100, { Pay: 130 }), 20, { Pay: 20 }],
   ['fees stay paid', sale(100, { Pay: 110, Fees: 10 }), 100, { Pay: 100 }],
   ['fees that are still owed are kept back', sale(100, { Pay: 100, Fees: 10 }), 100, { Pay: 90 }],
-  ['the card comes first, then points, then money', sale(100, { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50 }), 60, { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 10 }],
-  ['some points for some of what they paid', sale(100, { PointPay: 200, PointTransPrice: 100 }), 25, { PointPay: 50, PointTransPrice: 25, Pay: 0 }],
+  ['the card comes first, then points, then money',
+    sale(100, { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 50 }), 60,
+    { CardPay: 30, PointPay: 40, PointTransPrice: 20, Pay: 10 }],
+  ['some points for some of what they paid',
+    sale(100, { PointPay: 200, PointTransPrice: 100 }), 25, { PointPay: 50, PointTransPrice: 25, Pay: 0 }],
   ['points that were earned go with their goods', sale(99.5, { Pay: 99.5, Point: 99 }), 50, { Pay: 50, Point: 50 }],
   ['a gift is worth nothing', { ...sale(0, {}), TotalPrice: 10 }, 0, { Pay: 0, Point: 0 }],
 ])('%s', (_, left, worth, back) => expect(goesBack(left, worth)).toMatchObject(back))
@@ -68,8 +75,15 @@ test('the last goods that were paid for bring what is left over, whether or not 
   expect(worthOf(left, [tile])).toBe(33_334)
 })
 
-const given = (TotalPriceFinal: number, paid: { Pay?: number, CardPay?: number, Point?: number } = {}, ...Lines: ReturnType<typeof goods>[]) =>
-  ({ Lines: Lines.length ? Lines : [goods(1, 10, 10)], TotalPriceFinal, Pay: 0, CardPay: 0, PointTransPrice: 0, Point: 0, ...paid })
+const given = (
+  TotalPriceFinal: number,
+  paid: { Pay?: number, CardPay?: number, Point?: number } = {},
+  ...Lines: ReturnType<typeof goods>[]
+) => ({
+  Lines: Lines.length ? Lines : [goods(1, 10, 10)],
+  TotalPriceFinal, Pay: 0, CardPay: 0, PointTransPrice: 0, Point: 0,
+  ...paid,
+})
 
 test.each<[string, Partial<Returnable>, ReturnType<typeof given>, string | undefined, ReturnType<typeof given>?]>([
   ['what the card paid', { CardPay: 100 }, given(100, { Pay: 100 }), '会员卡和积分支付的部分不能退现金'],

@@ -79,7 +79,10 @@ export const takeGoods = <Line extends PricedGoods, Taken extends PricedGoods>(l
 export const withoutGoods = <Line extends PricedGoods>(lines: readonly Line[], taken: readonly PricedGoods[]) =>
   takeGoods(lines, taken).left.filter(({ Amount }) => Amount > 0)
 
-const brought = (lines: readonly SoldGoods[]) => lines.reduce((all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)), 0)
+const brought = (lines: readonly SoldGoods[]) => lines.reduce(
+  (all, { TotalPriceFinal, Amount, SoldAmount }) => cents(all + cents(TotalPriceFinal * Amount / SoldAmount)),
+  0,
+)
 
 /**
  * Whether a return is worth less or more by rounding alone: by less than one where sums are whole, else by odd cents, since one
@@ -101,14 +104,21 @@ const roundedOff = (lines: readonly SoldGoods[], returns: readonly Traded[]) => 
 
 /** A sale or purchase without what its returns took back. */
 export const withoutReturns = (source: Returnable, returns: readonly Traded[]): Returnable => {
-  const left = { ...source, Lines: withoutGoods(source.Lines, returns.flatMap(({ Lines }) => Lines)), Rounded: roundedOff(source.Lines, returns) }
+  const left = {
+    ...source,
+    Lines: withoutGoods(source.Lines, returns.flatMap(({ Lines }) => Lines)),
+    Rounded: roundedOff(source.Lines, returns),
+  }
   for (const field of ['TotalPrice', 'TotalPriceFinal', 'Pay', 'CardPay', 'PointPay', 'PointTransPrice', 'Point'] as const) {
     left[field] = cents(returns.reduce((rest, back) => rest - back[field], source[field]))
   }
   return left
 }
 
-/** What goods had brought in the document from which they come back: whatever the parts, together they are worth what all of them had brought. */
+/**
+ * What goods had brought in the document from which they come back: whatever the parts,
+ * together they are worth what all of them had brought.
+ */
 export const worthOf = (left: Pick<Returnable, 'Lines' | 'TotalPriceFinal' | 'Rounded'>, goods: readonly PricedGoods[]) => {
   const kept = brought(withoutGoods(left.Lines, goods))
   return Math.max(0, Math.min(left.TotalPriceFinal, cents(brought(left.Lines) - kept + (kept ? 0 : left.Rounded ?? 0))))
@@ -129,7 +139,8 @@ const beyondWorth: Excess<unknown> = [
 ]
 
 /** What neither card nor points have paid: a receipt that names no sale may have, so all of it can come back in money. */
-export const notByCard = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) => cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
+export const notByCard = ({ TotalPriceFinal, Fees, CardPay, PointTransPrice }: Omit<Returnable, 'Lines'>) =>
+  cents(TotalPriceFinal + Fees - CardPay - PointTransPrice)
 
 /** Why a return of a document is too much, by what is left of that. */
 export const excessOf = firstOf<Returnable>([
@@ -174,7 +185,8 @@ export const returnRate = ({ TotalPrice, TotalPriceFinal }: Pick<Returnable, 'To
 const shareOf = (all: number, part: number, whole: number) => whole > 0 ? Math.min(all, Math.ceil(round(all * part / whole, 6))) : 0
 
 /** As many points as an amount was paid with. */
-export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) => shareOf(PointPay, amount, PointTransPrice)
+export const pointsFor = ({ PointPay, PointTransPrice }: Pick<Payment, 'PointPay' | 'PointTransPrice'>, amount: number) =>
+  shareOf(PointPay, amount, PointTransPrice)
 
 /**
  * What goes back for goods of some worth: what was paid beyond the worth of what the customer keeps. The rest
@@ -196,5 +208,6 @@ export const goesBack = (left: Omit<Returnable, 'Lines' | 'TotalPrice'>, worth: 
 }
 
 /** What a return takes off the debt: what it is worth beyond what was given back for it. */
-export const takenOffDebt = ({ TotalPriceFinal, Pay, CardPay = 0, PointTransPrice = 0 }: Pick<Returnable, 'TotalPriceFinal' | 'Pay'> & Partial<Payment>) =>
-  cents(TotalPriceFinal - Pay - CardPay - PointTransPrice)
+export const takenOffDebt = (
+  { TotalPriceFinal, Pay, CardPay = 0, PointTransPrice = 0 }: Pick<Returnable, 'TotalPriceFinal' | 'Pay'> & Partial<Payment>,
+) => cents(TotalPriceFinal - Pay - CardPay - PointTransPrice)

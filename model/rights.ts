@@ -71,5 +71,10 @@ export const Right = {
 } as const
 
 /** Owners (role 1) and store masters may do everything, others what their list names; no number asks for an owner or master. */
-export const rolejudge = (role: number | string | undefined, isMaster: boolean | undefined, roleStr: string | undefined, number?: number | string) =>
+export const rolejudge = (
+  role: number | string | undefined,
+  isMaster: boolean | undefined,
+  roleStr: string | undefined,
+  number?: number | string,
+) =>
   Number(role) === 1 || isMaster === true || Boolean(Number(number) && roleStr?.split(',').some(held => Number(held) === Number(number)))

@@ -221,7 +221,9 @@ export interface SaleSlip {
   ReceiptPay: number
 }
 
-export type SlipLine = Pick<SaleOrderProduct, 'ProductName' | 'ProductPic' | 'Spec' | 'Amount' | 'Price' | 'TotalPrice'> & { UnitName: string }
+export type SlipLine = Pick<SaleOrderProduct, 'ProductName' | 'ProductPic' | 'Spec' | 'Amount' | 'Price' | 'TotalPrice'> & {
+  UnitName: string
+}
 
 /** The name of the shop is all that is told before the password. */
 export type LockedSlip = Pick<SaleSlip, 'ShopName'>

@@ -18,8 +18,15 @@ export interface TemplateHeader {
   Version?: number
 }
 
-/** What the goods of a line are today: prices, stock, whether they are on sale, and the line's remark under the name that carts have for it. */
-type GoodsToday = Pick<Product, 'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock' | 'Description' | 'unitName'> & { Status: Flag }
+/**
+ * What the goods of a line are today: prices, stock, whether they are on sale,
+ * and the line's remark under the name that carts have for it.
+ */
+type GoodsToday = Pick<
+  Product,
+  'RetailPrice' | 'WholesalePrice' | 'AgentPrice' | 'PurchaseCost' | 'UnitCost' | 'Amount' | 'MinStock' | 'MaxStock' | 'IsZeroStock'
+  | 'Description' | 'unitName'
+> & { Status: Flag }
 
 /** Goods and how many of them. What they are today is there only when read. */
 export interface TemplateLine extends Partial<GoodsToday> {
